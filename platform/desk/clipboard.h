@@ -13,8 +13,8 @@
 
 namespace desk {
 
-constexpr uint32_t CF_TEXT =
-    1;  // UTF-8 with "\n" at the end of lines, and without a zero byte at the end of the text
+// UTF-8 with "\n" at the end of each line, and without a zero byte at the end of the text.
+constexpr uint32_t CF_TEXT = 1;
 constexpr uint32_t CF_BITMAP = 2;        // any kind of image; converted to the bytes of a PNG file
 constexpr uint32_t CF_METAFILEPICT = 3;  // "image/x-wmf", with a placeable header
 constexpr uint32_t CF_DIB = 8;           // the same as CF_BITMAP
@@ -27,10 +27,10 @@ DESK_EXPORT std::string Clip_MimeType(uint32_t format);
 
 // The data that is copied to the clipboard at one time, usually in several formats. Each format is rendered
 // when a program requests it, or at the latest when the main loop ends. By then, the window may no longer
-// exist. So a function that renders a format must have its own copy of the data.
+// exist, so a function that renders a format must have its own copy of the data.
 //
 // If there is already another `ClipOffer`, a new one adds its formats to that one, and its `Commit` does
-// nothing. This allows an object in a document to add formats to those of the document.
+// nothing. An object in a document can therefore add its own formats when the document is copied.
 class DESK_EXPORT ClipOffer {
  public:
   ClipOffer();
@@ -45,8 +45,8 @@ class DESK_EXPORT ClipOffer {
   void Commit();
 };
 
-// Returns the formats on the clipboard, in the order in which they are offered. Only includes the formats
-// above and those that are registered.
+// Returns the formats on the clipboard, in the order in which they are offered. Formats that are neither
+// listed above nor registered are left out.
 DESK_EXPORT std::vector<uint32_t> Clip_Formats();
 DESK_EXPORT bool Clip_HasFormat(uint32_t format);
 DESK_EXPORT std::optional<std::string> Clip_GetData(uint32_t format);

@@ -34,14 +34,14 @@ enum MessageStyle : uint32_t {
 DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
                                uint32_t style = kBoxOk);
 
-// Calls `handleFile` for each file that the user has dropped on a window. This function returns what is wrong
-// with the file. At the end, a single message box displays all these errors.
+// Calls `handleFile` for each file that the user has dropped on a window. `handleFile` returns error messages
+// for this file. At the end, a single message box displays the messages for all files.
 DESK_EXPORT void Dlg_HandleDroppedFiles(
     const std::vector<std::string>& paths,
     const std::function<std::vector<std::string>(const std::string& path)>& handleFile);
 
-// Returns a text for a message, with one of the strings on each line. If there are many, only the first ones
-// are included, and the last line contains the number of the others.
+// Joins strings for a message, with one string per line. If there are many, only the first ones are included,
+// and the last line contains the number of the others.
 DESK_EXPORT std::string Dlg_JoinLines(const std::vector<std::string>& lines);
 
 using platform::FileFilter;  // `uikit::ParseFilters` reads them from a text resource
@@ -58,10 +58,10 @@ struct FileDialog {
   // The folder to display first, unless `path` contains one. If empty, the folder in which a file was last
   // chosen.
   std::string folder;
-  std::string path;  // the suggested file, and then the chosen one
-  // The extension to add to a name that the user types without one, such as "tav". If the selected file type
-  // has an extension, that one is added instead. If this is empty, nothing is added. When the user is asked
-  // whether to overwrite a file, the name is already complete.
+  std::string path;  // contains the suggested file at first, and then the chosen one
+  // The extension that is added if the user types a name without one, such as "tav". If the selected file
+  // type has an extension, this is used instead. If `defaultExtension` is empty, nothing is added. The
+  // extension is added before the user is asked whether to overwrite an existing file.
   std::string defaultExtension;
   bool mustExist = true;       // only when opening a file
   bool askToOverwrite = true;  // only when saving a file

@@ -34,9 +34,9 @@ DESK_EXPORT void Desk_SetIcon(const Picture& icon);
 
 DESK_EXPORT void Desk_Beep();
 
-// Makes the desktop open a file or an address, and doesn't wait for it. The result only states whether this
-// request could be started. If no program can open the file, `onRefused` is called from the event loop after
-// half a minute at most.
+// Opens a file or an address with the program that the desktop uses for it, and doesn't wait for that
+// program. The result only states whether this attempt has started. If no program can open the file,
+// `onRefused` is called from the event loop after half a minute at most.
 DESK_EXPORT platform::ProgramResult Desk_Open(const std::string& fileOrAddress,
                                               std::function<void()> onRefused);
 
@@ -46,14 +46,14 @@ constexpr int32_t kPixelsPerInch = 96;
 // Returns the area of each screen that isn't covered by panels, such as a taskbar. The first one belongs to
 // the primary screen.
 DESK_EXPORT std::vector<ZRECT> Desk_WorkAreas();
-// Returns this area for the screen that contains the point or the window. Uses the primary screen if there is
-// none.
+// Returns this area only for the screen that contains the point or the window. If there is no such screen,
+// uses the primary screen.
 DESK_EXPORT ZRECT Desk_WorkAreaAt(ZPOINT point);
 DESK_EXPORT ZRECT Desk_WorkAreaOf(ZWND window);
 
 DESK_EXPORT ZPOINT Desk_PointerPosition();  // in screen coordinates
 DESK_EXPORT void Desk_SetPointerPosition(ZPOINT point);
-DESK_EXPORT int32_t Desk_DragDistance();     // how far the mouse must move until a drag starts
+DESK_EXPORT int32_t Desk_DragDistance();     // pixels that the mouse must move until a drag starts
 DESK_EXPORT int32_t Desk_DoubleClickTime();  // milliseconds
 DESK_EXPORT int32_t Desk_WheelLines();       // lines to scroll for each notch of the wheel
 

@@ -26,7 +26,7 @@ class Picture;
 
 // The IDs of the standard buttons. Dialogs and message boxes also return them as results.
 enum : int { kIdOk = 1, kIdCancel, kIdAbort, kIdRetry, kIdIgnore, kIdYes, kIdNo, kIdClose, kIdHelp };
-// If this is passed instead of an ID, the window that is passed as the dialog is the control itself.
+// A special value for the parameter `id`. It means that `dialog` isn't a dialog, but the control itself.
 constexpr int kSelf = -2;
 
 // The procedure of a dialog. It returns 0 unless stated otherwise, and receives:
@@ -69,8 +69,8 @@ constexpr uintptr_t MakeCommand(int id, int code) {
 
 // --- Creating and running dialogs ---
 
-constexpr int kDialogFailed =
-    -1;  // the resource or the class of a control is missing, or there is no display
+// Returned if the resource or the class of a control is missing, or if there is no display.
+constexpr int kDialogFailed = -1;
 
 // Displays a modal dialog, centered over its owner. Returns the result that was passed to `Dlg_End`.
 DESK_EXPORT int Dlg_Run(void* module, uint32_t resourceId, ZWND owner, DialogProc procedure);
@@ -83,8 +83,8 @@ DESK_EXPORT ZWND Dlg_CreateChild(void* module, uint32_t resourceId, ZWND parent,
 DESK_EXPORT int Dlg_RunModal(ZWND dialog);
 // Ends a modal dialog, even during WM_INITDIALOG. A modeless dialog is destroyed.
 DESK_EXPORT void Dlg_End(ZWND dialog, int result);
-// The ID of a dialog (see `Wnd_GetId`) is the number of its resource. Dialogs without a resource have these
-// IDs.
+// `Wnd_GetId` usually returns the number of a dialog's resource. Dialogs without a resource have these IDs
+// instead.
 constexpr int kStoredDialog = -10;
 // The class of all dialogs, property sheets and pages.
 constexpr char kDialogClass[] = "Dialog";
@@ -96,9 +96,10 @@ constexpr int kSheetDialog = -11;
 // `relativeTo` is null, the window is centered over its owner, or on the screen if it has none.
 DESK_EXPORT void Dlg_Center(ZWND window, ZWND relativeTo = nullptr);
 DESK_EXPORT bool Dlg_IsResizable(ZWND dialog);
-// The size is limited by the minimum size of the dialog and the work area of the screen.
+// Changes the size of a dialog. It can't become smaller than its minimum size, or larger than the work area
+// of the screen.
 DESK_EXPORT void Dlg_Resize(ZWND dialog, ZSIZE size);
-// If the width or height is 0, the controls determine it.
+// Sets the minimum size of a dialog. If the width or height is 0, the controls determine it.
 DESK_EXPORT void Dlg_SetMinimumSize(ZWND dialog, ZSIZE size);
 // Arranges the controls for the last time and makes the dialog resizable. From now on, the caller has to
 // position the controls.
@@ -132,18 +133,18 @@ DESK_EXPORT ZWND Dlg_CreateStoredItem(const StoredItem& item, ZWND parent);
 // --- All controls ---
 
 DESK_EXPORT ZWND Dlg_GetControl(ZWND dialog, int id);
-// These two functions also affect the label of the control.
+// These two functions also enable, disable, show or hide the label of the control.
 DESK_EXPORT void Dlg_Enable(ZWND dialog, int id, bool enabled);
 DESK_EXPORT void Dlg_Show(ZWND dialog, int id, bool shown);
 DESK_EXPORT bool Dlg_IsEnabled(ZWND dialog, int id);
 DESK_EXPORT bool Dlg_IsShown(ZWND dialog, int id);
-// If the control is a text field, also selects its text.
+// Sets the focus to a control. If it is a text field, also selects its text.
 DESK_EXPORT void Dlg_Focus(ZWND dialog, int id);
 // Returns 0 if no control of the dialog has the focus.
 DESK_EXPORT int Dlg_FocusedId(ZWND dialog);
 DESK_EXPORT void Dlg_SetDefault(ZWND dialog, int id);
 DESK_EXPORT void Dlg_SetTip(ZWND dialog, int id, std::string_view text);
-// For picture controls and buttons.
+// Sets the picture of a picture control or a button.
 DESK_EXPORT void Dlg_SetPicture(ZWND dialog, int id, const Picture& picture);
 
 // Lines end with "\n", but "\r\n" is accepted too. For a drop-down list, the text is the selected item. For
@@ -162,7 +163,7 @@ struct TextRange {
   int end = 0;
 };
 DESK_EXPORT TextRange Dlg_TextSelection(ZWND dialog, int id);
-// The caret is moved to `end`. -1 stands for the end of the text.
+// Selects a part of the text, and moves the caret to `end`. -1 stands for the end of the text.
 DESK_EXPORT void Dlg_SelectText(ZWND dialog, int id, int start = 0, int end = -1);
 DESK_EXPORT void Dlg_ReplaceSelection(ZWND dialog, int id, std::string_view text);
 
@@ -181,13 +182,12 @@ DESK_EXPORT Check Dlg_CheckState(ZWND dialog, int id);
 DESK_EXPORT void Dlg_SetCheckState(ZWND dialog, int id, Check state);
 // Determines whether the user can select the third state by clicking.
 DESK_EXPORT void Dlg_SetTristate(ZWND dialog, int id, bool tristate);
-// The ID of the selected radio button, if it is between `firstId` and `lastId`; 0 if none of them is
-// selected.
+// These functions return and set the selected radio button between `firstId` and `lastId`. 0 means that none
+// of them is selected.
 DESK_EXPORT int Dlg_CheckedRadio(ZWND dialog, int firstId, int lastId);
 DESK_EXPORT void Dlg_SetCheckedRadio(ZWND dialog, int firstId, int lastId, int checkedId);
 
-// --- Lists: list, choice, combo, columns. Tabs support only the functions for count, selection and enabling.
-// ---
+// --- Lists: list, choice, combo, columns; for tabs, only count, selection and enabling ---
 
 constexpr int kNoItem = -1;
 
@@ -208,9 +208,9 @@ DESK_EXPORT void List_SetPicture(ZWND dialog, int id, int index, const Picture& 
 DESK_EXPORT void List_Enable(ZWND dialog, int id, int index, bool enabled);
 DESK_EXPORT bool List_IsChecked(ZWND dialog, int id, int index);
 DESK_EXPORT void List_SetChecked(ZWND dialog, int id, int index, bool checked);
-// These functions return the first item with this text, the first one that starts with this text, or the
-// first one with this data. Uppercase and lowercase letters are equal. If there is no such item, the result
-// is kNoItem.
+// These functions search for the first item with a certain text, with a text that starts with `prefix`, or
+// with certain data. They don't distinguish between uppercase and lowercase. If there is no such item, they
+// return kNoItem.
 DESK_EXPORT int List_Find(ZWND dialog, int id, std::string_view text);
 DESK_EXPORT int List_FindPrefix(ZWND dialog, int id, std::string_view prefix);
 DESK_EXPORT int List_FindData(ZWND dialog, int id, intptr_t data);
@@ -222,7 +222,7 @@ DESK_EXPORT std::optional<intptr_t> List_SelectedData(ZWND dialog, int id);
 DESK_EXPORT void List_Select(ZWND dialog, int id, int index);
 // If no item has this data, clears the selection and returns false.
 DESK_EXPORT bool List_SelectData(ZWND dialog, int id, intptr_t data);
-// For lists with the option "multi", in which the user can select several items.
+// Returns all selected items of a list with the option "multi".
 DESK_EXPORT std::vector<int> List_SelectedIndices(ZWND dialog, int id);
 
 struct ListColumn {
@@ -252,7 +252,7 @@ DESK_EXPORT std::string Tree_Text(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT void Tree_SetText(ZWND dialog, int id, TreeItem item, std::string_view text);
 DESK_EXPORT intptr_t Tree_Data(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT Check Tree_CheckState(ZWND dialog, int id, TreeItem item);
-// Also changes all items below this one, and updates the state of the items above it.
+// Selects or clears the check box of an item and of all items below it. The check boxes above it are updated.
 DESK_EXPORT void Tree_SetChecked(ZWND dialog, int id, TreeItem item, bool checked);
 DESK_EXPORT TreeItem Tree_SelectedItem(ZWND dialog, int id);
 DESK_EXPORT void Tree_Select(ZWND dialog, int id, TreeItem item);

@@ -19,7 +19,7 @@ namespace desk {
 
 DESK_EXPORT int32_t Draw_Resolution(ZDC surface);  // units per inch, without any transform
 DESK_EXPORT bool Draw_IsPrinter(ZDC surface);
-// Returns the nearest point at which pixels of the device meet.
+// Returns the nearest corner of a device pixel.
 DESK_EXPORT PointF Draw_SnapToPixel(ZDC surface, PointF point);
 
 // These functions save and restore the clip and the transform. `Draw_Restore` has no effect without an
@@ -43,8 +43,8 @@ struct Transform {
   double xx = 1, xy = 0, yx = 0, yy = 1, dx = 0, dy = 0;
 };
 
-// These functions add a transform. It is applied to new coordinates first, and then those that have been
-// added before.
+// Each of these functions adds a transform. It is applied to coordinates before the transforms that have been
+// added earlier.
 DESK_EXPORT void Draw_Translate(ZDC surface, double dx, double dy);
 DESK_EXPORT void Draw_Scale(ZDC surface, double x, double y);
 DESK_EXPORT void Draw_Rotate(ZDC surface, double degrees);  // clockwise

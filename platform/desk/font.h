@@ -39,8 +39,8 @@ constexpr double PointsToPixels(double points, double pixelsPerInch = 96) {
 
 class Face;
 
-// A small object that is cheap to create, because each face is loaded only once. This can't fail: if a face
-// isn't installed, the most similar one is used.
+// A small object that can be copied and created quickly, because each face is loaded only once. Creating a
+// font never fails: if the face isn't installed, the most similar one is used.
 class DESK_EXPORT Font {
  public:
   Font();  // the desktop's font for controls
@@ -61,10 +61,10 @@ class DESK_EXPORT Font {
   double AverageWidth() const;
 
   double Width(uint8_t character) const;
-  // Returns the value to add to the width of `left` if it is followed by `right`. It is usually 0 or
+  // Returns the value that must be added to the width of `left` if `right` follows. It is usually 0 or
   // negative.
   double Kerning(uint8_t left, uint8_t right) const;
-  // Includes kerning. `Draw_Text` uses the same positions if no widths are specified.
+  // Returns the width of a text with kerning, which is how `Draw_Text` draws it if no widths are specified.
   double Width(std::string_view text) const;
 
   // Fonts that differ only in size, underline or strikeout have the same face.

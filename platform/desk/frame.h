@@ -64,7 +64,7 @@ DESK_EXPORT ZWND Mdi_ActiveChild(ZWND frame);
 DESK_EXPORT void Mdi_Activate(ZWND child);
 DESK_EXPORT void Mdi_ActivateNext(ZWND frame);
 DESK_EXPORT void Mdi_ActivatePrevious(ZWND frame);
-// Starts with the topmost window.
+// Returns all child windows, starting with the topmost one.
 DESK_EXPORT std::vector<ZWND> Mdi_Children(ZWND frame);
 // Returns the height of a child window's title bar, including its border. In a cascade, this is the distance
 // between two windows.
@@ -75,13 +75,13 @@ DESK_EXPORT void Mdi_Arrange(ZWND frame, Arrangement arrangement);
 
 // --- The status bar ---
 
-// A new main window has no status bar until this function is called.
+// Shows or hides the status bar. A new main window has none until this function is called.
 DESK_EXPORT void Status_Show(ZWND frame, bool shown);
-// Returns null while the status bar is hidden. The program can cover it with a child window, for example to
-// show progress.
+// Returns null while the status bar is hidden. The program can place a child window over the status bar, for
+// example to show progress.
 DESK_EXPORT ZWND Status_Window(ZWND frame);
-// Each part is as wide as its text. The last one fills the rest of the status bar, and its text is shortened
-// if necessary.
+// Sets the texts of the parts of the status bar. Each part is as wide as its text. The last part uses the
+// rest of the width, and its text is shortened if necessary.
 DESK_EXPORT void Status_SetParts(ZWND frame, const std::vector<std::string>& texts);
 DESK_EXPORT std::vector<std::string> Status_Parts(ZWND frame);
 // Displays a single text instead of the parts, until `Status_ClearMessage` is called.

@@ -42,7 +42,7 @@ struct Keystroke {
 
 // Returns the modifier keys that were pressed at the time of the current input event.
 DESK_EXPORT uint32_t Key_Modifiers();
-// Only works for Shift, Ctrl, Alt and the mouse buttons.
+// Reports whether a key is pressed. Only works for Shift, Ctrl, Alt and the mouse buttons.
 DESK_EXPORT bool Key_IsDown(uint32_t key);
 
 // Returns the character on a key if it isn't the same as on an American keyboard. For example, VK_OEM_3 is
@@ -50,10 +50,10 @@ DESK_EXPORT bool Key_IsDown(uint32_t key);
 // the user has such a keyboard.
 DESK_EXPORT std::string Key_Label(uint32_t key);
 
-// The class of a text field that displays the name of the key which the user presses in it. Tab, Enter and
-// Escape without Ctrl or Alt work as in any other field of a dialog. Backspace and Delete without modifiers
-// clear the field. Each time the user changes the key, the parent receives WM_COMMAND with
-// `kKeyFieldChanged`.
+// The class of a text field in which the user presses a key to choose it. The field then displays the name of
+// the key. Tab, Enter and Escape without Ctrl or Alt work as in any other field of a dialog. Backspace and
+// Delete without modifiers clear the field. Each time the user chooses another key, the parent receives
+// WM_COMMAND with `kKeyFieldChanged`.
 constexpr char kKeyFieldClass[] = "KeyField";
 constexpr uint32_t kKeyFieldChanged = 0x0300;
 DESK_EXPORT Keystroke KeyField_GetKey(ZWND field);

@@ -9,8 +9,8 @@
 
 namespace desk {
 
-// Belongs to a callback that was registered with one of the functions below. The callback is called until
-// this object is destroyed. It may also destroy this object itself.
+// Represents a callback that was registered with one of the functions below. The callback is called until
+// this object is destroyed, and it may also destroy this object itself.
 class [[nodiscard]] Subscription {
  public:
   Subscription() = default;

@@ -10,19 +10,21 @@ namespace desk {
 constexpr uint32_t WM_CREATE = 0x0001;     // lparam: `const WindowSpec*`. Returning -1 cancels the creation
 constexpr uint32_t WM_DESTROY = 0x0002;    // the children still exist; also sent if the creation failed
 constexpr uint32_t WM_NCDESTROY = 0x0082;  // the last message; the children no longer exist
-constexpr uint32_t WM_CLOSE = 0x0010;      // the user wants to close the window; the default is to do so
+constexpr uint32_t WM_CLOSE = 0x0010;      // the user wants to close the window; the default does so
 constexpr uint32_t WM_QUERYENDSESSION = 0x0011;  // nonzero (the default) allows the desktop session to end
 
 // --- State ---
 constexpr uint32_t WM_MOVE = 0x0003;  // lparam: see `GetPointParam`
 constexpr uint32_t WM_SIZE = 0x0005;  // lparam: see `GetSizeParam`; the client area. Also follows WM_CREATE
-constexpr uint32_t WM_ACTIVATE = 0x0006;  // only top-level windows. wparam: 1 or 0; lparam: the active window
-constexpr uint32_t WM_SETFOCUS = 0x0007;  // wparam: the window that had the focus before
+// Sent to a top-level window. wparam: 1 if it becomes active, otherwise 0; lparam: the active window.
+constexpr uint32_t WM_ACTIVATE = 0x0006;
+constexpr uint32_t WM_SETFOCUS = 0x0007;        // wparam: the window that had the focus before
 constexpr uint32_t WM_KILLFOCUS = 0x0008;       // wparam: the window that receives the focus
-constexpr uint32_t WM_ENABLE = 0x000A;          // wparam: 1 or 0
+constexpr uint32_t WM_ENABLE = 0x000A;          // wparam: 1 if the window is now enabled, otherwise 0
 constexpr uint32_t WM_SYSCOLORCHANGE = 0x0015;  // the palette or style has changed; a repaint follows
-constexpr uint32_t WM_SHOWWINDOW = 0x0018;      // wparam: 1 or 0
-constexpr uint32_t WM_ACTIVATEAPP = 0x001C;     // only top-level windows. wparam: 1 or 0
+constexpr uint32_t WM_SHOWWINDOW = 0x0018;      // wparam: 1 if the window is now visible, otherwise 0
+// Sent to all top-level windows. wparam: 1 if the program becomes active, otherwise 0.
+constexpr uint32_t WM_ACTIVATEAPP = 0x001C;
 
 // Sent once for each rectangle that must be painted. `GetPaintSurface` returns the surface from wparam, and
 // `GetPaintRect` returns the rectangle from lparam. The surface is clipped to the rectangle, and the

@@ -10,9 +10,9 @@
 namespace desk {
 
 // Each page has its own procedure. It receives the same messages as that of a dialog, except for the commands
-// kIdOk and kIdCancel. WM_INITDIALOG is sent when the page is displayed for the first time. Before that, the
-// page receives no messages. The sheet's Help button sends WM_HELP to the current page. A page also receives
-// these messages:
+// kIdOk and kIdCancel. WM_INITDIALOG is only sent when the user opens the page for the first time. Before
+// that, the page receives no messages at all. The sheet's Help button sends WM_HELP to the current page. The
+// procedure also receives these messages:
 enum PageMessage : uint32_t {
   kPageEntered = 0x7F00,  // the page is now displayed
   kPageLeaving,  // the user wants to select another page, or has clicked OK or Apply; can return kRefuse
@@ -46,15 +46,16 @@ struct Sheet {
 constexpr int kIdApply = 0x3021;
 constexpr int kIdSheetTabs = 0x3020;
 
-// Returns kIdOk or kIdCancel, or kDialogFailed if no page can be created. A page is left out if its resource
-// is missing.
+// Displays a property sheet. Returns kIdOk or kIdCancel, or kDialogFailed if no page can be created. Pages
+// whose resource is missing are left out.
 DESK_EXPORT int Sheet_Run(Sheet* sheet, ZWND owner);
 // Marks a page as changed or unchanged. The Apply button is enabled while any page has changes. Applying them
 // marks the pages as unchanged.
 DESK_EXPORT void Sheet_SetChanged(ZWND page, bool changed = true);
 DESK_EXPORT ZWND Sheet_GetFromPage(ZWND page);
 DESK_EXPORT ZWND Sheet_CurrentPage(ZWND sheet);
-// Does the same as a click on a tab. Returns false if the current page can't be left.
+// Selects another page, as if the user had clicked its tab. Returns false if the current page returns
+// kRefuse.
 DESK_EXPORT bool Sheet_SelectPage(ZWND sheet, int index);
 
 }  // namespace desk

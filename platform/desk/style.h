@@ -64,8 +64,8 @@ DESK_EXPORT void Style_DrawItem(ZDC surface, const ZRECT& rect, uint32_t state);
 DESK_EXPORT ZCOLOR Style_ItemTextColor(ZDC surface, uint32_t state);
 DESK_EXPORT void Style_DrawFocus(ZDC surface, const ZRECT& rect, uint32_t state = 0);
 
-// These four parts are centered in the rectangle. They are as large as its shorter side allows, so they can
-// also be zoomed and printed.
+// These four parts are centered in the rectangle, and their size depends on its shorter side. They can
+// therefore be drawn at any zoom level and on printers.
 DESK_EXPORT void Style_DrawBranch(ZDC surface, const ZRECT& rect, bool open, uint32_t state = 0);
 DESK_EXPORT void Style_DrawCheckBox(ZDC surface, const ZRECT& rect, Check check, uint32_t state = 0);
 DESK_EXPORT void Style_DrawArrow(ZDC surface, const ZRECT& rect, Direction direction, uint32_t state = 0);

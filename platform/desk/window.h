@@ -55,8 +55,8 @@ struct WindowClass {
   bool wantsUnicode = false;
 };
 
-// If there is already a class with this name, it is replaced, but its existing windows keep their procedure.
-// This function doesn't need a display, and doesn't start Qt.
+// Registers a class. If there is already a class with this name, it is replaced, but its existing windows
+// keep their procedure. This function doesn't need a display, and doesn't start Qt.
 DESK_EXPORT void Wnd_RegisterClass(const WindowClass& windowClass);
 DESK_EXPORT void Wnd_UnregisterClass(std::string_view name);
 DESK_EXPORT bool Wnd_IsClassRegistered(std::string_view name);
@@ -89,21 +89,22 @@ struct WindowSpec {
   ZRECT rect;
   ZWND parent = nullptr;
   int32_t id = 0;
-  void* param = nullptr;  // passed on with WM_CREATE
+  void* param = nullptr;  // passed on to the procedure with WM_CREATE
   WindowKind kind = WindowKind::kChild;
 };
 
-// Returns null if the class is not registered, if the parent no longer exists, or if WM_CREATE returns -1.
+// Creates a window. Returns null if the class is not registered, if the parent no longer exists, or if the
+// procedure returns -1 for WM_CREATE.
 DESK_EXPORT ZWND Wnd_Create(const WindowSpec& spec);
-// Also destroys the children of the window and the windows that it owns. The handle becomes invalid
-// immediately, even if this function is called from the procedure of the window.
+// Destroys a window, its children and the windows that it owns. The handle becomes invalid immediately, even
+// if this function is called from the procedure of the window.
 DESK_EXPORT void Wnd_Destroy(ZWND window);
 DESK_EXPORT bool Wnd_Exists(ZWND window);
 
 // --- Messages ---
 
-// Returns the result of the window's procedure. If the procedure throws an exception, an error message is
-// written to the standard error, and the result is 0 (-1 for WM_CREATE).
+// Sends a message and returns the result of the window's procedure. If the procedure throws an exception, an
+// error message is written to the standard error, and the result is 0 (-1 for WM_CREATE).
 DESK_EXPORT intptr_t Wnd_Send(ZWND window, uint32_t message, uintptr_t wparam = 0, intptr_t lparam = 0);
 // Sends a message later, from the event loop. Can be called from any thread. Messages arrive in the order in
 // which they were posted. If the window no longer exists by then, its messages are discarded.
@@ -120,14 +121,14 @@ DESK_EXPORT void Wnd_KillTimer(ZWND window, uintptr_t id);
 
 // --- Properties ---
 
-// A pointer in which the procedure of a window can store the data for this window.
+// Stores a pointer to the data of a window, which the procedure of the window can use.
 DESK_EXPORT void Wnd_SetData(ZWND window, void* data);
 DESK_EXPORT void* Wnd_GetData(ZWND window);
 template <class Instance>
 Instance* Wnd_GetDataAs(ZWND window) {
   return static_cast<Instance*>(Wnd_GetData(window));
 }
-// Values that any code can attach to a window under a name. The value is 0 if it has never been set.
+// Attach a value to a window under any name, and read it again. The value is 0 if it has never been set.
 DESK_EXPORT void Wnd_SetProperty(ZWND window, std::string_view name, uintptr_t value);
 DESK_EXPORT uintptr_t Wnd_GetProperty(ZWND window, std::string_view name);
 
@@ -149,25 +150,28 @@ DESK_EXPORT void Wnd_SetIcon(ZWND window, const Picture& icon);
 // --- Parents and children ---
 
 // Returns the nearest window above this one that has a procedure or is a top-level window. Widgets that only
-// arrange others are skipped. For a top-level window, returns its owner.
+// serve to arrange others are skipped. For a top-level window, returns its owner.
 DESK_EXPORT ZWND Wnd_GetParent(ZWND window);
 DESK_EXPORT ZWND Wnd_GetTopLevel(ZWND window);
-// The window keeps its position, and remains visible if it was visible before.
+// Moves a window to another parent. It keeps its position, and remains visible if it was visible before.
 DESK_EXPORT void Wnd_SetParent(ZWND window, ZWND parent);
 // Reports whether `window` is inside `ancestor`, or is the same window.
 DESK_EXPORT bool Wnd_IsWithin(ZWND window, ZWND ancestor);
 // Returns the direct children, starting with the one at the back. If `parent` is null, returns all top-level
 // windows.
 DESK_EXPORT std::vector<ZWND> Wnd_Children(ZWND parent);
-// Searches all levels below the parent, but not the windows that it only owns.
+// Searches for a window with this ID at all levels below `parent`, but not in windows that `parent` only
+// owns.
 DESK_EXPORT ZWND Wnd_FindById(ZWND parent, int32_t id);
-// Searches in the same way. If `parent` is null, searches all windows.
+// Searches for all windows of a class at all levels below `parent`. If `parent` is null, searches all
+// windows.
 DESK_EXPORT std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className);
 DESK_EXPORT ZWND Wnd_FindAt(ZPOINT screenPoint);
 
 // --- Position and size ---
 
-// If the size changes, WM_SIZE is sent before this function returns, even if the window is hidden.
+// Sets the position and size of a window. If the size changes, WM_SIZE is sent before this function returns,
+// even if the window is hidden.
 DESK_EXPORT void Wnd_Move(ZWND window, const ZRECT& rect);
 DESK_EXPORT ZRECT Wnd_GetRect(ZWND window);  // in the same coordinates as for `Wnd_Move`
 DESK_EXPORT ZRECT Wnd_GetScreenRect(ZWND window);
@@ -182,15 +186,16 @@ DESK_EXPORT ZSIZE Wnd_GetPreferredSize(ZWND window);  // includes the frame and 
 // --- State ---
 
 DESK_EXPORT void Wnd_Show(ZWND window, bool show = true);
-DESK_EXPORT bool Wnd_IsVisible(ZWND window);  // false if any window above it is hidden
+DESK_EXPORT bool Wnd_IsVisible(ZWND window);  // false if the window or one of its parents is hidden
 DESK_EXPORT void Wnd_Raise(ZWND window);
 // Brings the window's top-level window to the front, even if it is minimized.
 DESK_EXPORT void Wnd_Activate(ZWND window);
-// Does the same after the user has opened something in another program. If the user continues to type there,
-// the window isn't activated. This takes a moment, during which windows are only painted.
+// Activates a window in which something was opened for another program. If the user continues to type in the
+// other program, the window isn't activated. This takes a moment, during which windows are only painted.
 DESK_EXPORT void Wnd_ActivateForOtherProgram(ZWND window);
 DESK_EXPORT ZWND Wnd_GetActive();
-// A disabled window is gray, and so is everything inside it. This also applies to the windows that it owns.
+// Enables or disables a window, everything inside it, and the windows that it owns. Disabled controls are
+// gray.
 DESK_EXPORT void Wnd_Enable(ZWND window, bool enable);
 DESK_EXPORT bool Wnd_IsEnabled(ZWND window);
 // If input is ignored, the window and its children receive no keys, no mouse events and no requests to close,
@@ -199,8 +204,8 @@ DESK_EXPORT void Wnd_IgnoreInput(ZWND window, bool ignore);
 DESK_EXPORT bool Wnd_IgnoresInput(ZWND window);
 DESK_EXPORT void Wnd_AcceptDroppedFiles(ZWND window, bool accept);  // files are sent with WM_DROPFILES
 
-// A custom window doesn't receive the focus automatically when the user clicks it. Menus never have the
-// focus.
+// Sets the keyboard focus. This doesn't happen automatically when the user clicks a custom window. Menus
+// never have the focus.
 DESK_EXPORT void Wnd_SetFocus(ZWND window);
 DESK_EXPORT ZWND Wnd_GetFocus();
 // Sends all mouse messages of the program's windows to this one, until the mouse is released.
@@ -218,18 +223,18 @@ DESK_EXPORT void Wnd_Invalidate(ZWND window, const ZRECT& rect);
 // Immediately paints everything in the top-level window that has been invalidated. Has no effect during
 // WM_PAINT.
 DESK_EXPORT void Wnd_PaintNow(ZWND window);
-// Moves the pixels of the client area, or of a part of it, and invalidates the area that becomes free. Child
-// windows don't move.
+// Scrolls the client area, or a part of it, by moving its pixels. The area that becomes free is invalidated.
+// Child windows don't move.
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy);
 DESK_EXPORT void Wnd_Scroll(ZWND window, int32_t dx, int32_t dy, const ZRECT& area);
-// While painting is suspended, the window and its children continue to display their last content. Then they
-// are repainted.
+// Suspends or resumes painting. In the meantime, the window and its children continue to display their last
+// content. Resuming repaints them.
 DESK_EXPORT void Wnd_SuspendPainting(ZWND window, bool suspend);
-// Sends WM_PAINT for the whole client area, but with another surface.
+// Paints the whole client area on another surface, by sending WM_PAINT.
 DESK_EXPORT void Wnd_PaintInto(ZWND window, ZDC surface);
 
-// While the window has the focus, a caret blinks at this position. Input methods also use the position. An
-// empty rectangle removes the caret. `Wnd_Scroll` doesn't move it.
+// Sets the position of the caret, which blinks while the window has the focus. Input methods also use this
+// position. An empty rectangle removes the caret. `Wnd_Scroll` doesn't move it.
 DESK_EXPORT void Wnd_SetCaret(ZWND window, const ZRECT& rect);
 DESK_EXPORT ZRECT Wnd_GetCaret(ZWND window);
 
@@ -247,8 +252,9 @@ struct ScrollRange {
   bool operator==(const ScrollRange&) const = default;
 };
 
-// A scroll bar doesn't move by itself. It sends WM_HSCROLL or WM_VSCROLL, and the window then sets the new
-// position. But while the user drags the thumb, it follows the mouse pointer.
+// These functions control the scroll bars of a window. A scroll bar doesn't move by itself: it sends
+// WM_HSCROLL or WM_VSCROLL, and the window then sets the new position. But while the user drags the thumb, it
+// follows the mouse pointer.
 DESK_EXPORT void Wnd_SetScrollRange(ZWND window, Bar bar, const ScrollRange& range);
 DESK_EXPORT ScrollRange Wnd_GetScrollRange(ZWND window, Bar bar);
 DESK_EXPORT void Wnd_SetScrollPosition(ZWND window, Bar bar, int32_t position);
@@ -271,7 +277,8 @@ struct Tip {
   std::optional<ZPOINT> textPosition;
 };
 
-// `getTip` is called when the mouse pointer rests over the client area.
+// Sets a function that returns the tool tip for a point of the client area. It is called when the mouse
+// pointer rests there.
 DESK_EXPORT void Wnd_SetTipProvider(ZWND window, std::function<std::optional<Tip>(ZPOINT)> getTip);
 DESK_EXPORT void Wnd_HideTip();
 
@@ -285,13 +292,13 @@ struct TrackStep {
 
 struct TrackOptions {
   bool escapeCancels = true;
-  // If this isn't 0, the function is also called at this interval while the mouse doesn't move.
+  // If this isn't 0, `onStep` is also called at this interval while the mouse doesn't move.
   int32_t repeatMilliseconds = 0;
 };
 
 enum class TrackEnd {
   kReleased,
-  kCancelled,  // by Escape or by the function, or because the window no longer exists
+  kCancelled,  // by Escape or by `onStep`, or because the window no longer exists
   kLost,       // a dialog, another window or another program has taken over the mouse
 };
 

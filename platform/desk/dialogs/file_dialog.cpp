@@ -43,8 +43,8 @@ QString NameFilter(const FileFilter& filter) {
   return name.trimmed() + " (" + patterns + ") (/ " + patterns + ')';
 }
 
-// Returns the extension of a file name, which must start with a letter. "Act 1.1.2027" and "vol. 2" have
-// none.
+// Returns the extension of a file name. "Act 1.1.2027" and "vol. 2" have none, because an extension starts
+// with a letter.
 QString ExtensionOf(const QString& name) {
   static const QRegularExpression extension("\\.([A-Za-z][A-Za-z0-9]*)$");
   return extension.match(name).captured(1);
@@ -286,8 +286,8 @@ class FileWindow : public QFileDialog {
     if (!files) return;
     QItemSelectionModel* selection = files->selectionModel();
     connect(selection, &QItemSelectionModel::selectionChanged, this, [this, selection] {
-      // While the user types names, these determine the selection, and would immediately select the folder
-      // again.
+      // While the user types the names of files, Qt selects these files in the list. It would immediately
+      // select the folder again, so do nothing.
       auto* name = findChild<QLineEdit*>("fileNameEdit");
       if (!name || name->hasFocus()) return;
       const QModelIndexList rows = selection->selectedRows();

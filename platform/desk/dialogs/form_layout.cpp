@@ -50,8 +50,8 @@ bool IsTall(const FormNode& node) {
   return node.HasOption("grow") || IsOneOf(node, {"memo", "list", "columns", "tree"});
 }
 
-// Returns which nodes of a row or column receive the space that is left. These are the nodes with the option
-// "grow". If there are none, these are the nodes for which `can` returns true.
+// Determines which nodes of a row or column share the space that is left. These are the nodes with the option
+// "grow". If there are none, `can` decides for each node.
 std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
   const bool anyGrows = std::ranges::any_of(nodes, HasExpandingContent);
   std::vector<bool> takers;

@@ -59,8 +59,7 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
   // The last column fills the list, but Qt never makes it narrower than the default width. So the default is
   // made as small as possible.
   header()->setDefaultSectionSize(header()->minimumSectionSize());
-  // Qt would display a scroll bar in narrow lists, because it calculates a width for the only column that is
-  // greater than that of the list.
+  // Qt would make the only column of a narrow list wider than the list, and display a scroll bar.
   if (node.kind == "list") setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   setRootIsDecorated(isTree_);
   setUniformRowHeights(true);

@@ -122,8 +122,8 @@ QWidget* MakeNumber(const FormNode& node, QWidget* parent) {
   number->setSingleStep(node.Number("step", 1));
   number->setSuffix(ToQt(node.Text("suffix")));
   number->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
-  // Qt reports changes of the value, but not those of a text that is still outside the valid range. It also
-  // reports a value that hasn't changed if the user presses Enter. So compare the texts.
+  // Notifies the dialog if the text has changed. Qt's signal isn't sufficient: it is not sent while the text
+  // is outside the valid range, but it is sent if the user presses Enter without having changed anything.
   const auto report = [number, reported = std::make_shared<QString>(number->text())] {
     if (std::exchange(*reported, number->text()) != number->text()) Dlg_Notify(number, kChanged);
   };

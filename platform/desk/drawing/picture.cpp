@@ -222,8 +222,8 @@ void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const 
   const QRectF source = ToQt(look.source).isEmpty() ? QRectF(QPointF(), data.size) : ToQt(look.source);
   const QRectF target = surface->SnapToPixels(ToQt(rect));
 
-  // Pictures that consist of pixels are reduced to the size that is needed before they are drawn, but never
-  // enlarged. Printers receive all pixels.
+  // Pictures that consist of pixels are scaled down to the required size before they are drawn, but never
+  // scaled up. Printers receive all pixels.
   const QSizeF onDevice = surface->painter.deviceTransform().mapRect(target).size();
   const QSizeF whole(onDevice.width() * data.size.width() / source.width(),
                      onDevice.height() * data.size.height() / source.height());

@@ -27,7 +27,7 @@ QPainterPath ToQt(const Path& path) {
   return result;
 }
 
-// Returns how many device pixels are as wide as one pixel on a screen. Printers have much smaller pixels.
+// Returns how many device pixels are as wide as one screen pixel. For a printer, this is more than one.
 double ScreenPixel(const Surface& surface) {
   return surface.isPrinter ? 1.0 * surface.resolution / kPixelsPerInch : 1;
 }
@@ -85,8 +85,8 @@ QRectF NearClip(ZDC surface) {
   return ToQt(RectF(Draw_ClipBounds(surface))).adjusted(-kNear, -kNear, kNear, kNear);
 }
 
-// Removes all lines that are far outside the visible area. Otherwise, Qt would calculate every dash there,
-// and there may be millions.
+// Removes the parts of a dashed line that are far outside the visible area. Otherwise, Qt would calculate
+// every dash there, and there may be millions.
 QPainterPath WithoutFarDashes(ZDC surface, const QPainterPath& shape) {
   const QRectF near = NearClip(surface);
   if (near.contains(shape.controlPointRect())) return shape;
@@ -132,7 +132,7 @@ class Effort {
   QPointF direction_;
 };
 
-constexpr size_t kFewPoints = 16;        // a path with this many points is always drawn quickly
+constexpr size_t kFewPoints = 16;        // paths with this many points or fewer are always drawn quickly
 constexpr double kMostAtOnce = 100'000;  // an `Effort` that takes a few tenths of a second
 
 void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,

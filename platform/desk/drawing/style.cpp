@@ -39,8 +39,8 @@ QColor ColorOf(const QPalette& palette, SystemColor color) {
   const auto tip = [](QPalette::ColorRole role) {
     return QToolTip::palette().color(QPalette::Inactive, role);
   };
-  // Many palettes have the same highlight color for the active and the inactive parts of a window. But the
-  // user must see which part has the focus, so the inactive color is then calculated.
+  // Many palettes use the same highlight color whether or not a part of the window has the focus. But the
+  // user must see where the focus is, so a paler color is used for the other parts in this case.
   const bool hasInactive =
       palette.color(QPalette::Inactive, QPalette::Highlight) != active(QPalette::Highlight);
   switch (color) {
@@ -313,8 +313,8 @@ void Style_DrawToolButton(ZDC surface, const ZRECT& rect, uint32_t state) {
 
 void Style_DrawTab(ZDC surface, const ZRECT& rect, Direction direction, uint32_t state) {
   if (IsDone(surface, "tab", rect, state & kStateSelected ? "selected" : "")) return;
-  // The tab is first drawn into a separate picture, because styles rotate a tab around the origin, replace
-  // the clip and draw outside it.
+  // The tab is first drawn into a separate picture, because some styles rotate it around the origin, replace
+  // the clip and draw outside of it.
   const double scale = surface->DeviceScale();
   const Canvas canvas(FromQt(ToQt(rect.Size()) * scale));
   if (!canvas.GetSurface()) return;

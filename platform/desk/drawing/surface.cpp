@@ -1,4 +1,5 @@
-// The state of surfaces, and surfaces that are not windows: pictures in memory and recordings.
+// Manages the clip and the transform of surfaces. Also contains the surfaces that draw into memory and those
+// that record what is drawn.
 #include "platform/desk/drawing/surface.h"
 
 #include <QRegularExpression>

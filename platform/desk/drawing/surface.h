@@ -25,8 +25,8 @@ class Surface {
   // Returns how many device pixels correspond to one drawing unit.
   double DeviceScale() const;
 
-  // If this surface is a recording, adds a line of text for the drawn object and returns true. Nothing else
-  // must be drawn then. The line consists of `kind`, the corners of `bounds` and `detail`.
+  // If this surface is a recording, adds a line of text for the drawn object and returns true. The caller
+  // then has nothing to draw. The line consists of `kind`, the corners of `bounds` and `detail`.
   bool RecordLine(std::string_view kind, const QRectF& bounds, std::string_view detail = {});
   // Returns an image with the same pixels. Print jobs return the same object for equal images, because Qt
   // then stores them only once in the document.

@@ -17,8 +17,8 @@ constexpr double kStrikeoutHeight = 0.28;  // above the baseline, in ems
 constexpr std::string_view kDots = "...";
 constexpr int kUsualRun = 256;
 
-using Places = QVarLengthArray<double, kUsualRun>;  // the left edge of each character, and the right edge of
-                                                    // the last one
+// The left edge of each character, and the right edge of the last one.
+using Places = QVarLengthArray<double, kUsualRun>;
 
 Places PlaceCharacters(const Font& font, std::string_view text, std::span<const double> widths) {
   Places places(static_cast<qsizetype>(text.size()) + 1);

@@ -376,7 +376,8 @@ QAccessibleInterface* MakePage(QWidget* widget) {
 }
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
-  // This is done later, because it makes Qt request the very object that this function is still creating.
+  // This is done later, because `DescribeChoice` makes Qt request the object that this function is still
+  // creating.
   if (auto* choice = qobject_cast<QComboBox*>(object))
     QTimer::singleShot(0, choice, [choice] { DescribeChoice(choice); });
   if (auto* own = dynamic_cast<ClientWidget*>(object)) return new AccessibleWindow(own);
@@ -384,7 +385,8 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
   return page ? page : MakeAccessibleField(object);
 }
 
-// Returns null if no screen reader has queried the window yet.
+// Returns the object that describes a window to screen readers. Returns null if no screen reader has queried
+// the window yet.
 AccessibleWindow* ListenedTo(ClientWidget* own) {
   if (!own || !own->isReadByScreenReader) return nullptr;
   return dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own));

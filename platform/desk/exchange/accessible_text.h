@@ -1,4 +1,4 @@
-// The functions with which screen readers read text. Custom windows and single-line text fields share them.
+// Gives screen readers access to a text. Custom windows and single-line text fields share these functions.
 #pragma once
 
 #include <QAccessible>

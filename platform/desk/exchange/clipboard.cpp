@@ -63,8 +63,8 @@ struct Clipboard {
   int openOffers = 0;
   QPointer<OfferedData> committed;
   QPointer<QClipboard> watched;
-  // The types that the program which owns the clipboard has reported. Reset when the content of the clipboard
-  // changes.
+  // The types of the data on the clipboard, as reported by the program that owns the data. Reset when the
+  // clipboard changes.
   std::optional<QStringList> types;
 };
 
@@ -96,8 +96,8 @@ const QMimeData& Contents() {
   return data ? *data : *nothing;
 }
 
-// Returns the types of the data on the clipboard. If the program that owns the clipboard doesn't answer, this
-// takes several seconds. So it is only asked once, and no answer means that there is no data.
+// Returns the types of the data on the clipboard. If the program that owns the data doesn't respond, this
+// takes several seconds. So it is asked only once, and if it doesn't respond, the clipboard counts as empty.
 const QStringList& OfferedTypes() {
   Desk_Start();
   Clipboard& clipboard = TheClipboard();

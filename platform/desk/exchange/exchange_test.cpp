@@ -391,8 +391,8 @@ TEST_F(ExchangeTest, ALineStaysTheSameToScreenReadersWhereverItStands) {
   Wnd_Destroy(window);
 }
 
-// Runs the showcase, a program that displays everything which the window layer can draw, on a virtual X
-// server.
+// Runs the showcase on a virtual X server. The showcase is a program that displays everything that the window
+// layer can draw.
 class DisplayTest : public platform::TestFolder {
  protected:
   ~DisplayTest() override { Desktop("stop"); }
@@ -569,7 +569,7 @@ TEST_F(DisplayTest, ALateMainWindowIsNotDatedAnewInKde) {
   EXPECT_LT(DateOf("Late"), DateOf("Showcase") + 1400);
 }
 
-// In Xfce, Qt's theme would otherwise let Enter activate other controls than buttons.
+// On Xfce, Qt's theme would let Enter activate check boxes and other controls, not only buttons.
 TEST_F(DisplayTest, EnterIsTheDefaultButtonsInXfceToo) {
   Desktop("start", "env XDG_CURRENT_DESKTOP=XFCE " + showcase_);
   ASSERT_TRUE(HasSaid("active\n"));

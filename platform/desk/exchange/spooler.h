@@ -9,9 +9,9 @@
 
 namespace desk {
 
-// Passes a document, which is an open file, to the program "lp". If lp rejects the document, returns false
-// and lp's error message. `shouldContinue` can be null. Otherwise it is called ten times a second, and as
-// soon as it returns false, printing is canceled. The function then returns false and an empty message.
+// Passes an open file with a document to the program "lp". If lp rejects the document, returns false, and
+// `error` contains lp's message. If `shouldContinue` isn't null, it is called ten times a second. As soon as
+// it returns false, printing is canceled. The result is then false too, but `error` is empty.
 DESK_EXPORT bool SpoolDocument(int document, const QStringList& options,
                                const std::function<bool()>& shouldContinue, std::string* error);
 

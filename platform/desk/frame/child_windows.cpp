@@ -42,8 +42,8 @@ class ChildFrame : public QMdiSubWindow {
     connect(widget(), &QObject::destroyed, [self = Wnd_FromWidget(this)] { RemoveSoonIfEmpty(self); });
   }
 
-  // Destroys this frame. If its child window was active, activates the next one, and maximizes that if this
-  // frame was maximized.
+  // Destroys this frame. If its child window was active, activates another one. If this frame was maximized,
+  // the other one is maximized too.
   void Remove() {
     auto* frame = dynamic_cast<FrameWindow*>(window());
     if (!frame || std::exchange(removed_, true)) return;
@@ -126,8 +126,8 @@ void DateByNow(QWidget* window) {
 
 // Must be called before a main window is shown, so that it appears in front of all others.
 void PrepareToComeUp(QWidget* window) {
-  // KDE doesn't need the current time for this. If it received it, the window would take the keyboard focus
-  // away from another program in which the user may be typing.
+  // KDE doesn't need the current time for this. If Qt used it, the window would take the keyboard focus away
+  // from another program in which the user may be typing.
   const bool isKde = qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("KDE");
   if (QApplication::platformName() == "xcb" && !isKde) DateByNow(window);
   // While a splash screen is displayed, the window manager Openbox opens a main window behind the window that

@@ -216,7 +216,7 @@ class Reader {
     return player_.Decode(bitmap.headerAndTable, bitmap.bits);
   }
 
-  // This function and those like it execute certain kinds of records. They return false if the record is of
+  // Executes records that change attributes. Like the functions below, returns false if the record is of
   // another kind.
   bool SetAttribute(Type type) {
     switch (type) {
@@ -361,7 +361,8 @@ class Reader {
         in_.Skip(4);
         const Bitmap bitmap = ReadBitmap();
         if (type == kCreatePatternBrush) return Player::MakePatternBrush(Decode(bitmap), false);
-        std::string header(bitmap.headerAndTable.substr(0, 40));  // the color table is missing
+        // This kind of bitmap is stored without its color table, so add one with black and white.
+        std::string header(bitmap.headerAndTable.substr(0, 40));
         platform::AppendLittleEndian<uint32_t>(&header, {kBlack, kWhite});
         return Player::MakePatternBrush(Decode({header, bitmap.bits}), true);
       }

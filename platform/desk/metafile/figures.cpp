@@ -16,8 +16,8 @@ RectF Ordered(const RectF& box) {
           std::max(box.top, box.bottom)};
 }
 
-// Draws an imaginary line from the center of the box to `point`, and returns the angle at which it crosses
-// the ellipse in this box. In degrees.
+// Returns the angle, in degrees, at which a line from the center of the box to `point` crosses the ellipse in
+// this box.
 double AngleOf(const RectF& box, PointF point) {
   const double x = (point.x - (box.left + box.right) / 2) * box.Height();
   const double y = ((box.top + box.bottom) / 2 - point.y) * box.Width();

@@ -200,8 +200,8 @@ void Player::CombineSurfaceClip(Path shape, Combine operation) {
   if (operation == Combine::kReplace) clip = {};
   if (operation == Combine::kSubtract) shape.AddRect({-kReach, -kReach, kReach, kReach}).winding = false;
   if (operation == Combine::kOr || operation == Combine::kXor) {
-    // The clip can consist of several shapes, whose intersection counts. Only the most recent one is combined
-    // with the new shape, and stands for all others.
+    // The clip is the intersection of all its shapes. Only the most recent shape is combined with the new
+    // one, and stands for all others.
     Append(&shape, clip.shapes.isEmpty() ? Path().AddRect(clip.box.value_or(area_)) : clip.shapes.back());
     shape.winding = operation == Combine::kOr;
     if (shape.steps.size() > kMostClipSteps) shape = Path().AddRect(BoundsOf(shape));

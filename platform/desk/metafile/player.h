@@ -168,8 +168,7 @@ class Player {
   void ResetClip();
   void MakeClipPermanent();
 
-  // --- Shapes (figures.cpp). Between `BeginPath` and `EndPath`, they are added to the path instead of being
-  // drawn. ---
+  // --- Shapes (figures.cpp). After `BeginPath`, they are added to the path and not drawn. ---
   void MoveTo(PointF point);
   void LinesTo(std::span<const PointF> points);
   void CurvesTo(std::span<const PointF> points);

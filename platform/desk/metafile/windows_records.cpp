@@ -187,7 +187,7 @@ class Reader {
   }
 
  private:
-  // This function and those like it execute certain kinds of records. They return false if the record is of
+  // Executes records that change attributes. Like the functions below, returns false if the record is of
   // another kind.
   bool SetAttribute(Function function, Cursor& in) {
     switch (function) {

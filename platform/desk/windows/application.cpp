@@ -126,7 +126,7 @@ class Application : public QApplication {
     const DispatchScope dispatching;
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) ResetSessionEnd();
     if (receiver->isWindowType()) {
-      // Qt sends a key to the `QWindow` first, and only then to a widget.
+      // Qt sends a key to the `QWindow` before any widget receives it, so record the key here.
       RecordKey(*event);
       if (event->type() == QEvent::Expose && static_cast<QWindow*>(receiver)->isExposed())
         receiver->setProperty(kHasAppeared, true);
@@ -152,8 +152,8 @@ class Application : public QApplication {
     return handled;
   }
 
-  // If a control doesn't handle a key, Qt offers the key to the control's parent without calling `notify`
-  // again. This filter is called each time.
+  // If a control doesn't handle a key, Qt passes the key on to the control's parent. This filter also sees
+  // the key then, but `notify` doesn't.
   bool eventFilter(QObject* receiver, QEvent* event) override {
     if (!MustPassOn(receiver, *event)) return false;
     event->ignore();

@@ -10,8 +10,8 @@
 
 namespace desk {
 
-// Counts the events and messages that are being handled right now, one inside another. When the outermost one
-// is done, pending idle work is scheduled.
+// Counts how many events and messages are being handled at the moment, one nested inside another. When the
+// outermost one is done, starts any pending idle work.
 class DispatchScope {
  public:
   DispatchScope() { ++depth_; }

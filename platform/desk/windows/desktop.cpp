@@ -1,5 +1,5 @@
-// Properties of the user's desktop, such as the screens, the mouse settings and the formats for dates; also
-// the wait cursor.
+// Provides information about the user's desktop, such as the screens, the mouse settings and the date
+// formats. Also manages the wait cursor.
 #include "platform/desk/desktop.h"
 
 #include <QApplication>
@@ -16,8 +16,8 @@ namespace {
 
 int32_t beeps = 0;
 
-// Decides whether the wait cursor is displayed. While a modal dialog is open, only `WaitCursor` objects that
-// were created after the dialog had opened count.
+// Decides whether to display the wait cursor. If a modal dialog is open, the cursor is only displayed for
+// `WaitCursor` objects that were created after the dialog had opened.
 class Waits {
  public:
   void Count(int change) {

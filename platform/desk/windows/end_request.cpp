@@ -74,7 +74,9 @@ void CloseWhenFree() {
   // Activate the main window before it asks a question. If it came to the front later, it would take the
   // keyboard focus from the question, but could not accept any input itself.
   Wnd_ActivateForOtherProgram(mainWindow);
-  QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);  // such as whether to save changes
+  // If the window asks whether to save changes, for example, this question must be in front of all other
+  // windows.
+  QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);
   Wnd_Send(mainWindow, WM_CLOSE);
 }
 

@@ -119,9 +119,9 @@ void Wnd_Activate(ZWND window) {
   if (!widget) return;
   QWidget* top = widget->window();
   // Some window managers leave an activated window on a workspace that the user doesn't see, but they place a
-  // newly shown window on the current one. So the window is hidden and shown again. This isn't done if the
-  // window was shown just now and is only waiting to be placed. It isn't done either if a modal dialog is
-  // open, because the window can't be used without the dialog.
+  // newly shown window on the current one. So hide the window and show it again. Don't do this if the window
+  // has only just been shown and is still waiting to be placed, or if a modal dialog is open, because the
+  // window can't be used without the dialog.
   if (QApplication::platformName() == "xcb" && top->isVisible() && !QApplication::activeModalWidget() &&
       HasAppeared(top) && !top->windowHandle()->isExposed()) {
     ShowAnew(top);

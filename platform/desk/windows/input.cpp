@@ -18,8 +18,7 @@
 namespace desk {
 namespace {
 
-// A list of input filters, to which filters can be added and from which they can be removed while it is
-// calling them.
+// A list of input filters. Filters can be added and removed even while they are being called.
 template <class... Arguments>
 class Filters {
  public:
@@ -112,8 +111,8 @@ bool IsIgnored(const QWidget* widget) {
 }
 
 // If the input of this widget is redirected (see `Wnd_RedirectInput`), returns the window to activate
-// instead. If the input of that window is redirected too, returns the last window of the chain. Otherwise,
-// returns null.
+// instead. If the input of that window is redirected too, follows the chain to its last window. Returns null
+// if the input isn't redirected.
 ZWND PreferredTo(const QWidget* widget) {
   for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
     const WindowEntry* entry = FindEntry(widget);

@@ -131,7 +131,7 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
 
 uint32_t Key_ModifiersFromEvent(const QKeyEvent& event) {
   // When a modifier key itself is pressed or released, the modifiers of the event describe the state before
-  // this event on some platforms, and the state after it on others.
+  // this event on some platforms, and the state after it on others. So the type of the event counts instead.
   const auto bit = [&](Qt::KeyboardModifier modifier, int ownKey, uint32_t value) {
     const bool down =
         event.key() == ownKey ? event.type() != QEvent::KeyRelease : event.modifiers().testFlag(modifier);

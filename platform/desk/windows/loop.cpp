@@ -106,7 +106,7 @@ void DoQuietWork() {
   });
 }
 
-// Exists while one of our event loops is running inside another one.
+// Exists for as long as one of the event loops in this file is running inside another loop.
 class InnerLoop {
  public:
   explicit InnerLoop(std::optional<ZWND> only) {

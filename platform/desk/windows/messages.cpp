@@ -185,8 +185,8 @@ void Wnd_SetText(ZWND window, std::string_view text) {
 }
 
 std::string Wnd_GetText(ZWND window) {
-  // The buffer is never smaller than this, because a procedure may handle WM_GETTEXT but not
-  // WM_GETTEXTLENGTH, so that the length is too small.
+  // The minimum size of the buffer. A procedure may handle WM_GETTEXT but not WM_GETTEXTLENGTH, and the
+  // default length can then be too small.
   constexpr intptr_t kLeastRoom = 1024;
   std::string text(std::max(Wnd_Send(window, WM_GETTEXTLENGTH), kLeastRoom) + 1, '\0');
   Wnd_Send(window, WM_GETTEXT, text.size(), reinterpret_cast<intptr_t>(text.data()));

@@ -11,9 +11,8 @@
 namespace desk {
 namespace {
 
-// Returns the icon in the colors for a highlighted background, because the selected menu item is highlighted.
-// Qt itself would use the colors for an icon below the mouse pointer, which are meant for a normal
-// background.
+// Returns the icon in the colors for the selected menu item, which has a highlighted background. Qt would use
+// the colors for an icon under the mouse pointer, which are meant for a normal background.
 QIcon OnHighlight(const QIcon& icon, const QPainter& painter, int side) {
   return icon.pixmap({side, side}, painter.device()->devicePixelRatio(), QIcon::Selected);
 }

@@ -18,9 +18,9 @@
 namespace desk {
 namespace {
 
-// A tool tip that covers a line of text which is cut off, and shows the complete line. Qt's own tool tips
-// can't be displayed below the mouse pointer: they would receive the mouse events instead of the window, and
-// close immediately. This one passes mouse events on to the window. While a mouse button is pressed, it
+// A tool tip that displays the complete text of a line that is cut off, exactly over this line. Qt's own tool
+// tips can't be displayed under the mouse pointer: they would receive the mouse events instead of the window,
+// and close immediately. This one passes mouse events on to the window. While a mouse button is pressed, it
 // remains visible, because the window would not receive the release if it were hidden.
 class LineTip : public QLabel {
  public:
