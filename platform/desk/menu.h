@@ -55,8 +55,8 @@ DESK_EXPORT void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks = {})
 DESK_EXPORT uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT position,
                                           MenuHooks hooks = {});
 
-// For tests. Instead of opening a context menu, calls `observer` with its items, which have already been
-// prepared. The function returns the ID of the item to choose.
+// For tests. Instead of opening a context menu, calls `observer` with the prepared items of the menu.
+// `observer` returns the ID of the item to choose.
 DESK_EXPORT void Menu_SetContextMenuObserver(std::function<uint32_t(const Menu& items)> observer);
 // Returns the menu bar as the user would see it. For this purpose, all submenus are prepared.
 DESK_EXPORT Menu Menu_PreparedBar(ZWND frame);

@@ -243,7 +243,7 @@ DESK_EXPORT ZRECT Wnd_GetCaret(ZWND window);
 enum class Bar { kHorizontal, kVertical };
 
 // The range of a scroll bar. `last` is the last position that the user can reach. `page` only determines the
-// size of the thumb; if it is 0, the style does so.
+// size of the thumb, and 0 stands for the default size.
 struct ScrollRange {
   int32_t first = 0;
   int32_t last = 0;

@@ -67,8 +67,8 @@ void Dlg_SetText(ZWND dialog, int id, std::string_view text) {
   QWidget* control = FindControl(dialog, id);
   if (!control) return;
   const NotificationBlocker quiet;
-  // If the user can edit the text, `Dlg_Text` must return it without any changes. Only a text that is merely
-  // displayed can contain the name of a file, which may be encoded in UTF-8.
+  // If the user can edit the text, it is converted from Windows-1252, so that `Dlg_Text` returns the same
+  // bytes. If the text is only displayed, it can also contain file names in UTF-8.
   if (auto* path = dynamic_cast<PathField*>(control)) {
     path->SetPath(text);
   } else if (auto* line = LineOf(dialog, id)) {

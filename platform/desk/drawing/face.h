@@ -18,8 +18,8 @@ class Face {
   struct Glyph {
     char32_t code = 0;  // the Unicode character; 0 if the byte displays nothing
     quint32 index = 0;
-    // The index of the font that contains the glyph, in the result of `GetRawFonts`. 0 is the face itself.
-    // Characters that it doesn't contain come from other fonts.
+    // The index of the font that contains the glyph, in the result of `GetRawFonts`. 0 is this face.
+    // Characters that are missing in this face come from other fonts.
     uint8_t source = 0;
     double width = 0;
   };

@@ -48,9 +48,8 @@ void ScheduleIdleWork();
 // Reports whether a running `Loop_PumpWindow` keeps input and messages away from this widget.
 bool IsInputBlocked(const QWidget* widget);
 bool IsSessionEnding();
-// Cancels the end of the desktop session that the main window has agreed to. Called whenever the user presses
-// a key or clicks: a user who continues to work while other programs are still being asked must be asked
-// again.
+// Withdraws the main window's consent to the end of the desktop session. Called whenever the user presses a
+// key or clicks, because a user who continues to work must be asked again.
 void ResetSessionEnd();
 // Must be called when a modal dialog opens or closes, because the wait cursor is suspended while the dialog
 // is open.

@@ -64,8 +64,7 @@ void CancelDialog() {
 }
 
 void CloseWhenFree() {
-  // Try again later if anything is still running. This can also be the function that opened a dialog which
-  // has just been closed; it has to finish first.
+  // Try again later if anything is still running, such as the function that has opened the last dialog.
   if (DispatchScope::GetDepth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(mainWindow)) {
     QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
     return CancelDialog();
