@@ -24,7 +24,7 @@ namespace {
 
 constexpr uint32_t kButtonBits = 0x0F, kIconBits = 0xF0, kDefaultBits = 0xF00;
 
-std::vector<int> ButtonsOf(uint32_t style) {
+std::vector<int> GetButtons(uint32_t style) {
   switch (style & kButtonBits) {
     case kBoxOkCancel:
       return {kIdOk, kIdCancel};
@@ -54,7 +54,7 @@ QMessageBox::StandardButton StandardButton(int id) {
   return kByNumber[id - kIdOk];
 }
 
-QMessageBox::Icon IconOf(uint32_t style) {
+QMessageBox::Icon GetIcon(uint32_t style) {
   switch (style & kIconBits) {
     case kIconStop:
       return QMessageBox::Critical;
@@ -71,9 +71,9 @@ QMessageBox::Icon IconOf(uint32_t style) {
 
 // If a message box appears while the user is typing, the next space or letter would answer it before the user
 // has read it. So typed characters are ignored until the user pauses.
-class TypedAhead : public QObject {
+class TypingGuard : public QObject {
  public:
-  explicit TypedAhead(QMessageBox* box) : QObject(box) {
+  explicit TypingGuard(QMessageBox* box) : QObject(box) {
     lastKey_.start();
     for (QAbstractButton* button : box->buttons()) button->installEventFilter(this);
   }
@@ -106,7 +106,7 @@ void ShowText(QMessageBox* box, QString text) {
 }  // namespace
 
 int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, uint32_t style) {
-  const std::vector<int> buttons = ButtonsOf(style);
+  const std::vector<int> buttons = GetButtons(style);
   if (!Desk_HasDisplay()) {
     fprintf(stderr, "%s\n", qUtf8Printable(MixedToQt(text)));
     return SafeAnswer(buttons);
@@ -116,12 +116,12 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
   box->setTextFormat(Qt::PlainText);
   ShowText(box.operator->(), MixedToQt(text).remove('\r'));
   box->setTextInteractionFlags(Qt::TextSelectableByMouse);
-  box->setIcon(IconOf(style));
+  box->setIcon(GetIcon(style));
   for (const int id : buttons) Wnd_SetId(Wnd_FromWidget(box->addButton(StandardButton(id))), id);
   const size_t preferred = (style & kDefaultBits) / kDefaultSecond;
   box->setDefaultButton(StandardButton(buttons[preferred < buttons.size() ? preferred : 0]));
   box->setEscapeButton(StandardButton(SafeAnswer(buttons)));
-  new TypedAhead(box.operator->());
+  new TypingGuard(box.operator->());
   const QAbstractButton* clicked = box.Run() ? box->clickedButton() : nullptr;
   return clicked ? clicked->objectName().toInt() : SafeAnswer(buttons);
 }
@@ -129,21 +129,21 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
 void Dlg_HandleDroppedFiles(
     const std::vector<std::string>& paths,
     const std::function<std::vector<std::string>(const std::string& path)>& handleFile) {
-  struct Told {
+  struct Report {
     std::string text, withoutName;
     std::vector<std::string> others;  // the names of other files with the same message
   };
-  std::vector<Told> all;
+  std::vector<Report> all;
   for (const std::string& path : paths) {
     const std::string name = platform::GetFileName(path);
     for (std::string text : handleFile(path)) {
       if (text.find(name) == std::string::npos) text = name + ": " + text;
       const std::string withoutName = std::string(text).erase(text.find(name), name.size());
-      const auto alike = std::ranges::find(all, withoutName, &Told::withoutName);
-      if (alike == all.end()) {
+      const auto similar = std::ranges::find(all, withoutName, &Report::withoutName);
+      if (similar == all.end()) {
         all.push_back({text, withoutName, {}});
       } else {
-        alike->others.push_back(name);
+        similar->others.push_back(name);
       }
     }
   }

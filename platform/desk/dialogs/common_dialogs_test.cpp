@@ -24,7 +24,7 @@ namespace {
 using namespace test;
 using CommonDialogs = DeskTest;
 
-TEST_F(CommonDialogs, AMessageBoxAnswersWithItsButtons) {
+TEST_F(CommonDialogs, ReturnsTheButtonOfAMessageBox) {
   const struct {
     uint32_t style, key;
     int answer;
@@ -39,7 +39,7 @@ TEST_F(CommonDialogs, AMessageBoxAnswersWithItsButtons) {
   }
 }
 
-TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
+TEST_F(CommonDialogs, TranslatesTheTextsOfQt) {
   Res_SetToolkitLanguage(0x0807);
   ExpectMessageBox("Nein");
   EXPECT_EQ(Dlg_MessageBox(nullptr, "<b>Sicher?", "", kBoxYesNo), kIdNo);
@@ -48,13 +48,13 @@ TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
   Res_SetToolkitLanguage(0x0409);
 }
 
-TEST_F(CommonDialogs, MessagesKeepThePlaceOfAnErrorOutOfSight) {
+TEST_F(CommonDialogs, HidesThePositionOfAnErrorInMessages) {
   ExpectMessageBox();
   Dlg_MessageBox(nullptr, "It failed. No such file \n\n(215,-1/2) Try again (1,2).", "", kBoxOk);
   EXPECT_EQ(GetMessageBoxTexts().back(), "It failed. No such file Try again (1,2).");
 }
 
-TEST_F(CommonDialogs, MessagesWithManyOrLongNamesFitOnTheScreen) {
+TEST_F(CommonDialogs, FitsMessagesWithManyOrLongNamesOnTheScreen) {
   EXPECT_EQ(Dlg_JoinLines(std::vector<std::string>(12, "a")), "a\na\na\na\na\na\na\na\na\na\n... and 2 more");
   for (const char* piece : {"long", "long "}) {
     std::string name = "/folder/";
@@ -70,7 +70,7 @@ TEST_F(CommonDialogs, MessagesWithManyOrLongNamesFitOnTheScreen) {
   }
 }
 
-TEST_F(CommonDialogs, WhoGoesOnTypingAnswersNoMessage) {
+TEST_F(CommonDialogs, IgnoresTypingWhenAMessageAppears) {
   constexpr uint64_t kLong = 1000, kPause = 600;
   QLineEdit text;
   text.show();
@@ -88,7 +88,7 @@ TEST_F(CommonDialogs, WhoGoesOnTypingAnswersNoMessage) {
   EXPECT_TRUE(answer == kIdCancel || longestPause >= kPause) << answer;
 }
 
-TEST_F(CommonDialogs, F1HelpsWhileAFileNameIsTyped) {
+TEST_F(CommonDialogs, OpensHelpWhileTheUserTypesAFileName) {
   int helped = 0;
   FileDialog request{.folder = folder_};
   request.help = [&](ZWND) { ++helped; };
@@ -101,7 +101,7 @@ TEST_F(CommonDialogs, F1HelpsWhileAFileNameIsTyped) {
   EXPECT_EQ(helped, 1);
 }
 
-TEST_F(CommonDialogs, TheDeleteKeyAsksForNoFile) {
+TEST_F(CommonDialogs, DoesNotDeleteFilesWithTheDeleteKey) {
   std::ofstream(folder_ + "/law") << "text";
   FileDialog request{.folder = folder_};
   ExpectDialog(kFileDialog, [](ZWND dialog) {
@@ -115,7 +115,7 @@ TEST_F(CommonDialogs, TheDeleteKeyAsksForNoFile) {
   EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
 }
 
-TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
+TEST_F(CommonDialogs, AddsTheExtensionBeforeAskingToOverwrite) {
   std::ofstream(folder_ + "/law.sdw") << "old";
   int typeChanges = 0;
   FileDialog request{.filters = {{"Infobases (*.tav)", "*.tav"}, {"Shadow files", "*.SDW;*.x"}},
@@ -139,7 +139,7 @@ TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
   EXPECT_EQ(typeChanges, 1);
 }
 
-TEST_F(CommonDialogs, TheFilesGetTheRoomThatNothingNeeds) {
+TEST_F(CommonDialogs, GivesAdditionalSpaceToTheListOfFiles) {
   ZWND added = nullptr;
   FileDialog request{.folder = folder_,
                      .module = platform::LoadModule("sampleenu4"),
@@ -155,7 +155,7 @@ TEST_F(CommonDialogs, TheFilesGetTheRoomThatNothingNeeds) {
   EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
 }
 
-TEST_F(CommonDialogs, FilesAreListedWithoutReadingInThem) {
+TEST_F(CommonDialogs, ListsFilesWithoutReadingThem) {
   std::ofstream(folder_ + "/law") << "%PDF-1.4";
   std::ofstream(folder_ + "/order.pdf") << "text";
   FileDialog request{.folder = folder_};
@@ -171,7 +171,7 @@ TEST_F(CommonDialogs, FilesAreListedWithoutReadingInThem) {
   EXPECT_FALSE(Dlg_ChooseFileToOpen(nullptr, &request));
 }
 
-TEST_F(CommonDialogs, ChoosingATypeChangesTheExtensionAlone) {
+TEST_F(CommonDialogs, ChangesOnlyTheExtensionWhenATypeIsSelected) {
   const std::pair<const char*, const char*> kCases[] = {
       {"law.rtf", "law.rtf"},           {"law.Rtf", "law.Rtf"}, {"law.txt", "law.rtf"},
       {"28.12.2026", "28.12.2026.rtf"}, {"1.1.", "1.1.rtf"},    {"No. 5", "No. 5.rtf"}};
@@ -190,7 +190,7 @@ TEST_F(CommonDialogs, ChoosingATypeChangesTheExtensionAlone) {
   }
 }
 
-TEST_F(CommonDialogs, OpeningFindsANameWithoutItsExtension) {
+TEST_F(CommonDialogs, OpensAFileByItsNameWithoutExtension) {
   std::ofstream("Act 1.1.2027.tav") << "text";
   std::ofstream("plain") << "text";
   for (const auto& [typed, opened] : {std::pair("Act 1.1.2027", "Act 1.1.2027.tav"), {"plain", "plain"}}) {
@@ -206,7 +206,7 @@ TEST_F(CommonDialogs, OpeningFindsANameWithoutItsExtension) {
   }
 }
 
-TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
+TEST_F(CommonDialogs, ReturnsChosenFilesAndFolders) {
   std::ofstream(folder_ + "/Bücher") << "text";
   FileDialog request{.filters = {{"All files", "*.*"}}};
   ExpectFileDialog("");
@@ -231,7 +231,7 @@ TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
   }
 }
 
-TEST_F(CommonDialogs, ATypedPathCountsMoreThanTheFoldersOnItsWay) {
+TEST_F(CommonDialogs, PrefersATypedPathToSelectedFolders) {
   std::filesystem::create_directory("annexes");
   std::ofstream("annexes/law") << "text";
   FileDialog request{.folder = folder_};
@@ -249,7 +249,7 @@ TEST_F(CommonDialogs, ATypedPathCountsMoreThanTheFoldersOnItsWay) {
   EXPECT_EQ(request.path, folder_ + "/annexes/law");
 }
 
-TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
+TEST_F(CommonDialogs, SelectsAllFilesButNoFolders) {
   std::filesystem::create_directory("annexes");
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
   FileDialog request{.folder = folder_, .allowMultiple = true, .okText = "Add"};
@@ -265,7 +265,7 @@ TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
   EXPECT_EQ(request.paths, (std::vector{folder_ + "/law", folder_ + "/order"}));
 }
 
-TEST_F(CommonDialogs, SeveralFilesAreClickedWhereTheDesktopOpensThemByOneClick) {
+TEST_F(CommonDialogs, SelectsSeveralFilesIfTheDesktopOpensFilesWithOneClick) {
   struct OneClickOpens : QProxyStyle {
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* more) const override {
@@ -291,7 +291,7 @@ TEST_F(CommonDialogs, SeveralFilesAreClickedWhereTheDesktopOpensThemByOneClick) 
   QApplication::setStyle("Fusion");
 }
 
-TEST_F(CommonDialogs, NoFileMovesIntoTheFolderThatItIsDraggedOver) {
+TEST_F(CommonDialogs, DoesNotMoveFilesThatAreDraggedOverAFolder) {
   std::filesystem::create_directory("annexes");
   std::ofstream("law") << "text";
   FileDialog request{.folder = folder_};
@@ -308,7 +308,7 @@ TEST_F(CommonDialogs, NoFileMovesIntoTheFolderThatItIsDraggedOver) {
   EXPECT_TRUE(std::filesystem::exists("law"));
 }
 
-TEST_F(CommonDialogs, NamesOfSeveralChosenFilesAreTypedOver) {
+TEST_F(CommonDialogs, AllowsEditingTheNamesOfSelectedFiles) {
   std::filesystem::create_directory("annexes");
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
   FileDialog request{.folder = folder_, .allowMultiple = true};
@@ -328,7 +328,7 @@ TEST_F(CommonDialogs, NamesOfSeveralChosenFilesAreTypedOver) {
   EXPECT_EQ(request.paths, std::vector{folder_ + "/law"});
 }
 
-TEST_F(CommonDialogs, FontAndColourComeBackUnchanged) {
+TEST_F(CommonDialogs, KeepsFontAndColorIfTheUserChangesNothing) {
   ZCOLOR color = Rgb(1, 2, 3);
   ExpectDialog(kColorDialog, [](ZWND) { Press(VK_RETURN); });
   EXPECT_TRUE(Dlg_ChooseColor(nullptr, &color));

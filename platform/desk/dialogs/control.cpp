@@ -12,7 +12,7 @@ namespace {
 
 constexpr char kItemProperty[] = "deskNotifiedItem";
 
-bool HasNumber(const QWidget* widget) {
+bool HasId(const QWidget* widget) {
   const QString name = widget->objectName();
   return !name.isEmpty() && name[0].isDigit();
 }
@@ -25,15 +25,15 @@ QWidget* VisitControls(QWidget* parent, const Visit& visit) {
   for (QObject* child : parent->children()) {
     auto* widget = qobject_cast<QWidget*>(child);
     if (!widget || widget->isWindow()) continue;
-    const bool hasNumber = HasNumber(widget);
-    if (hasNumber && visit(widget)) return widget;
-    if (hasNumber && !widget->property(kContainerProperty).toBool()) continue;
+    const bool hasId = HasId(widget);
+    if (hasId && visit(widget)) return widget;
+    if (hasId && !widget->property(kContainerProperty).toBool()) continue;
     if (QWidget* found = VisitControls(widget, visit)) return found;
   }
   return nullptr;
 }
 
-QLabel* LabelOf(QWidget* control) {
+QLabel* FindLabel(QWidget* control) {
   if (!control->parentWidget() || control->isWindow()) return nullptr;
   for (QLabel* label : control->parentWidget()->findChildren<QLabel*>(Qt::FindDirectChildrenOnly)) {
     if (label != control && label->buddy() == control) return label;
@@ -84,7 +84,7 @@ QWidget* FindControl(ZWND dialog, int id) {
 }
 
 void Dlg_Notify(QWidget* control, int code) {
-  if (!NotificationBlocker::IsActive() && HasNumber(control)) Wnd_NotifyParent(Wnd_FromWidget(control), code);
+  if (!NotificationBlocker::IsActive() && HasId(control)) Wnd_NotifyParent(Wnd_FromWidget(control), code);
 }
 
 void NotifyAboutItem(QWidget* control, int code, int item) {
@@ -116,14 +116,14 @@ std::vector<int> Dlg_ControlIds(ZWND dialog) {
 void Dlg_Enable(ZWND dialog, int id, bool enabled) {
   QWidget* control = FindControl(dialog, id);
   if (!control) return;
-  if (QLabel* label = LabelOf(control)) label->setEnabled(enabled);
+  if (QLabel* label = FindLabel(control)) label->setEnabled(enabled);
   control->setEnabled(enabled);
 }
 
 void Dlg_Show(ZWND dialog, int id, bool shown) {
   QWidget* control = FindControl(dialog, id);
   if (!control) return;
-  if (QLabel* label = LabelOf(control)) label->setVisible(shown);
+  if (QLabel* label = FindLabel(control)) label->setVisible(shown);
   control->setVisible(shown);
 }
 

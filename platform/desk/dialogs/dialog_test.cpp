@@ -56,8 +56,8 @@ class Controls : public DeskTest {
     dialog_ = Dlg_Create(Sample(), 1, nullptr, [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
       const int code = CommandCode(wparam);
       if (message == WM_COMMAND && code != kGotFocus && code != kLostFocus)
-        heard_.emplace_back(CommandId(wparam), code);
-      if (message == WM_HELP) heard_.emplace_back(kIdHelp, wparam);
+        notifications_.emplace_back(CommandId(wparam), code);
+      if (message == WM_HELP) notifications_.emplace_back(kIdHelp, wparam);
       return 0;
     });
     ASSERT_TRUE(dialog_);
@@ -67,17 +67,17 @@ class Controls : public DeskTest {
   }
   void TearDown() override { Wnd_Destroy(dialog_); }
 
-  std::vector<std::pair<int, int>> Heard() { return std::exchange(heard_, {}); }
+  std::vector<std::pair<int, int>> TakeNotifications() { return std::exchange(notifications_, {}); }
   void PressIn(int id, uint32_t key) {
     Dlg_Focus(dialog_, id);
     Press(key);
   }
 
   ZWND dialog_ = nullptr;
-  std::vector<std::pair<int, int>> heard_;
+  std::vector<std::pair<int, int>> notifications_;
 };
 
-TEST_F(Controls, WhatTheProgramSetsComesBackAndReportsNothing) {
+TEST_F(Controls, ReturnsWhatTheProgramHasSetWithoutNotifications) {
   const std::string path = "/tmp/caf\xE9/\xC3\xBC";  // not valid UTF-8
   for (const auto& [id, text] : std::map<int, std::string>{{kName, "\xC3\xA4 \x80"},
                                                            {kFolder, path},
@@ -100,10 +100,10 @@ TEST_F(Controls, WhatTheProgramSetsComesBackAndReportsNothing) {
   List_Select(dialog_, kStyles, List_Add(dialog_, kStyles, "one"));
   List_Clear(dialog_, kStyles);
   EXPECT_EQ(Dlg_Text(dialog_, 999), "");
-  EXPECT_THAT(Heard(), IsEmpty());
+  EXPECT_THAT(TakeNotifications(), IsEmpty());
 }
 
-TEST_F(Controls, KeysReachEveryControlInTheOrderOfTheLayout) {
+TEST_F(Controls, ReachesAllControlsByKeyInTabOrder) {
   std::vector<int> order;
   for (int i = 0; i < 10; ++i, Press(VK_TAB)) order.push_back(Dlg_FocusedId(dialog_));
   EXPECT_THAT(order,
@@ -115,18 +115,18 @@ TEST_F(Controls, KeysReachEveryControlInTheOrderOfTheLayout) {
   Press(VK_RETURN);
   Press(VK_ESCAPE);
   ClickControl(dialog_, kIdHelp);
-  EXPECT_THAT(Heard(), ElementsAre(Pair(kIdHelp, kZoom), Pair(kIdOk, kClicked), Pair(kIdCancel, kClicked),
-                                   Pair(kIdHelp, kIdHelp)));
+  EXPECT_THAT(TakeNotifications(), ElementsAre(Pair(kIdHelp, kZoom), Pair(kIdOk, kClicked),
+                                               Pair(kIdCancel, kClicked), Pair(kIdHelp, kIdHelp)));
   EXPECT_TRUE(Wnd_IsVisible(dialog_));
 }
 
-TEST_F(Controls, FieldsKeepToTheirLimitsAndTheCodePage) {
+TEST_F(Controls, LimitsTheLengthAndCharactersOfFields) {
   TypeInto(dialog_, kName, "äЖ23456789");
   EXPECT_EQ(Dlg_Text(dialog_, kName),
             "\xE4"
             "2345678");
   EXPECT_TRUE(Dlg_IsModified(dialog_, kName));
-  EXPECT_EQ(Heard().size(), 8u);
+  EXPECT_EQ(TakeNotifications().size(), 8u);
   TypeInto(dialog_, kFolder, "Ж");
   EXPECT_EQ(Dlg_Text(dialog_, kFolder), "Ж");
 
@@ -139,14 +139,14 @@ TEST_F(Controls, FieldsKeepToTheirLimitsAndTheCodePage) {
   EXPECT_EQ(Dlg_Text(dialog_, kComments), "12a3456789");
 }
 
-TEST_F(Controls, AMemoPastesNothingWhenTheClipboardIsEmpty) {
+TEST_F(Controls, PastesNothingWhenTheClipboardIsEmpty) {
   QApplication::clipboard()->setMimeData(new QMimeData);
   TypeInto(dialog_, kComments, "text");
   Press('V', kCtrlModifier);
   EXPECT_EQ(Dlg_Text(dialog_, kComments), "text");
 }
 
-TEST_F(Controls, ScreenReadersHearTheLabelsOfLists) {
+TEST_F(Controls, GivesListsTheNamesOfTheirLabels) {
   for (const auto& [list, label] :
        {std::pair(kStyles, "Styles:"), {kFiles, "Files:"}, {kSections, "Sections:"}})
     EXPECT_EQ(QAccessible::queryAccessibleInterface(Wnd_Widget(Dlg_GetControl(dialog_, list)))
@@ -154,7 +154,7 @@ TEST_F(Controls, ScreenReadersHearTheLabelsOfLists) {
               label);
 }
 
-TEST_F(Controls, RadiosBelongTogetherByGroupAndCanAllBeOff) {
+TEST_F(Controls, GroupsRadioButtonsAndClearsThem) {
   for (const int id : {kLeft, kRight, kTop, kOdd}) ClickControl(dialog_, id);
   EXPECT_EQ(Dlg_CheckedRadio(dialog_, kLeft, kRight), kRight);
   EXPECT_TRUE(Dlg_IsChecked(dialog_, kTop) && Dlg_IsChecked(dialog_, kOdd));
@@ -170,7 +170,7 @@ TEST_F(Controls, RadiosBelongTogetherByGroupAndCanAllBeOff) {
   EXPECT_THAT(states, ElementsAre(Check::kOn, Check::kPartly, Check::kOff, Check::kOn, Check::kOff));
 }
 
-TEST_F(Controls, ListsKeepOrderDataAndSelection) {
+TEST_F(Controls, KeepsOrderDataAndSelectionOfLists) {
   for (const int id : {kStyles, kFont}) {
     SCOPED_TRACE(id);
     for (const char* name : {"pear", "Apple", "quince"}) List_Add(dialog_, id, name, name[0]);
@@ -179,7 +179,7 @@ TEST_F(Controls, ListsKeepOrderDataAndSelection) {
     EXPECT_EQ(List_Add(dialog_, id, "Banana"), 1);
     EXPECT_EQ(List_SelectedIndex(dialog_, id), List_Find(dialog_, id, "PEAR"));
     PressIn(id, VK_DOWN);
-    EXPECT_THAT(Heard(), ElementsAre(Pair(id, kSelectionChanged)));
+    EXPECT_THAT(TakeNotifications(), ElementsAre(Pair(id, kSelectionChanged)));
     EXPECT_EQ(List_SelectedData(dialog_, id), 'q');
     List_Remove(dialog_, id, List_FindPrefix(dialog_, id, "Q"));
     EXPECT_EQ(List_SelectedIndex(dialog_, id), kNoItem);
@@ -191,28 +191,28 @@ TEST_F(Controls, ListsKeepOrderDataAndSelection) {
   EXPECT_EQ(List_Text(dialog_, kFiles, List_AddRow(dialog_, kFiles, {"a.tav", "12"}), 1), "12");
 }
 
-TEST_F(Controls, ATreeChecksItsBranchesAndRenamesInPlace) {
+TEST_F(Controls, ChecksBranchesAndRenamesItemsOfTrees) {
   const TreeItem top = Tree_Add(dialog_, kSections, 0, "Top");
   const TreeItem second = Tree_Add(dialog_, kSections, top, "Second", 2);
   const TreeItem first = Tree_Add(dialog_, kSections, top, "First", 1, second);
   EXPECT_THAT(Tree_Children(dialog_, kSections, top), ElementsAre(first, second));
   Tree_Select(dialog_, kSections, second);
   PressIn(kSections, VK_SPACE);
-  EXPECT_THAT(Heard(), ElementsAre(Pair(kSections, kItemChecked)));
+  EXPECT_THAT(TakeNotifications(), ElementsAre(Pair(kSections, kItemChecked)));
   EXPECT_EQ(Dlg_NotifiedItem(dialog_, kSections), second);
   EXPECT_EQ(Tree_CheckState(dialog_, kSections, top), Check::kPartly);
 
   Tree_BeginRename(dialog_, kSections, second, 3);
   Type("Newer");
   Press(VK_RETURN);
-  EXPECT_THAT(Heard(), ElementsAre(Pair(kSections, kItemRenamed)));
+  EXPECT_THAT(TakeNotifications(), ElementsAre(Pair(kSections, kItemRenamed)));
   EXPECT_EQ(Tree_Text(dialog_, kSections, second), "New");
 
   Tree_Remove(dialog_, kSections, top);
   EXPECT_EQ(Tree_Data(dialog_, kSections, second), 0);
 }
 
-TEST_F(Controls, LabelsFollowTheirControlsAndListsTakeTheRoom) {
+TEST_F(Controls, DisablesLabelsWithTheirControlsAndResizesLists) {
   Dlg_Enable(dialog_, kName, false);
   EXPECT_FALSE(Dlg_IsEnabled(dialog_, 11));
   const ZSIZE before = Wnd_GetRect(dialog_).Size();
@@ -226,7 +226,7 @@ TEST_F(Controls, LabelsFollowTheirControlsAndListsTakeTheRoom) {
 
 using Dialogs = DeskTest;
 
-TEST_F(Dialogs, AModalOneEndsByItsProcedureOrWithItsOwner) {
+TEST_F(Dialogs, EndsModalDialogsByTheirProcedureOrWithTheirOwner) {
   std::string answer;
   const DialogProc procedure = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_COMMAND && CommandCode(wparam) == kClicked) Dlg_End(dialog, CommandId(wparam) + 40);
@@ -251,7 +251,7 @@ TEST_F(Dialogs, AModalOneEndsByItsProcedureOrWithItsOwner) {
   EXPECT_EQ(Dlg_Run(Sample(), 99, nullptr, procedure), kDialogFailed);
 }
 
-TEST_F(Dialogs, ListsGiveWayOnALowScreen) {
+TEST_F(Dialogs, ReducesTheHeightOfListsOnLowScreens) {
   const ZWND dialog = Dlg_Create(Sample(), 1, nullptr, nullptr);
   QWidget* widget = Wnd_Widget(dialog);
   const int usual = widget->sizeHint().height();
@@ -262,7 +262,7 @@ TEST_F(Dialogs, ListsGiveWayOnALowScreen) {
   Wnd_Destroy(dialog);
 }
 
-TEST_F(Dialogs, ControlsUnderTabsAreTheDialogsOwn) {
+TEST_F(Dialogs, FindsControlsOnTabs) {
   std::vector<int> heard;
   ExpectDialog(5, [](ZWND dialog) {
     ClickControl(dialog, 197);
@@ -281,7 +281,7 @@ TEST_F(Dialogs, ControlsUnderTabsAreTheDialogsOwn) {
   EXPECT_THAT(heard, ElementsAre(197, 250, 100));
 }
 
-TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
+TEST_F(Dialogs, CreatesControlsFromStoredItems) {
   const uint32_t radio = 0x50010009;
   const StoredDialog stored{"Find",
                             {200, 100},
@@ -315,7 +315,7 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
   EXPECT_EQ(Dlg_RunModal(dialog), 5);
 }
 
-TEST_F(Dialogs, AStoredFormThatIsHigherThanTheScreenScrolls) {
+TEST_F(Dialogs, ScrollsStoredDialogsThatAreTooHigh) {
   const StoredDialog stored{"Find",
                             {200, 4000},
                             {{"EDIT", "", 100, 0x50010000, {4, 4, 144, 26}},
@@ -345,7 +345,7 @@ TEST_F(Dialogs, AStoredFormThatIsHigherThanTheScreenScrolls) {
   EXPECT_EQ(Dlg_RunModal(dialog), 5);
 }
 
-TEST_F(Dialogs, AModuleGivesMenusAndKeysInItsLanguage) {
+TEST_F(Dialogs, LoadsMenusAndKeysInTheLanguageOfTheModule) {
   const Menu menu = Menu_Load(platform::LoadModule("sampledeu4"), 102).value();
   EXPECT_EQ(menu[0].text, "&Datei");
   EXPECT_EQ(menu[0].items[0].text, "\xD6&ffnen...");

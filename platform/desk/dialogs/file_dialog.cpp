@@ -24,7 +24,7 @@
 namespace desk {
 namespace {
 
-QStringList PatternsOf(const FileFilter& filter) {
+QStringList GetPatterns(const FileFilter& filter) {
   QStringList patterns = MixedToQt(filter.patterns).toLower().remove(' ').split(';', Qt::SkipEmptyParts);
   for (QString& pattern : patterns) {
     if (pattern == "*.*") pattern = "*";
@@ -39,31 +39,31 @@ QStringList PatternsOf(const FileFilter& filter) {
 QString NameFilter(const FileFilter& filter) {
   QString name = MixedToQt(filter.name);
   if (const qsizetype shown = name.lastIndexOf("(*"); shown >= 0 && name.endsWith(')')) name.truncate(shown);
-  const QString patterns = PatternsOf(filter).join(' ');
+  const QString patterns = GetPatterns(filter).join(' ');
   return name.trimmed() + " (" + patterns + ") (/ " + patterns + ')';
 }
 
 // Returns the extension of a file name. "Act 1.1.2027" and "vol. 2" have none, because an extension starts
 // with a letter.
-QString ExtensionOf(const QString& name) {
+QString GetExtension(const QString& name) {
   static const QRegularExpression extension("\\.([A-Za-z][A-Za-z0-9]*)$");
   return extension.match(name).captured(1);
 }
 
 // Determines the icon and the type of a file only from its name. Qt would read each file to find out its
 // type. This takes a long time if the file is on a network, and never ends in /proc.
-class KindsByName : public QFileIconProvider {
+class NameBasedIconProvider : public QFileIconProvider {
  public:
   QIcon icon(const QFileInfo& file) const override {
     if (!file.isFile()) return QFileIconProvider::icon(file);
-    return QIcon::fromTheme(KindOf(file).iconName(), QFileIconProvider::icon(File));
+    return QIcon::fromTheme(GetMimeType(file).iconName(), QFileIconProvider::icon(File));
   }
   QString type(const QFileInfo& file) const override {
-    return file.isFile() ? KindOf(file).comment() : QFileIconProvider::type(file);
+    return file.isFile() ? GetMimeType(file).comment() : QFileIconProvider::type(file);
   }
 
  private:
-  static QMimeType KindOf(const QFileInfo& file) {
+  static QMimeType GetMimeType(const QFileInfo& file) {
     return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
   }
 };
@@ -74,7 +74,7 @@ class FileWindow : public QFileDialog {
     setOption(DontUseNativeDialog);
     // This object is never deleted, because a thread of the dialog may use it until the dialog has been
     // destroyed.
-    static auto* const kinds = new KindsByName;
+    static auto* const kinds = new NameBasedIconProvider;
     setIconProvider(kinds);
     setOption(DontConfirmOverwrite, !request->askToOverwrite);
     setAcceptMode(mode);
@@ -87,10 +87,10 @@ class FileWindow : public QFileDialog {
                            : IsToolkitGerman()         ? "Dateityp:"
                                                        : "File type:");
     SetUpTypes();
-    SetUpPlace();
+    SetUpFolder();
     SetUpButtons();
     SetUpSizes();
-    if (fileMode() == ExistingFiles) KeepFoldersOutOfFiles();
+    if (fileMode() == ExistingFiles) DeselectFoldersAmongFiles();
     if (auto* name = findChild<QWidget*>("fileNameEdit")) name->installEventFilter(this);
     // Users who only choose a file must not delete or move files and folders by accident. So the Delete key
     // and dragging with the mouse are disabled.
@@ -100,7 +100,7 @@ class FileWindow : public QFileDialog {
       if (auto* view = findChild<QAbstractItemView*>(files))
         view->setDragDropMode(QAbstractItemView::NoDragDrop);
     }
-    if (request->extraDialog) AddExtra();
+    if (request->extraDialog) AddExtraDialog();
   }
 
   // Adds the extension if it is missing, because Qt doesn't do so for names such as "Act 1.1.2027". While the
@@ -110,7 +110,8 @@ class FileWindow : public QFileDialog {
     auto* name = findChild<QLineEdit*>("fileNameEdit");
     if (auto* files = findChild<QTreeView*>("treeView"); files && name && name->text().contains('/'))
       files->clearSelection();
-    if (const QString missing = MissingEnding(); !missing.isEmpty()) name->setText(name->text() + missing);
+    if (const QString missing = GetMissingExtension(); !missing.isEmpty())
+      name->setText(name->text() + missing);
     QFileDialog::accept();
   }
 
@@ -152,11 +153,11 @@ class FileWindow : public QFileDialog {
  private:
   // Returns what must be added to the typed name to get the name of a file: an extension such as ".tav", or
   // nothing.
-  QString MissingEnding() const {
+  QString GetMissingExtension() const {
     const auto* name = findChild<QLineEdit*>("fileNameEdit");
     const QStringList files = selectedFiles();
     const bool isOne = name && files.size() == 1 && !name->text().contains('"');
-    if (!isOne || extension_.isEmpty() || !ExtensionOf(files.first()).isEmpty()) return {};
+    if (!isOne || extension_.isEmpty() || !GetExtension(files.first()).isEmpty()) return {};
     const QFileInfo file(files.first());
     if (acceptMode() == AcceptSave ? file.isDir() : file.exists()) return {};
     return name->text().endsWith('.') ? extension_ : '.' + extension_;
@@ -164,10 +165,10 @@ class FileWindow : public QFileDialog {
 
   // Qt disables the OK button if the typed name is not in the list. Enables it again if the name only lacks
   // its extension.
-  void EnableForWholeName() {
+  void EnableForCompleteName() {
     const QStringList files = selectedFiles();
     if (acceptMode() != AcceptOpen || files.size() != 1 ||
-        !QFileInfo(files.first() + MissingEnding()).isFile())
+        !QFileInfo(files.first() + GetMissingExtension()).isFile())
       return;
     for (QAbstractButton* button : findChild<QDialogButtonBox*>()->buttons())
       if (Wnd_GetId(Wnd_FromWidget(button)) == kIdOk) button->setEnabled(true);
@@ -201,34 +202,34 @@ class FileWindow : public QFileDialog {
       SetExtension();
       Wnd_Send(extra_, WM_COMMAND, MakeCommand(kIdFileType, kSelectionChanged));
     });
-    connect(types, &QComboBox::activated, this, [this] { GiveTypesExtension(); });
+    connect(types, &QComboBox::activated, this, [this] { ReplaceExtension(); });
     connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textChanged, this,
-            [this] { EnableForWholeName(); });
+            [this] { EnableForCompleteName(); });
   }
 
   // Returns the first extension of the selected file type; an empty string if it contains wildcards, as in
   // "*.*".
-  QString TypesExtension() const {
+  QString GetTypeExtension() const {
     if (request_->filter >= std::ssize(request_->filters)) return {};
-    const QString pattern = PatternsOf(request_->filters[request_->filter]).first();
+    const QString pattern = GetPatterns(request_->filters[request_->filter]).first();
     const bool isPlain = pattern.startsWith("*.") && pattern.count('*') == 1 && !pattern.contains('?');
     return isPlain ? pattern.mid(2) : QString();
   }
 
   void SetExtension() {
-    extension_ = request_->defaultExtension.empty() ? QString() : TypesExtension();
+    extension_ = request_->defaultExtension.empty() ? QString() : GetTypeExtension();
     if (extension_.isEmpty()) extension_ = ToQt(request_->defaultExtension);
   }
 
-  void GiveTypesExtension() {
+  void ReplaceExtension() {
     auto* name = findChild<QLineEdit*>("fileNameEdit");
-    const QString wanted = TypesExtension(), given = name ? ExtensionOf(name->text()) : QString();
+    const QString wanted = GetTypeExtension(), given = name ? GetExtension(name->text()) : QString();
     if (acceptMode() != AcceptSave || wanted.isEmpty() || given.isEmpty()) return;
     if (given.compare(wanted, Qt::CaseInsensitive) != 0)
       name->setText(name->text().chopped(given.size()) + wanted);
   }
 
-  void SetUpPlace() {
+  void SetUpFolder() {
     QList<QUrl> places = {QUrl::fromLocalFile(QDir::homePath())};
     for (const auto kind : {QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation}) {
       if (const QString folder = QStandardPaths::writableLocation(kind); QDir(folder).exists())
@@ -281,7 +282,7 @@ class FileWindow : public QFileDialog {
 
   // If the user selects everything in a folder, Qt would open the first subfolder. So folders are removed
   // from the selection if it also contains files.
-  void KeepFoldersOutOfFiles() {
+  void DeselectFoldersAmongFiles() {
     const auto* files = findChild<QTreeView*>("treeView");
     if (!files) return;
     QItemSelectionModel* selection = files->selectionModel();
@@ -301,7 +302,7 @@ class FileWindow : public QFileDialog {
     });
   }
 
-  void AddExtra() {
+  void AddExtraDialog() {
     auto* grid = qobject_cast<QGridLayout*>(layout());
     extra_ = grid ? Dlg_CreateChild(request_->module, request_->extraDialog, Wnd_FromWidget(this),
                                     request_->procedure)
@@ -316,18 +317,18 @@ class FileWindow : public QFileDialog {
   ZWND extra_ = nullptr;
 };
 
-bool Ask(ZWND owner, FileDialog* request, QFileDialog::AcceptMode mode) {
+bool RunFileDialog(ZWND owner, FileDialog* request, QFileDialog::AcceptMode mode) {
   return Desk_HasDisplay() && ToolkitDialog<FileWindow>(owner, request, mode).RunUntilAccepted();
 }
 
 }  // namespace
 
 bool Dlg_ChooseFileToOpen(ZWND owner, FileDialog* request) {
-  return Ask(owner, request, QFileDialog::AcceptOpen);
+  return RunFileDialog(owner, request, QFileDialog::AcceptOpen);
 }
 
 bool Dlg_ChooseFileToSave(ZWND owner, FileDialog* request) {
-  return Ask(owner, request, QFileDialog::AcceptSave);
+  return RunFileDialog(owner, request, QFileDialog::AcceptSave);
 }
 
 bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path) {

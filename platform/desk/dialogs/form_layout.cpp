@@ -51,21 +51,21 @@ bool IsTall(const FormNode& node) {
 }
 
 // Determines which nodes of a row or column share the space that is left. These are the nodes with the option
-// "grow". If there are none, `can` decides for each node.
-std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
+// "grow". If there are none, `canExpand` decides for each node.
+std::vector<bool> FindExpandingNodes(Nodes nodes, bool (*canExpand)(const FormNode&)) {
   const bool anyGrows = std::ranges::any_of(nodes, HasExpandingContent);
-  std::vector<bool> takers;
+  std::vector<bool> expanding;
   for (const FormNode& node : nodes)
-    takers.push_back(node.kind == "stretch" || (anyGrows ? HasExpandingContent(node) : can(node)));
-  return takers;
+    expanding.push_back(node.kind == "stretch" || (anyGrows ? HasExpandingContent(node) : canExpand(node)));
+  return expanding;
 }
 
 // Properties that contain the minimum height to which `FitHeight` can reduce a sample or a list.
-constexpr char kLeastOfSample[] = "least_of_sample", kLeastOfList[] = "least_of_list";
+constexpr char kMinSampleHeight[] = "least_of_sample", kMinListHeight[] = "least_of_list";
 
 // Returns the default size of a control in characters and lines. If a value is 0, the widget determines its
 // size itself.
-QSize UsualExtent(const FormNode& node) {
+QSize GetDefaultSize(const FormNode& node) {
   if (IsOneOf(node, {"edit", "password", "hotkey", "combo", "slider", "progress"})) return {20, 0};
   if (IsOneOf(node, {"list", "tree", "columns"})) return {24, 8};
   if (node.kind == "path") return {32, 0};
@@ -77,10 +77,10 @@ QSize UsualExtent(const FormNode& node) {
   return {node.HasOption("wrap") ? 44 : 0, 0};
 }
 
-void SetLeastSize(const FormNode& node, QWidget* widget) {
+void SetMinimumSize(const FormNode& node, QWidget* widget) {
   constexpr int kFieldMargins = 10, kArrows = 20;
   const QFontMetrics metrics = widget->fontMetrics();
-  const QSize usual = UsualExtent(node);
+  const QSize usual = GetDefaultSize(node);
   const bool hasArrows = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);
   if (const int characters = node.Number("width", usual.width())) {
     int width = characters * metrics.horizontalAdvance('0') + kFieldMargins + (hasArrows ? kArrows : 0);
@@ -96,11 +96,11 @@ void SetLeastSize(const FormNode& node, QWidget* widget) {
     const int line = metrics.lineSpacing() + (hasItems ? kItemMargins : 0);
     widget->setMinimumHeight((lines + (node.kind == "columns")) * line +
                              (qobject_cast<QLabel*>(widget) ? 0 : kFieldMargins));
-    constexpr int kLeastLines = 3;
+    constexpr int kMinLines = 3;
     if (node.HasOption("nofocus"))
-      widget->setProperty(kLeastOfSample, line);
+      widget->setProperty(kMinSampleHeight, line);
     else if (hasItems || (node.kind == "custom" && !node.HasOption("field")))
-      widget->setProperty(kLeastOfList, std::min(kLeastLines * line, widget->minimumHeight()));
+      widget->setProperty(kMinListHeight, std::min(kMinLines * line, widget->minimumHeight()));
   }
 }
 
@@ -115,7 +115,7 @@ class Builder {
  public:
   struct Shared {
     void* module;
-    QLabel* untiedLabel = nullptr;
+    QLabel* pendingLabel = nullptr;
     bool failed = false;
   };
 
@@ -131,8 +131,8 @@ class Builder {
   int Gap() const { return parent_->fontMetrics().height() / 2; }
 
   void FillColumn(QBoxLayout* layout, Nodes nodes) {
-    const std::vector<bool> takers = Takers(nodes, IsTall);
-    bool taken = std::ranges::count(takers, true) > 0;
+    const std::vector<bool> expanding = FindExpandingNodes(nodes, IsTall);
+    bool taken = std::ranges::count(expanding, true) > 0;
     for (size_t i = 0; i < nodes.size(); ++i) {
       const FormNode& node = nodes[i];
       if (node.kind == "buttons") {
@@ -141,20 +141,20 @@ class Builder {
       }
       // Buttons in a column have the same width. Other small controls keep their own width.
       const bool keepsLeft = !IsWide(node) && !IsContainer(node) && !IsOneOf(node, {"button", "default"});
-      Add(layout, node, takers[i], keepsLeft ? Qt::AlignLeft : Qt::Alignment());
+      Add(layout, node, expanding[i], keepsLeft ? Qt::AlignLeft : Qt::Alignment());
     }
     if (!taken) layout->addStretch(1);
   }
 
   void FillRow(QBoxLayout* layout, Nodes nodes) {
-    const std::vector<bool> takers = Takers(nodes, IsWide);
+    const std::vector<bool> expanding = FindExpandingNodes(nodes, IsWide);
     const bool isHigh =
         std::ranges::any_of(nodes, [](const FormNode& node) { return IsTall(node) || IsContainer(node); });
     for (size_t i = 0; i < nodes.size(); ++i) {
       const bool keepsTop = isHigh && !IsTall(nodes[i]) && !IsContainer(nodes[i]);
-      Add(layout, nodes[i], takers[i], keepsTop ? Qt::AlignTop : Qt::Alignment());
+      Add(layout, nodes[i], expanding[i], keepsTop ? Qt::AlignTop : Qt::Alignment());
     }
-    if (std::ranges::count(takers, true) == 0) layout->addStretch(1);
+    if (std::ranges::count(expanding, true) == 0) layout->addStretch(1);
   }
 
   void Add(QBoxLayout* layout, const FormNode& node, bool takesRoom, Qt::Alignment alignment) {
@@ -191,7 +191,7 @@ class Builder {
 
   QLayout* Grid(const FormNode& node) {
     auto* grid = new QGridLayout;
-    const std::vector<bool> rowTakers = Takers(node.children, IsTall);
+    const std::vector<bool> expandingRows = FindExpandingNodes(node.children, IsTall);
     const bool anyGrows = HasExpandingContent(node);
     bool anyWide = false;
     for (int row = 0; row < std::ssize(node.children); ++row) {
@@ -205,7 +205,7 @@ class Builder {
           anyWide = true;
         }
       }
-      grid->setRowStretch(row, rowTakers[row]);
+      grid->setRowStretch(row, expandingRows[row]);
     }
     if (!anyWide) grid->setColumnStretch(grid->columnCount(), 1);
     if (!IsTall(node)) grid->setRowStretch(grid->rowCount(), 1);
@@ -216,10 +216,10 @@ class Builder {
   // start a new row.
   QLayout* Form(const FormNode& node) {
     FormNode grid{"grid"};
-    bool behindLabel = false;
+    bool isAfterLabel = false;
     for (const FormNode& child : node.children) {
       const bool begins = IsContainer(child) || IsOneOf(child, {"label", "check", "radio", "space", "line"});
-      if (grid.children.empty() || (begins && !behindLabel)) {
+      if (grid.children.empty() || (begins && !isAfterLabel)) {
         grid.children.push_back({"row", FormNode::kNoId, "", {}, {child}});
         grid.children.back().children[0].options["span"] = "2";
       } else {
@@ -228,7 +228,7 @@ class Builder {
         cells[0].options.erase("span");
         cells[1].children.push_back(child);
       }
-      behindLabel = child.kind == "label";
+      isAfterLabel = child.kind == "label";
     }
     auto* layout = static_cast<QGridLayout*>(Grid(grid));
     for (int column = 0; column < layout->columnCount(); ++column)
@@ -267,10 +267,10 @@ class Builder {
       radios_->addButton(static_cast<QAbstractButton*>(control));
     }
     if (node.kind == "label") {
-      shared_->untiedLabel = static_cast<QLabel*>(control);
-      shared_->untiedLabel->setBuddy(control);  // otherwise, Qt would display its "&"
-    } else if (shared_->untiedLabel) {
-      Wnd_LinkLabel(std::exchange(shared_->untiedLabel, nullptr), control);
+      shared_->pendingLabel = static_cast<QLabel*>(control);
+      shared_->pendingLabel->setBuddy(control);  // otherwise, Qt would display its "&"
+    } else if (shared_->pendingLabel) {
+      Wnd_LinkLabel(std::exchange(shared_->pendingLabel, nullptr), control);
     }
     return control;
   }
@@ -293,7 +293,7 @@ class Builder {
   Piece Build(const FormNode& node) {
     const Piece piece = BuildPlain(node);
     if (QWidget* widget = piece.widget) {
-      SetLeastSize(node, widget);
+      SetMinimumSize(node, widget);
       if (node.HasOption("disabled")) Dlg_Enable(Wnd_FromWidget(widget), kSelf, false);
       if (node.HasOption("hidden")) Dlg_Show(Wnd_FromWidget(widget), kSelf, false);
       if (node.HasOption("tip")) widget->setToolTip(EscapeTipText(ToQt(node.Text("tip"))));
@@ -326,7 +326,7 @@ bool HasExpandingContent(const FormNode& node) {
 }
 
 void FitHeight(QWidget* dialog, int maxHeight) {
-  for (const char* least : {kLeastOfSample, kLeastOfList}) {
+  for (const char* least : {kMinSampleHeight, kMinListHeight}) {
     const int excess = dialog->sizeHint().height() - maxHeight;
     if (excess <= 0) return;
     for (QWidget* widget : dialog->findChildren<QWidget*>()) {

@@ -41,15 +41,15 @@ DialogWindow* BuildDialog(void* module, uint32_t number, ZWND owner, DialogProc 
 // Makes drop-down lists wide enough for the items that the dialog's procedure has added, up to a certain
 // width.
 void WidenChoices(const QWidget& dialog) {
-  constexpr int kMostCharacters = 40, kMostItems = 100, kArrowAndMargins = 36;
+  constexpr int kMaxCharacters = 40, kMaxItems = 100, kArrowAndMargins = 36;
   for (QComboBox* box : dialog.findChildren<QComboBox*>()) {
     const QFontMetrics metrics = box->fontMetrics();
     int widest = 0;
-    for (int i = 0; i < std::min(box->count(), kMostItems); ++i) {
+    for (int i = 0; i < std::min(box->count(), kMaxItems); ++i) {
       const int picture = box->itemIcon(i).isNull() ? 0 : box->iconSize().width();
       widest = std::max(widest, picture + metrics.horizontalAdvance(box->itemText(i)));
     }
-    widest = std::min(widest, kMostCharacters * metrics.horizontalAdvance('0'));
+    widest = std::min(widest, kMaxCharacters * metrics.horizontalAdvance('0'));
     if (widest + kArrowAndMargins > std::max(box->minimumWidth(), box->minimumSizeHint().width()))
       box->setMinimumWidth(widest + kArrowAndMargins);
   }
@@ -119,9 +119,9 @@ bool DialogWindow::Prepare() {
   if (layout()) {
     layout()->activate();
     const ZRECT area = Desk_WorkAreaOf(parentWidget() ? Wnd_FromWidget(parentWidget()) : handle);
-    const int most = area.Height() - style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    FitHeight(this, most);
-    if (resizable_ && height() > most) resize(width(), most);
+    const int maxHeight = area.Height() - style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    FitHeight(this, maxHeight);
+    if (resizable_ && height() > maxHeight) resize(width(), maxHeight);
   }
   if (!testAttribute(Qt::WA_Moved)) Dlg_Center(handle);
   if (!focusWidget() || !focusWidget()->isEnabled()) FocusFirstControl(this);
@@ -255,10 +255,10 @@ void Dlg_End(ZWND dialog, int result) {
   if (auto* window = Wnd_GetWidgetAs<DialogWindow>(dialog)) window->End(result);
 }
 
-void Dlg_Center(ZWND window, ZWND over) {
+void Dlg_Center(ZWND window, ZWND relativeTo) {
   QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
-  const QWidget* reference = over ? Wnd_Widget(over) : widget->parentWidget();
+  const QWidget* reference = relativeTo ? Wnd_Widget(relativeTo) : widget->parentWidget();
   if (reference && (!reference->isVisible() || reference->isMinimized())) reference = nullptr;
   const ZWND referenceWindow = Wnd_FromWidget(const_cast<QWidget*>(reference));
   const ZRECT area = reference ? Desk_WorkAreaOf(referenceWindow) : Desk_WorkAreaAt(Desk_PointerPosition());
@@ -297,8 +297,8 @@ void Dlg_SetMinimumSize(ZWND dialog, ZSIZE size) {
   if (!widget) return;
   const QSize needed = widget->layout() ? widget->layout()->totalMinimumSize() : widget->minimumSize();
   // The caller can only increase the minimum size that the controls need, not reduce it.
-  const QSize least(size.width ? size.width : needed.width(), size.height ? size.height : needed.height());
-  widget->setMinimumSize(widget->layout() ? least.expandedTo(needed) : least);
+  const QSize minimum(size.width ? size.width : needed.width(), size.height ? size.height : needed.height());
+  widget->setMinimumSize(widget->layout() ? minimum.expandedTo(needed) : minimum);
 }
 
 void Dlg_DisableAutoLayout(ZWND dialog) {

@@ -15,7 +15,7 @@
 namespace desk {
 namespace {
 
-QAbstractItemModel* ModelOf(ZWND dialog, int id) {
+QAbstractItemModel* FindModel(ZWND dialog, int id) {
   QWidget* control = FindControl(dialog, id);
   if (auto* box = qobject_cast<QComboBox*>(control)) return box->model();
   auto* view = qobject_cast<QTreeWidget*>(control);
@@ -23,17 +23,17 @@ QAbstractItemModel* ModelOf(ZWND dialog, int id) {
 }
 
 QVariant Get(ZWND dialog, int id, int index, int role, int column = 0) {
-  const QAbstractItemModel* model = ModelOf(dialog, id);
+  const QAbstractItemModel* model = FindModel(dialog, id);
   return model ? model->index(index, column).data(role) : QVariant();
 }
 
 void Set(ZWND dialog, int id, int index, int role, const QVariant& value, int column = 0) {
   const NotificationBlocker quiet;
-  QAbstractItemModel* model = ModelOf(dialog, id);
+  QAbstractItemModel* model = FindModel(dialog, id);
   if (model && model->hasIndex(index, column)) model->setData(model->index(index, column), value, role);
 }
 
-QTreeWidgetItem* RowOf(ZWND dialog, int id, int index) {
+QTreeWidgetItem* FindRowItem(ZWND dialog, int id, int index) {
   auto* view = FindControl<QTreeWidget>(dialog, id);
   return view ? view->topLevelItem(index) : nullptr;
 }
@@ -59,7 +59,7 @@ class KeepSelection {
   QString text_;
 };
 
-int SortedPlace(const QAbstractItemModel& model, const QString& text) {
+int FindSortedPosition(const QAbstractItemModel& model, const QString& text) {
   int low = 0, high = model.rowCount();
   while (low < high) {
     const int middle = (low + high) / 2;
@@ -74,7 +74,7 @@ int SortedPlace(const QAbstractItemModel& model, const QString& text) {
 
 template <class Matches>
 int FindRow(ZWND dialog, int id, const Matches& matches) {
-  const QAbstractItemModel* model = ModelOf(dialog, id);
+  const QAbstractItemModel* model = FindModel(dialog, id);
   for (int row = 0; model && row < model->rowCount(); ++row) {
     if (matches(model->index(row, 0))) return row;
   }
@@ -91,15 +91,15 @@ void List_Clear(ZWND dialog, int id) {
 
 int List_Add(ZWND dialog, int id, std::string_view text, intptr_t data) {
   const ZWND list = Dlg_GetControl(dialog, id);
-  const QAbstractItemModel* model = ModelOf(list, kSelf);
+  const QAbstractItemModel* model = FindModel(list, kSelf);
   if (!model) return kNoItem;
   const bool sorted = Wnd_Widget(list)->property(kSortedProperty).toBool();
-  return List_Insert(list, kSelf, sorted ? SortedPlace(*model, MixedToQt(text)) : kNoItem, text, data);
+  return List_Insert(list, kSelf, sorted ? FindSortedPosition(*model, MixedToQt(text)) : kNoItem, text, data);
 }
 
 int List_Insert(ZWND dialog, int id, int index, std::string_view text, intptr_t data) {
   const ZWND list = Dlg_GetControl(dialog, id);
-  QAbstractItemModel* model = ModelOf(list, kSelf);
+  QAbstractItemModel* model = FindModel(list, kSelf);
   if (!model) return kNoItem;
   if (index < 0 || index > model->rowCount()) index = model->rowCount();
   const NotificationBlocker quiet;
@@ -126,12 +126,12 @@ void List_Remove(ZWND dialog, int id, int index) {
   // Otherwise, the list would select the next item.
   if (auto* view = FindControl<QTreeWidget>(dialog, id); view && view->currentIndex().row() == index)
     view->selectionModel()->clearCurrentIndex();
-  if (QAbstractItemModel* model = ModelOf(dialog, id)) model->removeRow(index);
+  if (QAbstractItemModel* model = FindModel(dialog, id)) model->removeRow(index);
 }
 
 int List_Count(ZWND dialog, int id) {
   if (auto* tabs = FindControl<QTabWidget>(dialog, id)) return tabs->count();
-  const QAbstractItemModel* model = ModelOf(dialog, id);
+  const QAbstractItemModel* model = FindModel(dialog, id);
   return model ? model->rowCount() : 0;
 }
 
@@ -166,8 +166,8 @@ void List_SetPicture(ZWND dialog, int id, int index, const Picture& picture) {
 void List_Enable(ZWND dialog, int id, int index, bool enabled) {
   const NotificationBlocker quiet;
   if (auto* tabs = FindControl<QTabWidget>(dialog, id)) tabs->setTabEnabled(index, enabled);
-  if (QTreeWidgetItem* row = RowOf(dialog, id, index)) row->setDisabled(!enabled);
-  auto* model = qobject_cast<QStandardItemModel*>(ModelOf(dialog, id));
+  if (QTreeWidgetItem* row = FindRowItem(dialog, id, index)) row->setDisabled(!enabled);
+  auto* model = qobject_cast<QStandardItemModel*>(FindModel(dialog, id));
   if (model && model->item(index)) model->item(index)->setEnabled(enabled);
 }
 

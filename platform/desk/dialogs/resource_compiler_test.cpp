@@ -10,7 +10,7 @@ namespace {
 
 using ResourceCompiler = platform::TestFolder;
 
-TEST_F(ResourceCompiler, NamesWhatIsWrongAndWhere) {
+TEST_F(ResourceCompiler, ReportsErrorsWithTheirPosition) {
   const struct {
     const char* forms;
     const char* message;

@@ -61,7 +61,7 @@ class FormReader {
 };
 
 // Qt's German texts. Only the names of some keys are replaced, because the reader has other names for them.
-class GermanTexts : public QTranslator {
+class GermanTranslator : public QTranslator {
   QString translate(const char* context, const char* text, const char* remark, int count) const override {
     constexpr std::pair<std::string_view, const char*> kKeys[] = {
         {"Return", "Eingabe"}, {"Enter", "Eingabe"}, {"Up", "Auf"}, {"Down", "Ab"}};
@@ -111,7 +111,7 @@ std::vector<uint32_t> Res_ListIds(void* module, std::string_view kind) {
 void Res_SetToolkitLanguage(uint32_t locale) {
   constexpr uint32_t kLanguageBits = 0x3FF, kGerman = 7;
   Desk_Start();
-  static QTranslator* const translator = new GermanTexts;
+  static QTranslator* const translator = new GermanTranslator;
   QCoreApplication::removeTranslator(translator);
   german = (locale & kLanguageBits) == kGerman;
   if (german && translator->load("qtbase_de", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))

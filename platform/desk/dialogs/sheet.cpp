@@ -23,7 +23,7 @@ class SheetWindow : public DialogWindow {
            [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) { return OnMessage(message, wparam); });
     setWindowTitle(MixedToQt(sheet->caption));
     Wnd_SetId(Wnd_FromWidget(tabs_), kIdSheetTabs);
-    tabs_->setUsesScrollButtons(sheet->pages.size() > kMostTabsInARow);
+    tabs_->setUsesScrollButtons(sheet->pages.size() > kMaxTabsInARow);
     bool grows = false;
     for (size_t index = 0; index < sheet->pages.size(); ++index) grows |= AddPage(static_cast<int>(index));
     auto* layout = new QVBoxLayout(this);
@@ -58,7 +58,7 @@ class SheetWindow : public DialogWindow {
   }
 
  private:
-  static constexpr size_t kMostTabsInARow = 10;
+  static constexpr size_t kMaxTabsInARow = 10;
 
   struct Page {
     ZWND window;

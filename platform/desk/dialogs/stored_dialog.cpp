@@ -51,7 +51,7 @@ bool IsClass(const StoredItem& item, const char* name) {
   return ToQt(item.className).compare(name, Qt::CaseInsensitive) == 0;
 }
 
-const char* ButtonWord(uint32_t kind) {
+const char* GetButtonKind(uint32_t kind) {
   switch (kind) {
     case kDefaultPush:
       return "default";
@@ -77,7 +77,7 @@ FormNode Describe(const StoredItem& item) {
     if (set) node.options[option] = "";
   };
   if (IsClass(item, "Button")) {
-    node.kind = ButtonWord(kind);
+    node.kind = GetButtonKind(kind);
     flag("tristate", kind == kThreeState || kind == kAutoThreeState);
   } else if (IsClass(item, "Static")) {
     node.kind = item.style & kStaticNoPrefix ? "text" : "label";
@@ -130,7 +130,7 @@ QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
 
 void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
   QButtonGroup* radios = nullptr;
-  QLabel* untiedLabel = nullptr;
+  QLabel* pendingLabel = nullptr;
   int tabNumber = 0;
   for (const StoredItem& item : items) {
     QWidget* widget = MakeItem(item, dialog);
@@ -144,11 +144,11 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
       radios = nullptr;
     }
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
-      untiedLabel = label;
-    } else if (untiedLabel && (widget->focusPolicy() & Qt::TabFocus)) {
+      pendingLabel = label;
+    } else if (pendingLabel && (widget->focusPolicy() & Qt::TabFocus)) {
       // If a button follows, the text is only a label for the button if it contains a mnemonic.
-      const bool isLabel = !qobject_cast<QPushButton*>(widget) || untiedLabel->text().contains('&');
-      QLabel* const text = std::exchange(untiedLabel, nullptr);
+      const bool isLabel = !qobject_cast<QPushButton*>(widget) || pendingLabel->text().contains('&');
+      QLabel* const text = std::exchange(pendingLabel, nullptr);
       if (isLabel) Wnd_LinkLabel(text, widget);
     }
   }

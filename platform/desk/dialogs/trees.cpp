@@ -8,18 +8,18 @@ QTreeWidgetItem* ItemOrRoot(ZWND dialog, int id, TreeItem item) {
   return view ? view->Item(item) : nullptr;
 }
 
-QTreeWidgetItem* ItemOf(ZWND dialog, int id, TreeItem item) {
+QTreeWidgetItem* FindItem(ZWND dialog, int id, TreeItem item) {
   return item ? ItemOrRoot(dialog, id, item) : nullptr;
 }
 
 QVariant Get(ZWND dialog, int id, TreeItem item, int role) {
-  const QTreeWidgetItem* found = ItemOf(dialog, id, item);
+  const QTreeWidgetItem* found = FindItem(dialog, id, item);
   return found ? found->data(0, role) : QVariant();
 }
 
 void Set(ZWND dialog, int id, TreeItem item, int role, const QVariant& value) {
   const NotificationBlocker quiet;
-  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) found->setData(0, role, value);
+  if (QTreeWidgetItem* found = FindItem(dialog, id, item)) found->setData(0, role, value);
 }
 
 }  // namespace
@@ -38,7 +38,7 @@ TreeItem Tree_Add(ZWND dialog, int id, TreeItem parent, std::string_view text, i
   const TreeItem number = ItemView::GetItemNumber(item);
   Tree_SetText(tree, kSelf, number, text);
   item->setData(0, kDataRole, static_cast<qlonglong>(data));
-  const int place = before ? above->indexOfChild(ItemOf(tree, kSelf, before)) : -1;
+  const int place = before ? above->indexOfChild(FindItem(tree, kSelf, before)) : -1;
   above->insertChild(place < 0 ? above->childCount() : place, item);
   return number;
 }
@@ -49,7 +49,7 @@ void Tree_Remove(ZWND dialog, int id, TreeItem item) {
 }
 
 TreeItem Tree_Parent(ZWND dialog, int id, TreeItem item) {
-  const QTreeWidgetItem* found = ItemOf(dialog, id, item);
+  const QTreeWidgetItem* found = FindItem(dialog, id, item);
   return found ? ItemView::GetItemNumber(found->parent()) : 0;
 }
 
@@ -93,7 +93,7 @@ void Tree_Select(ZWND dialog, int id, TreeItem item) {
   if (!view) return;
   const NotificationBlocker quiet;
   view->clearSelection();
-  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) {
+  if (QTreeWidgetItem* found = FindItem(dialog, id, item)) {
     view->setCurrentItem(found, 0, QItemSelectionModel::ClearAndSelect);
     view->scrollToItem(found);
   }
@@ -101,12 +101,12 @@ void Tree_Select(ZWND dialog, int id, TreeItem item) {
 
 void Tree_Expand(ZWND dialog, int id, TreeItem item, bool expanded) {
   const NotificationBlocker quiet;
-  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) found->setExpanded(expanded);
+  if (QTreeWidgetItem* found = FindItem(dialog, id, item)) found->setExpanded(expanded);
 }
 
 void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int limit) {
   const NotificationBlocker quiet;
-  if (QTreeWidgetItem* found = ItemOf(dialog, id, item))
+  if (QTreeWidgetItem* found = FindItem(dialog, id, item))
     FindControl<ItemView>(dialog, id)->BeginRename(found, limit);
 }
 

@@ -17,7 +17,7 @@ namespace desk {
 namespace {
 
 // Returns the single-line text field of a control; null if the control has none.
-QLineEdit* LineOf(ZWND dialog, int id) {
+QLineEdit* FindLineEdit(ZWND dialog, int id) {
   QWidget* control = FindControl(dialog, id);
   if (auto* box = qobject_cast<QComboBox*>(control)) return box->lineEdit();
   if (qobject_cast<QAbstractSpinBox*>(control)) return control->findChild<QLineEdit*>();
@@ -49,7 +49,7 @@ class PicturePainter : public QObject {
 std::string Dlg_Text(ZWND dialog, int id) {
   QWidget* control = FindControl(dialog, id);
   if (auto* path = dynamic_cast<PathField*>(control)) return path->Path();
-  if (auto* line = LineOf(dialog, id)) return FromQt(line->text());
+  if (auto* line = FindLineEdit(dialog, id)) return FromQt(line->text());
   if (auto* memo = qobject_cast<QPlainTextEdit*>(control)) {
     // `toPlainText` can't be used, because it replaces non-breaking spaces with ordinary ones.
     QString text = memo->document()->toRawText();
@@ -71,7 +71,7 @@ void Dlg_SetText(ZWND dialog, int id, std::string_view text) {
   // bytes. If the text is only displayed, it can also contain file names in UTF-8.
   if (auto* path = dynamic_cast<PathField*>(control)) {
     path->SetPath(text);
-  } else if (auto* line = LineOf(dialog, id)) {
+  } else if (auto* line = FindLineEdit(dialog, id)) {
     line->setText(line->isReadOnly() ? MixedToQt(text) : ToQt(text));
     if (line->isReadOnly()) line->setCursorPosition(0);
   } else if (auto* memo = qobject_cast<QPlainTextEdit*>(control)) {
@@ -103,24 +103,24 @@ void Dlg_SetPicture(ZWND dialog, int id, const Picture& picture) {
 
 void Dlg_SetMaxLength(ZWND dialog, int id, int characters) {
   const NotificationBlocker quiet;
-  if (auto* line = LineOf(dialog, id)) line->setMaxLength(characters);
+  if (auto* line = FindLineEdit(dialog, id)) line->setMaxLength(characters);
   if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setProperty(kLimitProperty, characters);
 }
 
 void Dlg_SetReadOnly(ZWND dialog, int id, bool readOnly) {
   if (auto* number = FindControl<QAbstractSpinBox>(dialog, id)) number->setReadOnly(readOnly);
-  if (auto* line = LineOf(dialog, id)) line->setReadOnly(readOnly);
+  if (auto* line = FindLineEdit(dialog, id)) line->setReadOnly(readOnly);
   if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setReadOnly(readOnly);
 }
 
 bool Dlg_IsModified(ZWND dialog, int id) {
-  if (auto* line = LineOf(dialog, id)) return line->isModified();
+  if (auto* line = FindLineEdit(dialog, id)) return line->isModified();
   auto* memo = FindControl<QPlainTextEdit>(dialog, id);
   return memo && memo->document()->isModified();
 }
 
 TextRange Dlg_TextSelection(ZWND dialog, int id) {
-  if (auto* line = LineOf(dialog, id)) {
+  if (auto* line = FindLineEdit(dialog, id)) {
     if (line->hasSelectedText()) return {line->selectionStart(), line->selectionEnd()};
     return {line->cursorPosition(), line->cursorPosition()};
   }
@@ -131,7 +131,7 @@ TextRange Dlg_TextSelection(ZWND dialog, int id) {
 
 void Dlg_SelectText(ZWND dialog, int id, int start, int end) {
   const auto within = [](int place, int length) { return place < 0 || place > length ? length : place; };
-  if (auto* line = LineOf(dialog, id)) {
+  if (auto* line = FindLineEdit(dialog, id)) {
     const int length = static_cast<int>(line->text().size());
     line->setCursorPosition(within(start, length));
     line->cursorForward(true, within(end, length) - within(start, length));
@@ -146,7 +146,7 @@ void Dlg_SelectText(ZWND dialog, int id, int start, int end) {
 
 void Dlg_ReplaceSelection(ZWND dialog, int id, std::string_view text) {
   const NotificationBlocker quiet;
-  if (auto* line = LineOf(dialog, id)) line->insert(ToQt(text));
+  if (auto* line = FindLineEdit(dialog, id)) line->insert(ToQt(text));
   if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->insertPlainText(ToQt(text));
 }
 
@@ -167,15 +167,15 @@ void Dlg_SetInt(ZWND dialog, int id, int value) {
   Dlg_SetText(dialog, id, std::to_string(value));
 }
 
-void Dlg_SetRange(ZWND dialog, int id, int least, int most, int step) {
+void Dlg_SetRange(ZWND dialog, int id, int min, int max, int step) {
   const NotificationBlocker quiet;
-  if (auto* bar = FindControl<QProgressBar>(dialog, id)) bar->setRange(least, most);
+  if (auto* bar = FindControl<QProgressBar>(dialog, id)) bar->setRange(min, max);
   if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) {
-    slider->setRange(least, most);
+    slider->setRange(min, max);
     slider->setSingleStep(step);
   }
   if (auto* number = FindControl<QSpinBox>(dialog, id)) {
-    number->setRange(least, most);
+    number->setRange(min, max);
     number->setSingleStep(step);
   }
 }

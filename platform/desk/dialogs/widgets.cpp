@@ -21,7 +21,7 @@
 namespace desk {
 namespace {
 
-constexpr int kLargestNumber = 32767;
+constexpr int kDefaultMaximum = 32767;
 constexpr int kPictureSize = 32;
 
 template <class Sender, class Signal>
@@ -51,7 +51,7 @@ QWidget* MakeText(const FormNode& node, QWidget* parent) {
   return label;
 }
 
-QWidget* MakeLine(const FormNode& node, QWidget* parent) {
+QWidget* MakeTextField(const FormNode& node, QWidget* parent) {
   QLineEdit* field = node.kind == "path" ? new PathField(parent) : new CompactWidget<QLineEdit>(parent);
   if (node.kind != "path") Wnd_RestrictToCodePage(field);
   if (node.kind == "password") field->setEchoMode(QLineEdit::Password);
@@ -62,7 +62,7 @@ QWidget* MakeLine(const FormNode& node, QWidget* parent) {
 
 // If the text is longer than the limit, removes the excess characters before the caret, which the user has
 // just typed or pasted.
-void KeepToLimit(QPlainTextEdit* memo) {
+void EnforceLimit(QPlainTextEdit* memo) {
   const int limit = memo->property(kLimitProperty).toInt();
   const int excess = memo->document()->characterCount() - 1 - limit;
   if (limit <= 0 || excess <= 0) return;
@@ -93,7 +93,7 @@ QWidget* MakeMemo(const FormNode& node, QWidget* parent) {
   Wnd_RestrictToCodePage(memo);
   QObject::connect(memo, &QPlainTextEdit::textChanged, memo, [memo] {
     if (NotificationBlocker::IsActive()) return;
-    KeepToLimit(memo);
+    EnforceLimit(memo);
     Dlg_Notify(memo, kChanged);
   });
   return memo;
@@ -118,7 +118,7 @@ class NumberField : public QSpinBox {
 
 QWidget* MakeNumber(const FormNode& node, QWidget* parent) {
   auto* number = new NumberField(parent);
-  number->setRange(node.Number("min"), node.Number("max", kLargestNumber));
+  number->setRange(node.Number("min"), node.Number("max", kDefaultMaximum));
   number->setSingleStep(node.Number("step", 1));
   number->setSuffix(ToQt(node.Text("suffix")));
   number->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
@@ -175,7 +175,7 @@ QWidget* MakeProgress(const FormNode& node, QWidget* parent) {
   return bar;
 }
 
-QWidget* MakeRule(const FormNode&, QWidget* parent) {
+QWidget* MakeSeparatorLine(const FormNode&, QWidget* parent) {
   auto* line = new QFrame(parent);
   line->setFrameStyle(QFrame::HLine | QFrame::Sunken);
   return line;
@@ -215,8 +215,8 @@ QWidget* MakeCustom(const FormNode& node, QWidget* parent) {
 QWidget* MakeBareControl(const FormNode& node, QWidget* parent) {
   static const std::map<std::string_view, QWidget* (*)(const FormNode&, QWidget*)> kMakers = {
       {"label", MakeText},      {"text", MakeText},
-      {"edit", MakeLine},       {"password", MakeLine},
-      {"path", MakeLine},       {"memo", MakeMemo},
+      {"edit", MakeTextField},  {"password", MakeTextField},
+      {"path", MakeTextField},  {"memo", MakeMemo},
       {"number", MakeNumber},   {"check", MakeButton},
       {"radio", MakeButton},    {"button", MakeButton},
       {"default", MakeButton},  {"list", MakeItemView},
@@ -224,7 +224,7 @@ QWidget* MakeBareControl(const FormNode& node, QWidget* parent) {
       {"choice", MakeComboBox}, {"combo", MakeComboBox},
       {"slider", MakeSlider},   {"progress", MakeProgress},
       {"busy", MakeProgress},   {"picture", MakePictureLabel},
-      {"hotkey", MakeHotKey},   {"line", MakeRule},
+      {"hotkey", MakeHotKey},   {"line", MakeSeparatorLine},
       {"custom", MakeCustom}};
   const auto maker = kMakers.find(node.kind);
   return maker == kMakers.end() ? nullptr : maker->second(node, parent);

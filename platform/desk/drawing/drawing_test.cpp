@@ -28,7 +28,7 @@ std::vector<uint32_t> Drawn(ZSIZE size, const std::function<void(ZDC)>& draw) {
   return canvas.ToPicture().Pixels();
 }
 
-TEST_F(DrawingTest, ARecordingHasTransformedPlacesAndLeavesOutWhatIsClipped) {
+TEST_F(DrawingTest, RecordsTransformedCoordinatesWithoutClippedParts) {
   const Recording recording({200, 100});
   const ZDC dc = recording.GetSurface();
   const Font font({.face = "Any"});
@@ -52,7 +52,7 @@ TEST_F(DrawingTest, ARecordingHasTransformedPlacesAndLeavesOutWhatIsClipped) {
   EXPECT_THAT(recording.GetTexts(), ElementsAre("24,12 one two three", "-14.5,32 cut"));
 }
 
-TEST_F(DrawingTest, LabelsAlignShortenAndWrap) {
+TEST_F(DrawingTest, AlignsShortensAndWrapsLabels) {
   const struct {
     uint32_t flags;
     std::string_view text;
@@ -70,7 +70,7 @@ TEST_F(DrawingTest, LabelsAlignShortenAndWrap) {
   }
 }
 
-TEST_F(DrawingTest, MeasuresAreTheDesignsAtEverySize) {
+TEST_F(DrawingTest, KeepsTheProportionsOfAFontAtEverySize) {
   UseRealFonts();
   for (const double size : {PointsToPixels(10), 200.0, 5000.0}) {
     const Font arial({"ARIAL", size});
@@ -89,7 +89,7 @@ TEST_F(DrawingTest, MeasuresAreTheDesignsAtEverySize) {
   EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
 }
 
-TEST_F(DrawingTest, ABytesGlyphFollowsTheCharacterSetAndItsPlaceKeepsFractions) {
+TEST_F(DrawingTest, ChoosesGlyphsByCharacterSetAndPlacesThemAtFractions) {
   UseRealFonts();
   const auto drawn = [](uint8_t set, std::string_view text, double x = 2, std::vector<double> widths = {}) {
     const Font font({.face = "Times New Roman", .characterSet = set});
@@ -106,7 +106,7 @@ TEST_F(DrawingTest, ABytesGlyphFollowsTheCharacterSetAndItsPlaceKeepsFractions) 
   EXPECT_EQ(drawn(kAnsiSet, " l", 2, {10.5, 1}), drawn(kAnsiSet, "l", 12.5));
 }
 
-TEST_F(DrawingTest, FillsMeetWithoutSeamsAndClipsHoldAtAnyScale) {
+TEST_F(DrawingTest, DrawsAdjacentRectanglesWithoutGapsAndClipsExactly) {
   const ZCOLOR half = WithOpacity(kBlack, 128);
   const std::vector<uint32_t> row = Drawn({15, 1}, [&](ZDC dc) {
     Draw_Scale(dc, 1.5, 1);
@@ -123,7 +123,7 @@ TEST_F(DrawingTest, FillsMeetWithoutSeamsAndClipsHoldAtAnyScale) {
   EXPECT_THAT(clipped, ElementsAre(0, 0xFFFFFFFF, 0, 0xFFFFFFFF, 0xFF000000, 0));
 }
 
-TEST_F(DrawingTest, PicturesKeepTransparencyShrinkSmoothlyAndTakeThePalettesColors) {
+TEST_F(DrawingTest, ScalesPicturesAndAppliesPaletteColors) {
   const std::vector<uint32_t> pixels = {0xFFFF0000, 0x00000000, 0x800000FF, 0xFF00FF00};
   EXPECT_EQ(Picture::FromBytes(Picture::FromPixels({2, 2}, pixels).ToPng()).Pixels(), pixels);
   EXPECT_FALSE(Picture::FromPixels({2, 3}, pixels) || Picture::FromBytes("<svg") ||
@@ -146,7 +146,7 @@ TEST_F(DrawingTest, PicturesKeepTransparencyShrinkSmoothlyAndTakeThePalettesColo
   EXPECT_EQ(asOnePixel(square, {.textColor = Rgb(1, 2, 3)}), 0xFF010203);
 }
 
-TEST_F(DrawingTest, APictureInAMarkedMenuEntryTakesTheColorOfItsText) {
+TEST_F(DrawingTest, DrawsThePictureOfASelectedMenuItemInItsTextColor) {
   UseThemedStyle();
   QStyleOptionMenuItem entry;
   entry.rect = {0, 0, 200, 24};

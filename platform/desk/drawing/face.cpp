@@ -18,7 +18,7 @@ namespace desk {
 namespace {
 
 constexpr int kDesignSize = 2048;  // pixels; so large that hinting doesn't change any measures
-constexpr size_t kMostSizes = 24;
+constexpr size_t kMaxSizes = 24;
 constexpr double kTestSize = 16;
 constexpr double kTestWidth = 10 / kTestSize;
 constexpr Face::Measures kTestMeasures{12 / kTestSize, 4 / kTestSize, 0,
@@ -32,7 +32,7 @@ constexpr char kMono[] = "Liberation Mono";
 
 bool testFace = false;
 
-const char* StandInByName(const QString& name) {
+const char* FindReplacement(const QString& name) {
   static const QRegularExpression kSansNames(
       "^(arial|helv|helvetica|ms sans serif|microsoft sans serif|ms shell dlg.*|swiss|system|small "
       "fonts|geneva|"
@@ -57,16 +57,16 @@ QString ChooseFamily(const FontSpec& spec) {
   static const QRegularExpression kNationalEnding(" (ce|cyr|greek|tur|baltic|\\(.*\\))$");
   const QString name = ToQt(spec.face).toLower().remove(kNationalEnding);
   if (IsInstalled(name)) return name;
-  if (const char* standIn = StandInByName(name)) return standIn;
+  if (const char* replacement = FindReplacement(name)) return replacement;
 
   // The system has a similar font for many of those that are not installed. But if it doesn't recognize a
   // name, it returns a default font that is much wider than most, so that font isn't used.
-  const QString alike = QFontInfo(QFont(name)).family();
-  if (!name.isEmpty() && alike != QFontInfo(QFont("no such face")).family()) return alike;
+  const QString similar = QFontInfo(QFont(name)).family();
+  if (!name.isEmpty() && similar != QFontInfo(QFont("no such face")).family()) return similar;
   return spec.family == FontFamily::kRoman ? kSerif : spec.family == FontFamily::kModern ? kMono : kSans;
 }
 
-uint32_t CodePageOf(uint8_t characterSet) {
+uint32_t GetCodePage(uint8_t characterSet) {
   static const std::map<uint8_t, uint32_t> kPages = {{kOemSet, platform::kOem},
                                                      {161, 1253},
                                                      {162, 1254},
@@ -85,7 +85,7 @@ bool IsSymbolFace(const FontSpec& spec) {
          platform::EqualNoCase(spec.face, "Wingdings");
 }
 
-CharacterSet SetOfPage(uint32_t codePage) {
+CharacterSet MakeCodePageSet(uint32_t codePage) {
   CharacterSet set;
   for (size_t character = ' '; character < set.codes.size(); ++character) {
     const std::u32string codes = platform::Decode(std::string(1, static_cast<char>(character)), codePage);
@@ -95,14 +95,14 @@ CharacterSet SetOfPage(uint32_t codePage) {
   return set;
 }
 
-CharacterSet SetOfSigns(platform::SignToUnicode toUnicode) {
+CharacterSet MakeSymbolSet(platform::SignToUnicode toUnicode) {
   CharacterSet set{.isSymbol = true};
   for (size_t character = ' '; character < set.codes.size(); ++character)
     set.codes[character] = toUnicode(static_cast<uint8_t>(character));
   return set;
 }
 
-char32_t CodeOf(uint8_t character, const FontSpec& spec, const QRawFont& font) {
+char32_t GetCharacterCode(uint8_t character, const FontSpec& spec, const QRawFont& font) {
   if (character < ' ') return 0;
   // Real symbol fonts contain their glyphs from this character code on.
   constexpr char32_t kSymbolArea = 0xF000;
@@ -120,12 +120,12 @@ const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
     const platform::SignToUnicode known = platform::FindSymbolConverter(spec.face),
                                   toUnicode = known ? known : platform::SymbolToUnicode;
     const auto face = faces->find(toUnicode);
-    return face != faces->end() ? face->second : (*faces)[toUnicode] = SetOfSigns(toUnicode);
+    return face != faces->end() ? face->second : (*faces)[toUnicode] = MakeSymbolSet(toUnicode);
   }
   static auto* const pages = new std::map<uint32_t, CharacterSet>;
-  const uint32_t page = CodePageOf(spec.characterSet);
+  const uint32_t page = GetCodePage(spec.characterSet);
   const auto known = pages->find(page);
-  return known != pages->end() ? known->second : (*pages)[page] = SetOfPage(page);
+  return known != pages->end() ? known->second : (*pages)[page] = MakeCodePageSet(page);
 }
 
 void UseTestFace(bool enable) {
@@ -152,7 +152,7 @@ Face::Face(const FontSpec& spec, bool forTests) : spec_(spec), forTests_(forTest
   sources_.push_back(QRawFont::fromFont(font_));
 
   for (size_t character = 0; character < glyphs_.size(); ++character) {
-    glyphs_[character] = FindGlyph(CodeOf(static_cast<uint8_t>(character), spec, sources_[0]));
+    glyphs_[character] = FindGlyph(GetCharacterCode(static_cast<uint8_t>(character), spec, sources_[0]));
     if (forTests) glyphs_[character].width = kTestWidth;
   }
 
@@ -214,7 +214,7 @@ double Face::Kerning(uint8_t left, uint8_t right) const {
 
 const std::vector<QRawFont>& Face::GetRawFonts(double size) const {
   if (const auto found = sourcesBySize_.find(size); found != sourcesBySize_.end()) return found->second;
-  if (sourcesBySize_.size() >= kMostSizes) sourcesBySize_.clear();
+  if (sourcesBySize_.size() >= kMaxSizes) sourcesBySize_.clear();
   std::vector<QRawFont>& fonts = sourcesBySize_[size] = sources_;
   // Unlike `QFont`, `QRawFont` also supports fractional sizes.
   for (QRawFont& font : fonts) font.setPixelSize(size);

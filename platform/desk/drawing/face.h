@@ -33,7 +33,7 @@ class Face {
   static const Face& Get(const FontSpec& spec);
 
   const FontSpec& Spec() const { return spec_; }
-  const QFont& ToolkitFont() const { return font_; }
+  const QFont& GetQtFont() const { return font_; }
   const Measures& GetMeasures() const { return measures_; }
   const Glyph& GetGlyph(uint8_t character) const { return glyphs_[character]; }
   double Kerning(uint8_t left, uint8_t right) const;

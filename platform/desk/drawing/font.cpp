@@ -105,7 +105,7 @@ ZSIZE Font_BaseUnits(const Font& font) {
 }
 
 QFont ToQt(const Font& font) {
-  QFont result = font.GetFace().ToolkitFont();
+  QFont result = font.GetFace().GetQtFont();
   result.setHintingPreference(QFont::PreferDefaultHinting);
   result.setPointSizeF(std::max(font.Size() / PointsToPixels(1), 1.0));
   result.setUnderline(font.IsUnderlined());

@@ -19,7 +19,7 @@ struct PictureData {
   QSize size;
   // A picture has either pixels or a function that draws it at any size.
   QImage pixels;
-  std::function<void(QPainter&, const QRectF&, QColor ink)> vector;
+  std::function<void(QPainter&, const QRectF&, QColor textColor)> vector;
 
   // Images that were rendered recently, by width, height, text color and highlight color, and by whether the
   // picture is disabled.
@@ -29,7 +29,7 @@ struct PictureData {
 namespace {
 
 constexpr int kGrid = 22;
-constexpr int kMostRenderedSide = 4096;
+constexpr int kMaxRenderedSide = 4096;
 constexpr double kDisabledOpacity = 0.4;
 constexpr double kBadgeShare = 12.0 / kGrid;
 
@@ -40,28 +40,28 @@ Picture FromVector(QSize size, std::function<void(QPainter&, const QRectF&, QCol
 Picture FromSvg(const QByteArray& svg) {
   const QSvgRenderer probe(svg);
   if (!probe.isValid() || probe.defaultSize().isEmpty()) return {};
-  return FromVector(probe.defaultSize(), [svg](QPainter& painter, const QRectF& rect, QColor ink) {
+  return FromVector(probe.defaultSize(), [svg](QPainter& painter, const QRectF& rect, QColor textColor) {
     const QColor highlight = ToQColor(Style_Color(SystemColor::kHighlight));
     QString text = QString::fromUtf8(svg);
-    text.replace("#3daee9", highlight.name(), Qt::CaseInsensitive).replace("#232629", ink.name());
+    text.replace("#3daee9", highlight.name(), Qt::CaseInsensitive).replace("#232629", textColor.name());
     QSvgRenderer(text.toUtf8()).render(&painter, rect);
   });
 }
 
-void Paint(QPainter& painter, const PictureData& data, const QRectF& rect, QColor ink) {
+void Paint(QPainter& painter, const PictureData& data, const QRectF& rect, QColor textColor) {
   const PainterState state(painter);
   painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
   if (data.vector)
-    data.vector(painter, rect, ink);
+    data.vector(painter, rect, textColor);
   else
     painter.drawImage(rect, data.pixels);
 }
 
-QImage RenderVector(const PictureData& data, QSize size, ZCOLOR ink, bool disabled) {
+QImage RenderVector(const PictureData& data, QSize size, ZCOLOR textColor, bool disabled) {
   QImage image(size, QImage::Format_ARGB32_Premultiplied);
   image.fill(Qt::transparent);
   QPainter painter(&image);
-  Paint(painter, data, image.rect(), ToQColor(ink));
+  Paint(painter, data, image.rect(), ToQColor(textColor));
   if (disabled) {
     painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
     painter.fillRect(image.rect(), ToQColor(Style_Color(SystemColor::kDisabledText)));
@@ -81,16 +81,16 @@ QImage RenderPixels(const PictureData& data, QSize size, bool disabled) {
 
 // Returns the picture as an image of this size. Keeps the most recent images, because SVG pictures are slow
 // to render. Pixels are also scaled here, because `QPainter` reduces images with poor quality.
-QImage Render(const PictureData& data, QSize size, ZCOLOR ink, bool disabled) {
+QImage Render(const PictureData& data, QSize size, ZCOLOR textColor, bool disabled) {
   if (size.isEmpty()) return {};
   if (!data.vector && size == data.size && !disabled) return data.pixels;
-  if (ink == kNoColor) ink = Style_Color(SystemColor::kFaceText);
+  if (textColor == kNoColor) textColor = Style_Color(SystemColor::kFaceText);
   const auto key =
-      std::tuple(size.width(), size.height(), ink, Style_Color(SystemColor::kHighlight), disabled);
+      std::tuple(size.width(), size.height(), textColor, Style_Color(SystemColor::kHighlight), disabled);
   if (const auto found = data.rendered.find(key); found != data.rendered.end()) return found->second;
   if (data.rendered.size() >= (data.vector ? 8u : 2u)) data.rendered.clear();
   return data.rendered[key] =
-             data.vector ? RenderVector(data, size, ink, disabled) : RenderPixels(data, size, disabled);
+             data.vector ? RenderVector(data, size, textColor, disabled) : RenderPixels(data, size, disabled);
 }
 
 class IconEngine : public QIconEngine {
@@ -104,9 +104,9 @@ class IconEngine : public QIconEngine {
   }
 
   QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
-    const ZCOLOR ink = mode == QIcon::Selected ? Style_Color(SystemColor::kHighlightText) : kNoColor;
+    const ZCOLOR textColor = mode == QIcon::Selected ? Style_Color(SystemColor::kHighlightText) : kNoColor;
     return QPixmap::fromImage(
-        Render(*picture_.Data(), actualSize(size, mode, state), ink, mode == QIcon::Disabled));
+        Render(*picture_.Data(), actualSize(size, mode, state), textColor, mode == QIcon::Disabled));
   }
 
   void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override {
@@ -158,7 +158,7 @@ Picture Picture::FromTheme(std::string_view name) {
 Picture Picture::FromInitials(std::string_view initials) {
   Desk_Start();
   return FromVector({kGrid, kGrid},
-                    [text = ToQt(initials).left(3)](QPainter& painter, const QRectF& rect, QColor ink) {
+                    [text = ToQt(initials).left(3)](QPainter& painter, const QRectF& rect, QColor textColor) {
                       constexpr int kSizes[] = {16, 16, 12, 9};  // font sizes for 0 to 3 characters
                       QFont font = QApplication::font();
                       font.setPixelSize(kSizes[text.size()]);
@@ -166,23 +166,23 @@ Picture Picture::FromInitials(std::string_view initials) {
                       painter.translate(rect.topLeft());
                       painter.scale(rect.width() / kGrid, rect.height() / kGrid);
                       painter.setFont(font);
-                      painter.setPen(ink);
+                      painter.setPen(textColor);
                       painter.drawText(QRectF(0, 0, kGrid, kGrid), Qt::AlignCenter | Qt::TextDontClip, text);
                     });
 }
 
 Picture Picture::WithBadge(const Picture& badge) const {
   if (!data_ || !badge) return *this;
-  return FromVector(data_->size,
-                    [base = data_, badge = badge.data_](QPainter& painter, const QRectF& rect, QColor ink) {
-                      QRectF corner({}, rect.size() * kBadgeShare);
-                      corner.moveBottomRight(rect.bottomRight());
-                      Paint(painter, *base, rect, ink);
-                      painter.setCompositionMode(QPainter::CompositionMode_Clear);
-                      painter.fillRect(corner.toRect(), Qt::black);
-                      painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
-                      Paint(painter, *badge, corner, ink);
-                    });
+  return FromVector(data_->size, [base = data_, badge = badge.data_](QPainter& painter, const QRectF& rect,
+                                                                     QColor textColor) {
+    QRectF corner({}, rect.size() * kBadgeShare);
+    corner.moveBottomRight(rect.bottomRight());
+    Paint(painter, *base, rect, textColor);
+    painter.setCompositionMode(QPainter::CompositionMode_Clear);
+    painter.fillRect(corner.toRect(), Qt::black);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    Paint(painter, *badge, corner, textColor);
+  });
 }
 
 ZSIZE Picture::Size() const {
@@ -227,7 +227,7 @@ void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const 
   const QSizeF onDevice = surface->painter.deviceTransform().mapRect(target).size();
   const QSizeF whole(onDevice.width() * data.size.width() / source.width(),
                      onDevice.height() * data.size.height() / source.height());
-  const QSize most = data.vector ? QSize(kMostRenderedSide, kMostRenderedSide) : data.size;
+  const QSize most = data.vector ? QSize(kMaxRenderedSide, kMaxRenderedSide) : data.size;
   const QSize size =
       surface->isPrinter && !data.vector ? most : whole.boundedTo(most).toSize().expandedTo({1, 1});
   const QImage image = surface->GetSharedImage(Render(

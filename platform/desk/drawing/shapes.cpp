@@ -28,22 +28,22 @@ QPainterPath ToQt(const Path& path) {
 }
 
 // Returns how many device pixels are as wide as one screen pixel. For a printer, this is more than one.
-double ScreenPixel(const Surface& surface) {
+double GetScreenPixelSize(const Surface& surface) {
   return surface.isPrinter ? 1.0 * surface.resolution / kPixelsPerInch : 1;
 }
 
-QPen PenFor(const Surface& surface, const Pen& pen) {
+QPen ToQtPen(const Surface& surface, const Pen& pen) {
   if (GetOpacity(pen.color) == 0) return Qt::NoPen;
   constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine,
                                       Qt::DashDotDotLine};
   constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
   constexpr Qt::PenJoinStyle kJoins[] = {Qt::MiterJoin, Qt::BevelJoin, Qt::RoundJoin};
-  const double width = pen.width > 0 ? pen.width : ScreenPixel(surface) / surface.DeviceScale();
+  const double width = pen.width > 0 ? pen.width : GetScreenPixelSize(surface) / surface.DeviceScale();
   return {ToQColor(pen.color), width, kStyles[static_cast<int>(pen.dashes)], kCaps[static_cast<int>(pen.cap)],
           kJoins[static_cast<int>(pen.join)]};
 }
 
-QBrush BrushFor(const Surface& surface, const Brush& brush) {
+QBrush ToQtBrush(const Surface& surface, const Brush& brush) {
   if (brush.pattern) return ToImage(brush.pattern);
   if (GetOpacity(brush.color) == 0) return Qt::NoBrush;
   constexpr Qt::BrushStyle kStyles[] = {Qt::SolidPattern,     Qt::HorPattern,   Qt::VerPattern,
@@ -51,7 +51,7 @@ QBrush BrushFor(const Surface& surface, const Brush& brush) {
                                         Qt::DiagCrossPattern, Qt::Dense5Pattern};
   QBrush result(ToQColor(brush.color), kStyles[static_cast<int>(brush.hatch)]);
   if (brush.hatch != Hatch::kNone)
-    result.setTransform(QTransform::fromScale(ScreenPixel(surface), ScreenPixel(surface)));
+    result.setTransform(QTransform::fromScale(GetScreenPixelSize(surface), GetScreenPixelSize(surface)));
   return result;
 }
 
@@ -59,42 +59,42 @@ bool IsEmpty(const RectF& rect) {
   return !(rect.Width() > 0 && rect.Height() > 0);
 }
 
-void Narrow(Surface& surface, const QPainterPath& path) {
+void NarrowClip(Surface& surface, const QPainterPath& path) {
   surface.painter.setClipPath(path, surface.painter.hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip);
 }
 
-// Cuts a line off at the coordinates `near` and `far` of one axis. `from` and `to` are the coordinates of the
-// line's ends on this axis. Returns false if nothing of the line remains.
-bool Cut(QLineF* line, double from, double to, double near, double far) {
-  if (std::max(from, to) < near || std::min(from, to) > far) return false;
+// Removes the parts of a line whose coordinate on one axis is less than `min` or greater than `max`. `from`
+// and `to` are the coordinates of the line's ends on this axis. Returns false if nothing of the line remains.
+bool CutLine(QLineF* line, double from, double to, double min, double max) {
+  if (std::max(from, to) < min || std::min(from, to) > max) return false;
   const auto end = [&](double place, QPointF point) {
-    const double side = std::clamp(place, near, far);
+    const double side = std::clamp(place, min, max);
     return side == place ? point : line->pointAt((side - from) / (to - from));
   };
   line->setPoints(end(from, line->p1()), end(to, line->p2()));
   return true;
 }
 
-bool CutTo(const QRectF& near, QLineF* line) {
-  return Cut(line, line->x1(), line->x2(), near.left(), near.right()) &&
-         Cut(line, line->y1(), line->y2(), near.top(), near.bottom());
+bool CutLineToRect(const QRectF& area, QLineF* line) {
+  return CutLine(line, line->x1(), line->x2(), area.left(), area.right()) &&
+         CutLine(line, line->y1(), line->y2(), area.top(), area.bottom());
 }
 
-QRectF NearClip(ZDC surface) {
-  constexpr double kNear = 1000;
-  return ToQt(RectF(Draw_ClipBounds(surface))).adjusted(-kNear, -kNear, kNear, kNear);
+QRectF GetVisibleAreaWithMargin(ZDC surface) {
+  constexpr double kMargin = 1000;
+  return ToQt(RectF(Draw_ClipBounds(surface))).adjusted(-kMargin, -kMargin, kMargin, kMargin);
 }
 
 // Removes the parts of a dashed line that are far outside the visible area. Otherwise, Qt would calculate
 // every dash there, and there may be millions.
-QPainterPath WithoutFarDashes(ZDC surface, const QPainterPath& shape) {
-  const QRectF near = NearClip(surface);
-  if (near.contains(shape.controlPointRect())) return shape;
+QPainterPath RemoveFarLines(ZDC surface, const QPainterPath& shape) {
+  const QRectF area = GetVisibleAreaWithMargin(surface);
+  if (area.contains(shape.controlPointRect())) return shape;
   QPainterPath rest;
   for (const QPolygonF& figure : shape.toSubpathPolygons()) {
     for (qsizetype i = 1; i < figure.size(); ++i) {
       QLineF line(figure[i - 1], figure[i]);
-      if (!CutTo(near, &line)) continue;
+      if (!CutLineToRect(area, &line)) continue;
       rest.moveTo(line.p1());
       rest.lineTo(line.p2());
     }
@@ -106,42 +106,42 @@ QPainterPath WithoutFarDashes(ZDC surface, const QPainterPath& shape) {
 // change of direction, a wide pen also draws the corner between two lines, so the width of the pen is added
 // there. The time that Qt needs grows with the square of this length. Lines that are only one pixel wide
 // count much less, because Qt draws them quickly.
-class Effort {
+class EffortEstimate {
  public:
-  explicit Effort(ZDC surface, double penWidth = 0)
-      : near_(NearClip(surface)),
+  explicit EffortEstimate(ZDC surface, double penWidth = 0)
+      : area_(GetVisibleAreaWithMargin(surface)),
         penWidth_(penWidth),
         share_(penWidth > 0 && penWidth * surface->DeviceScale() <= 1 ? 0.005 : 1) {}
 
-  double Of(QLineF line) {
+  double Estimate(QLineF line) {
     const double length = line.length();
     const QPointF direction = length > 0 ? (line.p2() - line.p1()) / length : direction_;
     const double turn = (direction - std::exchange(direction_, direction)).manhattanLength();
-    return CutTo(near_, &line) ? share_ * (line.length() + penWidth_ * turn) : 0;
+    return CutLineToRect(area_, &line) ? share_ * (line.length() + penWidth_ * turn) : 0;
   }
-  double Of(const QList<QPolygonF>& figures) {
+  double Estimate(const QList<QPolygonF>& figures) {
     double effort = 0;
     for (const QPolygonF& figure : figures)
-      for (qsizetype i = 1; i < figure.size(); ++i) effort += Of({figure[i - 1], figure[i]});
+      for (qsizetype i = 1; i < figure.size(); ++i) effort += Estimate({figure[i - 1], figure[i]});
     return effort;
   }
 
  private:
-  const QRectF near_;
+  const QRectF area_;
   const double penWidth_, share_;
   QPointF direction_;
 };
 
-constexpr size_t kFewPoints = 16;        // paths with this many points or fewer are always drawn quickly
-constexpr double kMostAtOnce = 100'000;  // an `Effort` that takes a few tenths of a second
+constexpr size_t kFewPoints = 16;       // paths with this many points or fewer are always drawn quickly
+constexpr double kMaxEffort = 100'000;  // an `EffortEstimate` that takes a few tenths of a second
 
 void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,
-                    const std::function<bool()>& goesOn) {
-  Effort effort(surface, pen.widthF());
+                    const std::function<bool()>& shouldContinue) {
+  EffortEstimate effort(surface, pen.widthF());
   QPainterPath piece;
   double sum = 0;
   const auto draw = [&] {
-    surface->painter.strokePath(pen.style() == Qt::SolidLine ? piece : WithoutFarDashes(surface, piece), pen);
+    surface->painter.strokePath(pen.style() == Qt::SolidLine ? piece : RemoveFarLines(surface, piece), pen);
     piece = {};
     sum = 0;
   };
@@ -156,10 +156,10 @@ void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,
       const QLineF line(figure[i - 1], figure[i]);
       piece.lineTo(figure[i]);
       passed += line.length();
-      sum += effort.Of(line);
-      if (sum < kMostAtOnce) continue;
+      sum += effort.Estimate(line);
+      if (sum < kMaxEffort) continue;
       draw();
-      if (!goesOn()) return;
+      if (!shouldContinue()) return;
       if (pen.style() != Qt::SolidLine) pen.setDashOffset(passed / pen.widthF());
       piece.moveTo(figure[i]);
     }
@@ -171,7 +171,7 @@ void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,
 // nearest of these two lines, so that the area in between remains the same. In the result, x and y are
 // exchanged. To cut out a tile, call the function a second time with y coordinates, which also exchanges x
 // and y again.
-QPolygonF CutOut(const QPolygonF& figure, double from, double to) {
+QPolygonF LimitToStrip(const QPolygonF& figure, double from, double to) {
   QPolygonF cut;
   QPointF last = figure.last();
   for (const QPointF point : figure) {
@@ -187,7 +187,7 @@ QPolygonF CutOut(const QPolygonF& figure, double from, double to) {
 }
 
 void FillInTiles(ZDC surface, const QList<QPolygonF>& figures, Qt::FillRule rule, const QBrush& brush,
-                 const std::function<bool()>& goesOn) {
+                 const std::function<bool()>& shouldContinue) {
   constexpr double kWidth = 32, kHeight = 256;
   const RectF clip = Draw_ClipBounds(surface);
   for (double x = clip.left; x < clip.right; x += kWidth) {
@@ -196,14 +196,14 @@ void FillInTiles(ZDC surface, const QList<QPolygonF>& figures, Qt::FillRule rule
                  right = Draw_SnapToPixel(surface, {x + kWidth, 0}).x;
     for (const QPolygonF& figure : figures)
       if (const QRectF box = figure.boundingRect(); box.left() < right && box.right() > left)
-        column << CutOut(figure, left, right);
+        column << LimitToStrip(figure, left, right);
     for (double y = clip.top; y < clip.bottom; y += kHeight) {
-      if (!goesOn()) return;
+      if (!shouldContinue()) return;
       QPainterPath tile;
       tile.setFillRule(rule);
       for (const QPolygonF& figure : column)
-        tile.addPolygon(CutOut(figure, Draw_SnapToPixel(surface, {0, y}).y,
-                               Draw_SnapToPixel(surface, {0, y + kHeight}).y));
+        tile.addPolygon(LimitToStrip(figure, Draw_SnapToPixel(surface, {0, y}).y,
+                                     Draw_SnapToPixel(surface, {0, y + kHeight}).y));
       surface->painter.fillPath(tile, brush);
     }
   }
@@ -291,7 +291,7 @@ void Draw_Clip(ZDC surface, const RectF& rect) {
 }
 
 void Draw_Clip(ZDC surface, const Path& path) {
-  if (surface) Narrow(*surface, ToQt(path));
+  if (surface) NarrowClip(*surface, ToQt(path));
 }
 
 void Draw_ExcludeClip(ZDC surface, const RectF& rect) {
@@ -299,7 +299,7 @@ void Draw_ExcludeClip(ZDC surface, const RectF& rect) {
   QPainterPath all, hole;
   all.addRect(ToQt(Draw_ClipBounds(surface)));
   hole.addRect(surface->SnapToPixels(ToQt(rect)));
-  Narrow(*surface, all.subtracted(hole));
+  NarrowClip(*surface, all.subtracted(hole));
 }
 
 void Draw_Fill(ZDC surface, const RectF& rect, ZCOLOR color) {
@@ -315,7 +315,7 @@ void Draw_Fill(ZDC surface, const RectF& rect, const Brush& brush) {
   if (surface->RecordLine(brush.pattern ? "pattern" : "hatch", ToQt(rect),
                           brush.pattern ? "" : ColorName(brush.color)))
     return;
-  surface->painter.fillRect(surface->SnapToPixels(ToQt(rect)), BrushFor(*surface, brush));
+  surface->painter.fillRect(surface->SnapToPixels(ToQt(rect)), ToQtBrush(*surface, brush));
 }
 
 void Draw_Frame(ZDC surface, const RectF& rect, ZCOLOR color, double thickness) {
@@ -339,7 +339,7 @@ void Draw_Line(ZDC surface, PointF from, PointF to, const Pen& pen) {
                             ColorName(pen.color)))
     return;
 
-  QPen stroke = PenFor(*surface, pen);
+  QPen stroke = ToQtPen(*surface, pen);
   if (from.x == to.x || from.y == to.y) {
     const double scale = surface->DeviceScale();
     const double width = std::max(std::floor(stroke.widthF() * scale + 0.25), 1.0) / scale;
@@ -365,24 +365,24 @@ void Draw_Path(ZDC surface, const Path& path, const Pen& pen, const Brush& brush
   const PainterState state(painter);
   painter.setRenderHint(QPainter::Antialiasing);
   if (pen.dashes == Dashes::kSolid) {
-    painter.setPen(PenFor(*surface, pen));
-    painter.setBrush(BrushFor(*surface, brush));
+    painter.setPen(ToQtPen(*surface, pen));
+    painter.setBrush(ToQtBrush(*surface, brush));
     return painter.drawPath(shape);
   }
-  painter.fillPath(shape, BrushFor(*surface, brush));
-  painter.strokePath(WithoutFarDashes(surface, shape), PenFor(*surface, pen));
+  painter.fillPath(shape, ToQtBrush(*surface, brush));
+  painter.strokePath(RemoveFarLines(surface, shape), ToQtPen(*surface, pen));
 }
 
 void DrawPathInPieces(ZDC surface, const Path& path, const Pen& pen, const Brush& brush,
                       const std::function<bool()>& shouldContinue) {
   if (!surface || surface->lines || path.points.size() <= kFewPoints)
     return Draw_Path(surface, path, pen, brush);
-  const QPen stroke = PenFor(*surface, pen);
-  const QBrush fill = BrushFor(*surface, brush);
+  const QPen stroke = ToQtPen(*surface, pen);
+  const QBrush fill = ToQtBrush(*surface, brush);
   const QList<QPolygonF> figures = ToQt(path).toSubpathPolygons();
   const bool isLong =
-      stroke.style() != Qt::NoPen && Effort(surface, stroke.widthF()).Of(figures) > kMostAtOnce;
-  const bool isDense = fill.style() != Qt::NoBrush && Effort(surface).Of(figures) > kMostAtOnce;
+      stroke.style() != Qt::NoPen && EffortEstimate(surface, stroke.widthF()).Estimate(figures) > kMaxEffort;
+  const bool isDense = fill.style() != Qt::NoBrush && EffortEstimate(surface).Estimate(figures) > kMaxEffort;
   if (!isLong && !isDense) return Draw_Path(surface, path, pen, brush);
   const PainterState state(surface->painter);
   surface->painter.setRenderHint(QPainter::Antialiasing);
@@ -398,7 +398,7 @@ void DrawPathInPieces(ZDC surface, const Path& path, const Pen& pen, const Brush
 
 bool IsSlowToDraw(ZDC surface, const Path& path) {
   return path.points.size() > kFewPoints &&
-         Effort(surface).Of(ToQt(path).toSubpathPolygons()) > 2 * kMostAtOnce;
+         EffortEstimate(surface).Estimate(ToQt(path).toSubpathPolygons()) > 2 * kMaxEffort;
 }
 
 }  // namespace desk

@@ -17,13 +17,13 @@ namespace {
 // `DrawLargeArrow`.
 constexpr int kLargestStyleMark = 26;
 
-QColor Mixed(const QColor& ground, const QColor& color, float share) {
+QColor MixColors(const QColor& background, const QColor& color, float share) {
   const auto mix = [share](float a, float b) { return a + (b - a) * share; };
-  return QColor::fromRgbF(mix(ground.redF(), color.redF()), mix(ground.greenF(), color.greenF()),
-                          mix(ground.blueF(), color.blueF()));
+  return QColor::fromRgbF(mix(background.redF(), color.redF()), mix(background.greenF(), color.greenF()),
+                          mix(background.blueF(), color.blueF()));
 }
 
-QPalette PaletteOf(ZDC surface, uint32_t state = 0) {
+QPalette GetPalette(ZDC surface, uint32_t state = 0) {
   Desk_Start();
   if (!Draw_IsPrinter(surface) && !(state & kStateOnPaper)) return QApplication::palette();
   QPalette paper(Qt::black, Qt::white, Qt::white, Qt::darkGray, Qt::gray, Qt::black, Qt::white, Qt::white,
@@ -34,7 +34,7 @@ QPalette PaletteOf(ZDC surface, uint32_t state = 0) {
   return paper;
 }
 
-QColor ColorOf(const QPalette& palette, SystemColor color) {
+QColor GetColor(const QPalette& palette, SystemColor color) {
   const auto active = [&](QPalette::ColorRole role) { return palette.color(QPalette::Active, role); };
   const auto tip = [](QPalette::ColorRole role) {
     return QToolTip::palette().color(QPalette::Inactive, role);
@@ -53,7 +53,7 @@ QColor ColorOf(const QPalette& palette, SystemColor color) {
     case SystemColor::kAlternateWindow:
       return active(QPalette::AlternateBase);
     case SystemColor::kDimText:
-      return Mixed(active(QPalette::Base), active(QPalette::Text), 0.62f);
+      return MixColors(active(QPalette::Base), active(QPalette::Text), 0.62f);
     case SystemColor::kDisabledText:
       return palette.color(QPalette::Disabled, QPalette::WindowText);
     case SystemColor::kHighlight:
@@ -62,7 +62,7 @@ QColor ColorOf(const QPalette& palette, SystemColor color) {
       return active(QPalette::HighlightedText);
     case SystemColor::kInactiveHighlight:
       return hasInactive ? palette.color(QPalette::Inactive, QPalette::Highlight)
-                         : Mixed(active(QPalette::Base), active(QPalette::Highlight), 0.3f);
+                         : MixColors(active(QPalette::Base), active(QPalette::Highlight), 0.3f);
     case SystemColor::kInactiveHighlightText:
       return hasInactive ? palette.color(QPalette::Inactive, QPalette::HighlightedText)
                          : active(QPalette::Text);
@@ -75,7 +75,7 @@ QColor ColorOf(const QPalette& palette, SystemColor color) {
     case SystemColor::kLight:
       return active(QPalette::Light);
     case SystemColor::kShadow:
-      return Mixed(active(QPalette::Window), active(QPalette::WindowText), 0.28f);
+      return MixColors(active(QPalette::Window), active(QPalette::WindowText), 0.28f);
     case SystemColor::kLink:
       return active(QPalette::Link);
     case SystemColor::kTip:
@@ -87,10 +87,10 @@ QColor ColorOf(const QPalette& palette, SystemColor color) {
 }
 
 template <class Option = QStyleOption>
-Option OptionFor(ZDC surface, const ZRECT& rect, uint32_t state) {
+Option MakeOption(ZDC surface, const ZRECT& rect, uint32_t state) {
   Option option;
   option.rect = ToQt(rect);
-  option.palette = PaletteOf(surface, state);
+  option.palette = GetPalette(surface, state);
   option.palette.setCurrentColorGroup(state & kStateDisabled ? QPalette::Disabled : QPalette::Active);
   option.state = QStyle::State_Active;
   option.state.setFlag(QStyle::State_Enabled, !(state & kStateDisabled));
@@ -103,7 +103,7 @@ Option OptionFor(ZDC surface, const ZRECT& rect, uint32_t state) {
 // rectangle is higher than wide. Qt calls this horizontal, because the parts that it separates are in a
 // horizontal row.
 QStyleOption DividerOption(ZDC surface, const ZRECT& rect, uint32_t state) {
-  QStyleOption option = OptionFor(surface, rect, state);
+  QStyleOption option = MakeOption(surface, rect, state);
   option.state.setFlag(QStyle::State_Horizontal, rect.Height() > rect.Width());
   return option;
 }
@@ -118,11 +118,11 @@ void Draw(ZDC surface, QStyle::ControlElement element, const QStyleOption& optio
   QApplication::style()->drawControl(element, &option, &surface->painter);
 }
 
-bool IsDone(ZDC surface, std::string_view kind, const ZRECT& rect, std::string_view detail = {}) {
+bool RecordOrSkip(ZDC surface, std::string_view kind, const ZRECT& rect, std::string_view detail = {}) {
   return !surface || rect.IsEmpty() || surface->RecordLine(kind, ToQt(rect), detail);
 }
 
-ZRECT Square(const ZRECT& rect) {
+ZRECT GetCenteredSquare(const ZRECT& rect) {
   const int32_t side = std::min(rect.Width(), rect.Height());
   return ZRECT::FromPositionAndSize(
       {rect.left + (rect.Width() - side) / 2, rect.top + (rect.Height() - side) / 2}, {side, side});
@@ -130,17 +130,17 @@ ZRECT Square(const ZRECT& rect) {
 
 // Sets up coordinates that extend from -1 to 1 in the largest centered square of the rectangle.
 void ToUnitSquare(ZDC surface, const ZRECT& rect) {
-  const double half = Square(rect).Width() / 2.0;
+  const double half = GetCenteredSquare(rect).Width() / 2.0;
   Draw_Translate(surface, (rect.left + rect.right) / 2.0, (rect.top + rect.bottom) / 2.0);
   Draw_Scale(surface, half, half);
 }
 
 bool IsTooLargeForStyle(ZDC surface, const ZRECT& rect) {
-  return surface->isPrinter || Square(rect).Width() > kLargestStyleMark;
+  return surface->isPrinter || GetCenteredSquare(rect).Width() > kLargestStyleMark;
 }
 
 QStyleOption MarkOption(ZDC surface, const ZRECT& rect, uint32_t state) {
-  QStyleOption option = OptionFor(surface, rect, state);
+  QStyleOption option = MakeOption(surface, rect, state);
   for (const auto role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text})
     option.palette.setColor(role, ToQColor(Style_ItemTextColor(surface, state)));
   return option;
@@ -161,7 +161,7 @@ ZCOLOR Style_Color(SystemColor color) {
 }
 
 ZCOLOR Style_Color(ZDC surface, SystemColor color) {
-  return FromQt(ColorOf(PaletteOf(surface), color));
+  return FromQt(GetColor(GetPalette(surface), color));
 }
 
 bool Style_IsDark() {
@@ -203,13 +203,13 @@ void Style_DrawItem(ZDC surface, const ZRECT& rect, uint32_t state) {
   const char* look = !(state & kStateSelected) ? "hovered"
                      : state & kStateFocused   ? "selected"
                                                : "selected inactive";
-  if (IsDone(surface, "item", rect, look)) return;
-  auto option = OptionFor<QStyleOptionViewItem>(surface, rect, state);
+  if (RecordOrSkip(surface, "item", rect, look)) return;
+  auto option = MakeOption<QStyleOptionViewItem>(surface, rect, state);
   option.state.setFlag(QStyle::State_Selected, state & kStateSelected);
   option.showDecorationSelected = true;
   option.viewItemPosition = QStyleOptionViewItem::OnlyOne;
   if (!(state & kStateFocused))
-    option.palette.setColor(QPalette::Highlight, ColorOf(option.palette, SystemColor::kInactiveHighlight));
+    option.palette.setColor(QPalette::Highlight, GetColor(option.palette, SystemColor::kInactiveHighlight));
   Draw(surface, QStyle::PE_PanelItemViewItem, option);
 }
 
@@ -222,8 +222,8 @@ ZCOLOR Style_ItemTextColor(ZDC surface, uint32_t state) {
 }
 
 void Style_DrawFocus(ZDC surface, const ZRECT& rect, uint32_t state) {
-  if (IsDone(surface, "focus", rect)) return;
-  auto option = OptionFor<QStyleOptionFocusRect>(surface, rect, state);
+  if (RecordOrSkip(surface, "focus", rect)) return;
+  auto option = MakeOption<QStyleOptionFocusRect>(surface, rect, state);
   option.state |= QStyle::State_KeyboardFocusChange | QStyle::State_HasFocus | QStyle::State_Item;
   option.backgroundColor =
       option.palette.color(state & kStateSelected ? QPalette::Highlight : QPalette::Base);
@@ -231,7 +231,7 @@ void Style_DrawFocus(ZDC surface, const ZRECT& rect, uint32_t state) {
 }
 
 void Style_DrawBranch(ZDC surface, const ZRECT& rect, bool open, uint32_t state) {
-  if (IsDone(surface, "branch", rect, open ? "open" : "closed")) return;
+  if (RecordOrSkip(surface, "branch", rect, open ? "open" : "closed")) return;
   if (IsTooLargeForStyle(surface, rect))
     return DrawLargeArrow(surface, rect, open ? Direction::kDown : Direction::kRight, state);
   QStyleOption option = MarkOption(surface, rect, state);
@@ -244,21 +244,21 @@ void Style_DrawArrow(ZDC surface, const ZRECT& rect, Direction direction, uint32
   constexpr QStyle::PrimitiveElement kArrows[] = {QStyle::PE_IndicatorArrowLeft, QStyle::PE_IndicatorArrowUp,
                                                   QStyle::PE_IndicatorArrowRight,
                                                   QStyle::PE_IndicatorArrowDown};
-  if (IsDone(surface, "arrow", rect, kNames[static_cast<int>(direction)])) return;
+  if (RecordOrSkip(surface, "arrow", rect, kNames[static_cast<int>(direction)])) return;
   if (IsTooLargeForStyle(surface, rect)) return DrawLargeArrow(surface, rect, direction, state);
-  Draw(surface, kArrows[static_cast<int>(direction)], MarkOption(surface, Square(rect), state));
+  Draw(surface, kArrows[static_cast<int>(direction)], MarkOption(surface, GetCenteredSquare(rect), state));
 }
 
 void Style_DrawCheckBox(ZDC surface, const ZRECT& rect, Check check, uint32_t state) {
   constexpr const char* kNames[] = {"off", "on", "partly"};
   constexpr QStyle::StateFlag kStates[] = {QStyle::State_Off, QStyle::State_On, QStyle::State_NoChange};
-  if (IsDone(surface, "check", rect, kNames[static_cast<int>(check)])) return;
-  const ZRECT box = Square(rect);
+  if (RecordOrSkip(surface, "check", rect, kNames[static_cast<int>(check)])) return;
+  const ZRECT box = GetCenteredSquare(rect);
   // Large check boxes are drawn at their normal size and then enlarged, so that their lines become thicker
   // too.
   const int32_t natural = Style_Metric(Metric::kCheckBoxSize);
   const int32_t side = box.Width() >= 2 * natural ? natural : box.Width();
-  auto option = OptionFor<QStyleOptionViewItem>(surface, {0, 0, side, side}, state);
+  auto option = MakeOption<QStyleOptionViewItem>(surface, {0, 0, side, side}, state);
   option.state |= kStates[static_cast<int>(check)];
   const SavedState saved(surface);
   Draw_Translate(surface, box.left, box.top);
@@ -271,7 +271,7 @@ void Style_DrawCheckBox(ZDC surface, const ZRECT& rect, Check check, uint32_t st
 }
 
 void Style_DrawCloseMark(ZDC surface, const ZRECT& rect, uint32_t state) {
-  if (IsDone(surface, "close", rect)) return;
+  if (RecordOrSkip(surface, "close", rect)) return;
   const SavedState saved(surface);
   ToUnitSquare(surface, rect);
   const Path cross = Path().MoveTo({-0.5, -0.5}).LineTo({0.5, 0.5}).MoveTo({0.5, -0.5}).LineTo({-0.5, 0.5});
@@ -280,8 +280,8 @@ void Style_DrawCloseMark(ZDC surface, const ZRECT& rect, uint32_t state) {
 }
 
 void Style_DrawFrame(ZDC surface, const ZRECT& rect, uint32_t state) {
-  if (IsDone(surface, "panel", rect)) return;
-  auto option = OptionFor<QStyleOptionFrame>(surface, rect, state | kStatePressed);
+  if (RecordOrSkip(surface, "panel", rect)) return;
+  auto option = MakeOption<QStyleOptionFrame>(surface, rect, state | kStatePressed);
   option.state.setFlag(QStyle::State_HasFocus, state & kStateFocused);
   option.lineWidth = Style_Metric(Metric::kFrameWidth);
   option.frameShape = QFrame::StyledPanel;
@@ -289,37 +289,38 @@ void Style_DrawFrame(ZDC surface, const ZRECT& rect, uint32_t state) {
 }
 
 void Style_DrawSplitter(ZDC surface, const ZRECT& rect, uint32_t state) {
-  if (!IsDone(surface, "splitter", rect))
+  if (!RecordOrSkip(surface, "splitter", rect))
     Draw(surface, QStyle::CE_Splitter, DividerOption(surface, rect, state));
 }
 
 void Style_DrawGrip(ZDC surface, const ZRECT& rect) {
-  if (!IsDone(surface, "grip", rect))
+  if (!RecordOrSkip(surface, "grip", rect))
     Draw(surface, QStyle::PE_IndicatorToolBarHandle, DividerOption(surface, rect, 0));
 }
 
 void Style_DrawSeparator(ZDC surface, const ZRECT& rect) {
-  if (!IsDone(surface, "separator", rect))
+  if (!RecordOrSkip(surface, "separator", rect))
     Draw(surface, QStyle::PE_IndicatorToolBarSeparator, DividerOption(surface, rect, 0));
 }
 
 void Style_DrawToolButton(ZDC surface, const ZRECT& rect, uint32_t state) {
-  if (!(state & (kStateHovered | kStatePressed | kStateSelected)) || IsDone(surface, "button", rect)) return;
-  QStyleOption option = OptionFor(surface, rect, state);
+  if (!(state & (kStateHovered | kStatePressed | kStateSelected)) || RecordOrSkip(surface, "button", rect))
+    return;
+  QStyleOption option = MakeOption(surface, rect, state);
   option.state |=
       QStyle::State_AutoRaise | (state & kStateSelected ? QStyle::State_On : QStyle::State_Raised);
   Draw(surface, QStyle::PE_PanelButtonTool, option);
 }
 
 void Style_DrawTab(ZDC surface, const ZRECT& rect, Direction direction, uint32_t state) {
-  if (IsDone(surface, "tab", rect, state & kStateSelected ? "selected" : "")) return;
+  if (RecordOrSkip(surface, "tab", rect, state & kStateSelected ? "selected" : "")) return;
   // The tab is first drawn into a separate picture, because some styles rotate it around the origin, replace
   // the clip and draw outside of it.
   const double scale = surface->DeviceScale();
   const Canvas canvas(FromQt(ToQt(rect.Size()) * scale));
   if (!canvas.GetSurface()) return;
   Draw_Scale(canvas.GetSurface(), scale, scale);
-  auto option = OptionFor<QStyleOptionTab>(surface, ZRECT::FromPositionAndSize({}, rect.Size()), state);
+  auto option = MakeOption<QStyleOptionTab>(surface, ZRECT::FromPositionAndSize({}, rect.Size()), state);
   option.state.setFlag(QStyle::State_Selected, state & kStateSelected);
   option.shape = direction == Direction::kDown ? QTabBar::RoundedSouth : QTabBar::RoundedNorth;
   option.position = QStyleOptionTab::OnlyOneTab;
@@ -328,7 +329,7 @@ void Style_DrawTab(ZDC surface, const ZRECT& rect, Direction direction, uint32_t
 }
 
 void Style_DrawTipPanel(ZDC surface, const ZRECT& rect) {
-  if (IsDone(surface, "tip", rect)) return;
+  if (RecordOrSkip(surface, "tip", rect)) return;
   Draw_Fill(surface, rect, Style_Color(SystemColor::kTip));
   Draw_Frame(surface, rect, WithOpacity(Style_Color(SystemColor::kTipText), 128));
 }

@@ -11,15 +11,15 @@
 namespace desk {
 namespace {
 
-constexpr int64_t kMostCanvasPixels = int64_t{1} << 28;
+constexpr int64_t kMaxCanvasPixels = int64_t{1} << 28;
 
-std::string Number(double value) {
+std::string FormatNumber(double value) {
   return QString::number(std::round(value * 100) / 100 + 0.0, 'g', 12).toStdString();
 }
 
 // Rounds to the nearest integer. Unlike Qt's function, this one always rounds halves up, even if they are
 // negative, and can't overflow.
-double Nearest(double value) {
+double RoundHalfUp(double value) {
   return std::floor(value + 0.5);
 }
 
@@ -36,9 +36,9 @@ QRectF Surface::SnapToPixels(const QRectF& rect) const {
     return QPointF(std::clamp(point.x(), -kReach, kReach), std::clamp(point.y(), -kReach, kReach));
   };
   const QRectF device(limited(whole.topLeft()), limited(whole.bottomRight()));
-  const QPointF corner(Nearest(device.left()), Nearest(device.top()));
-  const QSizeF size(std::max(Nearest(device.right()) - corner.x(), 1.0),
-                    std::max(Nearest(device.bottom()) - corner.y(), 1.0));
+  const QPointF corner(RoundHalfUp(device.left()), RoundHalfUp(device.top()));
+  const QSizeF size(std::max(RoundHalfUp(device.right()) - corner.x(), 1.0),
+                    std::max(RoundHalfUp(device.bottom()) - corner.y(), 1.0));
   return toDevice.inverted().mapRect(QRectF(corner, size));
 }
 
@@ -54,15 +54,16 @@ bool Surface::RecordLineAt(std::string_view kind, const QRectF& bounds,
                            std::initializer_list<QPointF> positions, std::string_view detail) {
   if (!lines) return false;
   // This is added to a width or height of zero, because an empty rectangle doesn't intersect anything.
-  constexpr double kHair = 0.001;
+  constexpr double kMinExtent = 0.001;
   const QRectF reach =
-      bounds.normalized().adjusted(0, 0, bounds.width() ? 0 : kHair, bounds.height() ? 0 : kHair);
+      bounds.normalized().adjusted(0, 0, bounds.width() ? 0 : kMinExtent, bounds.height() ? 0 : kMinExtent);
   if (!painter.clipBoundingRect().intersects(reach)) return true;
 
   std::string line(kind);
   for (const QPointF& place : positions) {
     const QPointF point = painter.worldTransform().map(place);
-    line += (&place == positions.begin() ? " " : ",") + Number(point.x()) + "," + Number(point.y());
+    line +=
+        (&place == positions.begin() ? " " : ",") + FormatNumber(point.x()) + "," + FormatNumber(point.y());
   }
   if (!detail.empty()) line += " " + std::string(detail);
   lines->push_back(std::move(line));
@@ -96,8 +97,8 @@ bool Draw_IsPrinter(ZDC surface) {
 PointF Draw_SnapToPixel(ZDC surface, PointF point) {
   if (!surface) return point;
   const QPointF device = surface->painter.deviceTransform().map(ToQt(point));
-  const QPointF snapped =
-      surface->painter.deviceTransform().inverted().map(QPointF(Nearest(device.x()), Nearest(device.y())));
+  const QPointF snapped = surface->painter.deviceTransform().inverted().map(
+      QPointF(RoundHalfUp(device.x()), RoundHalfUp(device.y())));
   return {snapped.x(), snapped.y()};
 }
 
@@ -149,7 +150,7 @@ struct Canvas::Parts {
 
 Canvas::Canvas(ZSIZE size, ZCOLOR backgroundColor, int32_t resolution) : parts_(std::make_unique<Parts>()) {
   Desk_Start();
-  if (int64_t{size.width} * size.height > kMostCanvasPixels) return;
+  if (int64_t{size.width} * size.height > kMaxCanvasPixels) return;
   parts_->image = QImage(ToQt(size), QImage::Format_ARGB32_Premultiplied);
   if (parts_->image.isNull()) return;
   parts_->image.fill(ToQColor(backgroundColor));

@@ -11,26 +11,26 @@ namespace desk {
 namespace {
 
 // Qt can only draw glyphs between these font sizes. For smaller and larger text, the coordinates are scaled.
-constexpr double kLeastSize = 4;
-constexpr double kMostSize = 1024;
+constexpr double kMinSize = 4;
+constexpr double kMaxSize = 1024;
 constexpr double kStrikeoutHeight = 0.28;  // above the baseline, in ems
 constexpr std::string_view kDots = "...";
-constexpr int kUsualRun = 256;
+constexpr int kTypicalLength = 256;
 
 // The left edge of each character, and the right edge of the last one.
-using Places = QVarLengthArray<double, kUsualRun>;
+using Offsets = QVarLengthArray<double, kTypicalLength>;
 
-Places PlaceCharacters(const Font& font, std::string_view text, std::span<const double> widths) {
-  Places places(static_cast<qsizetype>(text.size()) + 1);
-  places[0] = 0;
+Offsets CalculateOffsets(const Font& font, std::string_view text, std::span<const double> widths) {
+  Offsets offsets(static_cast<qsizetype>(text.size()) + 1);
+  offsets[0] = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     const double kerning = i >= widths.size() && i + 1 < text.size() ? font.Kerning(text[i], text[i + 1]) : 0;
-    places[i + 1] = places[i] + (i < widths.size() ? widths[i] : font.Width(text[i]) + kerning);
+    offsets[i + 1] = offsets[i] + (i < widths.size() ? widths[i] : font.Width(text[i]) + kerning);
   }
-  return places;
+  return offsets;
 }
 
-std::string LooksOf(const Font& font, ZCOLOR color) {
+std::string DescribeStyle(const Font& font, ZCOLOR color) {
   const FontSpec spec = font.GetSpec();
   std::string looks;
   if (spec.bold) looks += " bold";
@@ -42,16 +42,16 @@ std::string LooksOf(const Font& font, ZCOLOR color) {
 }
 
 void DrawGlyphs(QPainter& painter, const Face& face, double size, QPointF origin, std::string_view text,
-                const Places& places) {
+                const Offsets& offsets) {
   const std::vector<QRawFont>& sources = face.GetRawFonts(size);
   for (size_t source = 0; source < sources.size(); ++source) {
-    QVarLengthArray<quint32, kUsualRun> indexes;
-    QVarLengthArray<QPointF, kUsualRun> positions;
+    QVarLengthArray<quint32, kTypicalLength> indexes;
+    QVarLengthArray<QPointF, kTypicalLength> positions;
     for (size_t i = 0; i < text.size(); ++i) {
       const Face::Glyph& glyph = face.GetGlyph(text[i]);
       if (glyph.source != source || glyph.code == 0) continue;
       indexes.append(glyph.index);
-      positions.append({places[i], 0});
+      positions.append({offsets[i], 0});
     }
     if (indexes.isEmpty()) continue;
     QGlyphRun run;
@@ -74,7 +74,7 @@ void DrawLines(ZDC surface, const Font& font, PointF origin, double width, ZCOLO
 }
 
 // Returns how many characters of the text fit into this width.
-size_t Fitting(const Font& font, std::string_view text, double width) {
+size_t CountFittingCharacters(const Font& font, std::string_view text, double width) {
   constexpr double kNoise = 1e-6;
   size_t count = 0;
   for (; count < text.size(); ++count) {
@@ -84,9 +84,10 @@ size_t Fitting(const Font& font, std::string_view text, double width) {
   return count;
 }
 
-std::string Shortened(const Font& font, std::string_view text, double width) {
-  if (Fitting(font, text, width) == text.size()) return std::string(text);
-  return std::string(text.substr(0, Fitting(font, text, width - font.Width(kDots)))) + std::string(kDots);
+std::string ShortenText(const Font& font, std::string_view text, double width) {
+  if (CountFittingCharacters(font, text, width) == text.size()) return std::string(text);
+  return std::string(text.substr(0, CountFittingCharacters(font, text, width - font.Width(kDots)))) +
+         std::string(kDots);
 }
 
 }  // namespace
@@ -94,27 +95,27 @@ std::string Shortened(const Font& font, std::string_view text, double width) {
 void Draw_Text(ZDC surface, const Font& font, PointF origin, std::string_view text, ZCOLOR color,
                std::span<const double> widths) {
   if (!surface || text.empty() || !(font.Size() > 0) || !std::isfinite(font.Size())) return;
-  Places places = PlaceCharacters(font, text, widths);
-  const double width = places.back();
+  Offsets offsets = CalculateOffsets(font, text, widths);
+  const double width = offsets.back();
   if (surface->lines) {
     const QRectF bounds(origin.x, origin.y - font.Ascent(), width, font.Height());
-    surface->RecordLineAt("text", bounds, {ToQt(origin)}, std::string(text) + LooksOf(font, color));
+    surface->RecordLineAt("text", bounds, {ToQt(origin)}, std::string(text) + DescribeStyle(font, color));
     return;
   }
 
   QPainter& painter = surface->painter;
   if (const QPen& pen = painter.pen(); pen.style() != Qt::SolidLine || pen.color() != ToQColor(color))
     painter.setPen(ToQColor(color));
-  const double size = std::clamp(font.Size(), kLeastSize, kMostSize);
+  const double size = std::clamp(font.Size(), kMinSize, kMaxSize);
   if (size == font.Size()) {
-    DrawGlyphs(painter, font.GetFace(), size, ToQt(origin), text, places);
+    DrawGlyphs(painter, font.GetFace(), size, ToQt(origin), text, offsets);
   } else {
     const PainterState state(painter);
     const double scale = font.Size() / size;
     painter.translate(ToQt(origin));
     painter.scale(scale, scale);
-    for (double& place : places) place /= scale;
-    DrawGlyphs(painter, font.GetFace(), size, {}, text, places);
+    for (double& offset : offsets) offset /= scale;
+    DrawGlyphs(painter, font.GetFace(), size, {}, text, offsets);
   }
   if (font.IsUnderlined() || font.IsStruckOut()) DrawLines(surface, font, origin, width, color);
 }
@@ -123,7 +124,8 @@ std::vector<std::string_view> Draw_WrapText(const Font& font, std::string_view t
   std::vector<std::string_view> lines;
   while (!text.empty()) {
     const std::string_view paragraph = text.substr(0, text.find('\n'));
-    size_t length = std::min(std::max<size_t>(Fitting(font, paragraph, width), 1), paragraph.size());
+    size_t length =
+        std::min(std::max<size_t>(CountFittingCharacters(font, paragraph, width), 1), paragraph.size());
     if (const size_t blank = paragraph.rfind(' ', length);
         length < paragraph.size() && blank != paragraph.npos && blank > 0)
       length = blank;
@@ -145,7 +147,7 @@ void Draw_Label(ZDC surface, const Font& font, const RectF& box, std::string_vie
   const SavedState saved(surface);
   Draw_Clip(surface, box);
   for (const std::string_view line : lines) {
-    const std::string shown = flags & kEllipsis ? Shortened(font, line, box.Width()) : std::string(line);
+    const std::string shown = flags & kEllipsis ? ShortenText(font, line, box.Width()) : std::string(line);
     const double room = box.Width() - font.Width(shown);
     const double left = box.left + (flags & kAlignRight ? room : flags & kAlignCenter ? room / 2 : 0);
     Draw_Text(surface, font, {left, baseline}, shown, color);

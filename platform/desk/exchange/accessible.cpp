@@ -31,14 +31,14 @@ std::vector<std::string>* recorded = nullptr;
 
 // The number of lines for which child objects are kept. Lines that are no longer visible remain for a while,
 // because screen readers compare the current line with the previous one.
-constexpr size_t kMostLines = 1000;
+constexpr size_t kMaxLines = 1000;
 
 struct Roles {
   QAccessible::Role window;
   QAccessible::Role item;
 };
 
-Roles RolesOf(AccessRole role) {
+Roles GetRoles(AccessRole role) {
   // In the same order as the values of `AccessRole`.
   constexpr Roles kRoles[] = {
       {QAccessible::Pane, QAccessible::StaticText},     {QAccessible::EditableText, QAccessible::StaticText},
@@ -48,7 +48,7 @@ Roles RolesOf(AccessRole role) {
   return kRoles[static_cast<size_t>(role)];
 }
 
-QString AttributesOf(const AccessRun& run) {
+QString FormatAttributes(const AccessRun& run) {
   QStringList parts{"font-family:" + ToQt(run.font.face), QString("font-size:%1pt").arg(run.font.size)};
   const auto addColor = [&](const char* name, ZCOLOR color) {
     if (color != kNoColor)
@@ -106,7 +106,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   // Screen readers only believe that a top-level window has the focus if its role is `Window`.
   QAccessible::Role role() const override {
     const AccessRole role = Info().role;
-    return role == AccessRole::kPane && widget()->isWindow() ? QAccessible::Window : RolesOf(role).window;
+    return role == AccessRole::kPane && widget()->isWindow() ? QAccessible::Window : GetRoles(role).window;
   }
 
   QString text(QAccessible::Text kind) const override {
@@ -173,7 +173,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     *start = 0;
     for (const AccessRun& run : Info().runs) {
       *end = run.end;
-      if (offset < run.end) return AttributesOf(run);
+      if (offset < run.end) return FormatAttributes(run);
       *start = run.end;
     }
     *end = characterCount();
@@ -230,7 +230,7 @@ class AccessibleItem : public AccessibleChild {
   AccessibleItem(AccessibleWindow* window, const AccessItem& item)
       : AccessibleChild(window->widget()), window_(window), item_(item) {}
 
-  QAccessible::Role role() const override { return RolesOf(window_->Info().role).item; }
+  QAccessible::Role role() const override { return GetRoles(window_->Info().role).item; }
   QString text(QAccessible::Text kind) const override {
     return kind == QAccessible::Name ? ToQt(Get().name) : QString();
   }
@@ -345,7 +345,7 @@ void AccessibleWindow::AnnounceItems(const AccessInfo& before, const AccessInfo&
   };
   if (currentId(now) != currentId(before)) AnnounceFocus();
 
-  if (items_.size() <= kMostLines) return;
+  if (items_.size() <= kMaxLines) return;
   std::erase_if(items_, [&](const auto& entry) {
     const bool isOld = !find(now, entry.first) && !find(before, entry.first);
     if (isOld) QAccessible::deleteAccessibleInterface(entry.second);
@@ -387,7 +387,7 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
 
 // Returns the object that describes a window to screen readers. Returns null if no screen reader has queried
 // the window yet.
-AccessibleWindow* ListenedTo(ClientWidget* own) {
+AccessibleWindow* FindAccessibleWindow(ClientWidget* own) {
   if (!own || !own->isReadByScreenReader) return nullptr;
   return dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own));
 }
@@ -407,7 +407,8 @@ void Access_SetDescriber(ZWND window, std::function<std::optional<AccessInfo>()>
 }
 
 void Access_NotifyChanged(ZWND window) {
-  if (AccessibleWindow* seen = ListenedTo(ClientWidget::FromWindow(window))) seen->AnnounceChanges();
+  if (AccessibleWindow* seen = FindAccessibleWindow(ClientWidget::FromWindow(window)))
+    seen->AnnounceChanges();
 }
 
 void Access_RecordAnnouncements(std::vector<std::string>* announcements) {

@@ -106,14 +106,14 @@ std::vector<int32_t> AccessibleText::FindUnitStarts(Unit unit) const {
   const QString all = text(0, characterCount());
   QTextBoundaryFinder finder(
       unit == QAccessible::WordBoundary ? QTextBoundaryFinder::Word : QTextBoundaryFinder::Sentence, all);
-  std::vector<int32_t> beginnings{0};
+  std::vector<int32_t> unitStarts{0};
   // A word extends to the start of the next word, because that is where the caret stops when the user moves
   // it word by word. Screen readers read out the text between the old and the new position of the caret.
   while (finder.toNextBoundary() >= 0 && finder.position() < all.size()) {
     if (finder.boundaryReasons() & QTextBoundaryFinder::StartOfItem)
-      beginnings.push_back(static_cast<int32_t>(finder.position()));
+      unitStarts.push_back(static_cast<int32_t>(finder.position()));
   }
-  return beginnings;
+  return unitStarts;
 }
 
 QString AccessibleText::GetUnitNear(int offset, int distance, const std::vector<int32_t>& unitStarts,
@@ -127,21 +127,21 @@ QString AccessibleText::GetUnitNear(int offset, int distance, const std::vector<
 }
 
 QString AccessibleText::textBeforeOffset(int offset, Unit unit, int* start, int* end) const {
-  const std::vector<int32_t> beginnings = FindUnitStarts(unit);
-  return beginnings.empty() ? QAccessibleTextInterface::textBeforeOffset(offset, unit, start, end)
-                            : GetUnitNear(offset, -1, beginnings, start, end);
+  const std::vector<int32_t> unitStarts = FindUnitStarts(unit);
+  return unitStarts.empty() ? QAccessibleTextInterface::textBeforeOffset(offset, unit, start, end)
+                            : GetUnitNear(offset, -1, unitStarts, start, end);
 }
 
 QString AccessibleText::textAtOffset(int offset, Unit unit, int* start, int* end) const {
-  const std::vector<int32_t> beginnings = FindUnitStarts(unit);
-  return beginnings.empty() ? QAccessibleTextInterface::textAtOffset(offset, unit, start, end)
-                            : GetUnitNear(offset, 0, beginnings, start, end);
+  const std::vector<int32_t> unitStarts = FindUnitStarts(unit);
+  return unitStarts.empty() ? QAccessibleTextInterface::textAtOffset(offset, unit, start, end)
+                            : GetUnitNear(offset, 0, unitStarts, start, end);
 }
 
 QString AccessibleText::textAfterOffset(int offset, Unit unit, int* start, int* end) const {
-  const std::vector<int32_t> beginnings = FindUnitStarts(unit);
-  return beginnings.empty() ? QAccessibleTextInterface::textAfterOffset(offset, unit, start, end)
-                            : GetUnitNear(offset, 1, beginnings, start, end);
+  const std::vector<int32_t> unitStarts = FindUnitStarts(unit);
+  return unitStarts.empty() ? QAccessibleTextInterface::textAfterOffset(offset, unit, start, end)
+                            : GetUnitNear(offset, 1, unitStarts, start, end);
 }
 
 QAccessibleInterface* MakeAccessibleField(QObject* object) {

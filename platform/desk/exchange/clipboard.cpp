@@ -73,7 +73,7 @@ Clipboard& TheClipboard() {
   return *clipboard;
 }
 
-QString TypeOf(uint32_t format) {
+QString GetMimeType(uint32_t format) {
   if (format == CF_TEXT) return kText;
   if (format == CF_BITMAP || format == CF_DIB) return kPng;
   if (format == CF_METAFILEPICT) return kMetafile;
@@ -81,7 +81,7 @@ QString TypeOf(uint32_t format) {
 }
 
 // Returns 0 if the type is not registered.
-uint32_t FormatOf(const QString& type) {
+uint32_t FindFormat(const QString& type) {
   if (type == kText) return CF_TEXT;
   if (type == kPng || type == kAnyImage) return CF_BITMAP;
   if (type == kMetafile) return CF_METAFILEPICT;
@@ -89,7 +89,7 @@ uint32_t FormatOf(const QString& type) {
   return index < 0 ? 0 : kFirstRegistered + static_cast<uint32_t>(index);
 }
 
-const QMimeData& Contents() {
+const QMimeData& GetContents() {
   Desk_Start();
   static const auto* nothing = new QMimeData;
   const QMimeData* data = QApplication::clipboard()->mimeData();
@@ -98,7 +98,7 @@ const QMimeData& Contents() {
 
 // Returns the types of the data on the clipboard. If the program that owns the data doesn't respond, this
 // takes several seconds. So it is asked only once, and if it doesn't respond, the clipboard counts as empty.
-const QStringList& OfferedTypes() {
+const QStringList& GetOfferedTypes() {
   Desk_Start();
   Clipboard& clipboard = TheClipboard();
   if (clipboard.watched != QApplication::clipboard()) {
@@ -106,7 +106,7 @@ const QStringList& OfferedTypes() {
     clipboard.types.reset();
     QObject::connect(clipboard.watched, &QClipboard::dataChanged, [&clipboard] { clipboard.types.reset(); });
   }
-  if (!clipboard.types) clipboard.types = Contents().formats();
+  if (!clipboard.types) clipboard.types = GetContents().formats();
   return *clipboard.types;
 }
 
@@ -117,12 +117,12 @@ uint32_t Clip_RegisterFormat(std::string_view name) {
   const QString type = name.find('/') != name.npos
                            ? ToQt(name)
                            : "application/x-" + ToQt(name).toLower().replace(kOthers, "-");
-  if (FormatOf(type) == 0) TheClipboard().registered << type;
-  return FormatOf(type);
+  if (FindFormat(type) == 0) TheClipboard().registered << type;
+  return FindFormat(type);
 }
 
 std::string Clip_MimeType(uint32_t format) {
-  return FromQt(TypeOf(format));
+  return FromQt(GetMimeType(format));
 }
 
 ClipOffer::ClipOffer() {
@@ -135,10 +135,10 @@ ClipOffer::~ClipOffer() {
 }
 
 void ClipOffer::Add(uint32_t format, std::function<std::string()> render) {
-  if (TypeOf(format) == kPng)
+  if (GetMimeType(format) == kPng)
     AddPicture([render] { return FromQt(QImage::fromData(QByteArray::fromStdString(render()), "PNG")); });
-  else if (!TypeOf(format).isEmpty())
-    TheClipboard().open->Add(TypeOf(format), [render] { return QByteArray::fromStdString(render()); });
+  else if (!GetMimeType(format).isEmpty())
+    TheClipboard().open->Add(GetMimeType(format), [render] { return QByteArray::fromStdString(render()); });
 }
 
 void ClipOffer::Add(uint32_t format, std::string bytes) {
@@ -162,28 +162,28 @@ void ClipOffer::Commit() {
 
 std::vector<uint32_t> Clip_Formats() {
   std::vector<uint32_t> formats;
-  for (const QString& type : OfferedTypes())
-    if (const uint32_t format = FormatOf(type); format != 0 && std::ranges::count(formats, format) == 0)
+  for (const QString& type : GetOfferedTypes())
+    if (const uint32_t format = FindFormat(type); format != 0 && std::ranges::count(formats, format) == 0)
       formats.push_back(format);
   return formats;
 }
 
 bool Clip_HasFormat(uint32_t format) {
-  return std::ranges::count(Clip_Formats(), FormatOf(TypeOf(format))) > 0;
+  return std::ranges::count(Clip_Formats(), FindFormat(GetMimeType(format))) > 0;
 }
 
 std::optional<std::string> Clip_GetData(uint32_t format) {
   if (!Clip_HasFormat(format)) return std::nullopt;
   if (format == CF_TEXT)
-    return Contents().text().replace("\r\n", "\n").replace('\r', '\n').remove(QChar::Null).toStdString();
-  if (TypeOf(format) != kPng) return Contents().data(TypeOf(format)).toStdString();
+    return GetContents().text().replace("\r\n", "\n").replace('\r', '\n').remove(QChar::Null).toStdString();
+  if (GetMimeType(format) != kPng) return GetContents().data(GetMimeType(format)).toStdString();
   const Picture picture = Clip_GetPicture();
   return picture ? std::optional(picture.ToPng()) : std::nullopt;
 }
 
 Picture Clip_GetPicture() {
   if (!Clip_HasFormat(CF_BITMAP)) return {};
-  const QMimeData& data = Contents();
+  const QMimeData& data = GetContents();
   return FromQt(data.hasImage() ? data.imageData().value<QImage>()
                                 : QImage::fromData(data.data(kPng), "PNG"));
 }

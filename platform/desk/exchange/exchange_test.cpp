@@ -32,7 +32,7 @@ using testing::HasSubstr;
 
 class ExchangeTest : public ProbeTest {};
 
-std::string OutputOf(const std::string& command) {
+std::string GetOutput(const std::string& command) {
   FILE* pipe = popen(command.c_str(), "r");
   std::string output;
   for (int byte; (byte = fgetc(pipe)) != EOF;) output += static_cast<char>(byte);
@@ -40,7 +40,7 @@ std::string OutputOf(const std::string& command) {
   return output;
 }
 
-TEST_F(ExchangeTest, AnOfferIsRenderedOnceOnDemandAndInnerOffersJoinIt) {
+TEST_F(ExchangeTest, RendersCopiedDataOnceOnDemandAndMergesNestedOffers) {
   const uint32_t own = Clip_RegisterFormat("Brixa Document Format");
   EXPECT_EQ(Clip_MimeType(own), "application/x-brixa-document-format");
   int renderings = 0;
@@ -70,7 +70,7 @@ TEST_F(ExchangeTest, AnOfferIsRenderedOnceOnDemandAndInnerOffersJoinIt) {
   EXPECT_EQ(renderings, 1);
 }
 
-TEST_F(ExchangeTest, AJpegFileStaysAsItIsInAPdfFile) {
+TEST_F(ExchangeTest, InsertsJpegFilesUnchangedIntoPdfFiles) {
   std::mt19937 random(1);
   const auto make = [&](const char* name, QImage::Format format) {
     QImage image(300, 200, format);
@@ -90,13 +90,13 @@ TEST_F(ExchangeTest, AJpegFileStaysAsItIsInAPdfFile) {
   ASSERT_TRUE(Print_Finish(job));
 
   EXPECT_EQ(
-      OutputOf("pdfimages -all a.pdf a && cmp color a-000.jpg && cmp gray a-001.jpg && cmp color a-002.jpg"),
+      GetOutput("pdfimages -all a.pdf a && cmp color a-000.jpg && cmp gray a-001.jpg && cmp color a-002.jpg"),
       "");
   EXPECT_LT(std::filesystem::file_size("a.pdf"), color.size() * 3 / 2 + gray.size());
-  EXPECT_EQ(OutputOf("pdftoppm -r 10 a.pdf page 2>&1"), "");  // reports any damage
+  EXPECT_EQ(GetOutput("pdftoppm -r 10 a.pdf page 2>&1"), "");  // reports any damage
 }
 
-TEST_F(ExchangeTest, APictureOnEveryPageIsStoredOnce) {
+TEST_F(ExchangeTest, StoresAPictureThatIsOnEveryPageOnce) {
   std::mt19937 random(1);
   std::vector<uint32_t> pixels(300 * 200);
   for (uint32_t& pixel : pixels) pixel = 0xFF000000 | random();
@@ -108,11 +108,11 @@ TEST_F(ExchangeTest, APictureOnEveryPageIsStoredOnce) {
   pixels[0] ^= 1;
   Draw_Picture(job, Picture::FromPixels({300, 200}, pixels), {0, 2000, 3000, 4000});
   ASSERT_TRUE(Print_Finish(job));
-  EXPECT_EQ(OutputOf("pdfimages -list a.pdf | awk '$3 == \"image\" {print $11}' | sort -u | wc -l"), "2\n");
+  EXPECT_EQ(GetOutput("pdfimages -list a.pdf | awk '$3 == \"image\" {print $11}' | sort -u | wc -l"), "2\n");
   EXPECT_LT(std::filesystem::file_size("a.pdf"), 3 * pixels.size() * sizeof pixels[0]);
 }
 
-TEST_F(ExchangeTest, APdfFileHasItsPagesAndTextAtTheMeasuredPlaces) {
+TEST_F(ExchangeTest, WritesPdfFilesWithTextAtTheMeasuredPositions) {
   UseRealFonts();
   const ZDC job = Print_Begin({.file = "f\xFCr.pdf", .paper = "A4", .landscape = true}, "Title");
   ASSERT_TRUE(job);
@@ -131,8 +131,8 @@ TEST_F(ExchangeTest, APdfFileHasItsPagesAndTextAtTheMeasuredPlaces) {
   EXPECT_FALSE(std::filesystem::exists("f\xFCr.pdf"));
   ASSERT_TRUE(Print_Finish(job)) << Print_GetErrorText();
 
-  EXPECT_EQ(OutputOf("pdftotext f*r.pdf - | tr -d '\\n'"), "First “page”\fGrüße\f");
-  const std::string last = OutputOf(
+  EXPECT_EQ(GetOutput("pdftotext f*r.pdf - | tr -d '\\n'"), "First “page”\fGrüße\f");
+  const std::string last = GetOutput(
       "pdftotext -bbox -f 2 f*r.pdf - | sed -n 's/.*xMin=.\\([0-9.]*\\).*xMax=.\\([0-9.]*\\).*/\\1 \\2/p'");
   double left = 0, right = 0;
   std::istringstream(last) >> left >> right;
@@ -144,7 +144,7 @@ TEST_F(ExchangeTest, APdfFileHasItsPagesAndTextAtTheMeasuredPlaces) {
               0.1);
 }
 
-TEST_F(ExchangeTest, AnAbortedOrImpossibleJobLeavesNothing) {
+TEST_F(ExchangeTest, LeavesNoFileAfterACanceledOrFailedJob) {
   std::ofstream("old.pdf") << "old";
   for (const char* name : {"old.pdf", "new.pdf"}) {
     const ZDC job = Print_Begin({.file = name}, "");
@@ -152,23 +152,23 @@ TEST_F(ExchangeTest, AnAbortedOrImpossibleJobLeavesNothing) {
     Draw_Fill(job, {0, 0, 9, 9}, kBlack);
     Print_Abort(job);
   }
-  EXPECT_EQ(OutputOf("ls -A; cat old.pdf"), "old.pdf\nold");
+  EXPECT_EQ(GetOutput("ls -A; cat old.pdf"), "old.pdf\nold");
   EXPECT_EQ(Print_Begin({.file = "missing/a.pdf"}, ""), nullptr);
   EXPECT_NE(Print_GetErrorText(), "");
   EXPECT_EQ(Print_GetFileError(), platform::kPathNotFound);
 }
 
-TEST_F(ExchangeTest, APrinterThatDoesNotAnswerIsGivenUpWhenTheUserSaysSo) {
+TEST_F(ExchangeTest, StopsWaitingForAPrinterWhenTheUserCancels) {
   const std::string path = getenv("PATH");
   std::filesystem::create_directory("bin");
   setenv("PATH", (std::filesystem::absolute("bin").string() + ":" + path).c_str(), 1);
-  const auto spool = [](const char* script, int patience = 1000) {
+  const auto spool = [](const char* script, int maxCalls = 1000) {
     std::ofstream("bin/lp") << "#!/bin/sh\n" << script;
     std::filesystem::permissions("bin/lp", std::filesystem::perms::owner_all);
     std::string error;
     int asked = 0;
     const bool isDone = SpoolDocument(
-        open("/dev/null", O_RDONLY | O_CLOEXEC), {}, [&] { return ++asked < patience; }, &error);
+        open("/dev/null", O_RDONLY | O_CLOEXEC), {}, [&] { return ++asked < maxCalls; }, &error);
     return isDone ? "done" : error;
   };
   EXPECT_EQ(spool("exit 0"), "done");
@@ -179,7 +179,7 @@ TEST_F(ExchangeTest, APrinterThatDoesNotAnswerIsGivenUpWhenTheUserSaysSo) {
   setenv("PATH", path.c_str(), 1);
 }
 
-TEST_F(ExchangeTest, AJobLiesOnTheDiskAndFailsWhenThatIsFull) {
+TEST_F(ExchangeTest, StoresJobsOnDiskAndFailsIfTheDiskIsFull) {
   std::mt19937 random(1);
   std::vector<uint32_t> pixels(1000 * 1000);
   std::ranges::generate(pixels, random);
@@ -205,7 +205,7 @@ TEST_F(ExchangeTest, AJobLiesOnTheDiskAndFailsWhenThatIsFull) {
 }
 
 #ifndef __SANITIZE_ADDRESS__  // the address sanitizer needs more addresses than this test allows
-TEST_F(ExchangeTest, AJobCanBeAbortedWhereMemoryHasRunOut) {
+TEST_F(ExchangeTest, CancelsAJobWhenThereIsNoMemoryLeft) {
   const ZDC job = Print_Begin({.file = "a.pdf"}, "");
   Print_StartPage(job);
   rlimit usual{};
@@ -224,7 +224,7 @@ TEST_F(ExchangeTest, AJobCanBeAbortedWhereMemoryHasRunOut) {
 }
 #endif
 
-TEST_F(ExchangeTest, ScreenReadersHearWhatStandsInAChoice) {
+TEST_F(ExchangeTest, AnnouncesTheSelectedItemOfADropDownList) {
   AnnouncementRecorder notices;
   QComboBox choice;
   const QAccessibleInterface* seen = QAccessible::queryAccessibleInterface(&choice);
@@ -241,7 +241,7 @@ TEST_F(ExchangeTest, ScreenReadersHearWhatStandsInAChoice) {
   EXPECT_THAT(notices.TakeAnnouncements(), ElementsAre("Single"));
 }
 
-TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
+TEST_F(ExchangeTest, DescribesTextAndLinesToScreenReaders) {
   const ZWND window = Open("Probe");
   AccessInfo info{
       .role = AccessRole::kDocument, .name = "Law", .text = "one tw\xF6", .caret = 4, .anchor = 7};
@@ -282,12 +282,12 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
 }
 
 // Compares what screen readers find in a document and in a single-line text field with the same text.
-class ReadTexts : public ExchangeTest {
+class AccessibleTextTest : public ExchangeTest {
  protected:
   using Unit = QAccessible::TextBoundaryType;
   using Span = std::pair<int, int>;
 
-  ReadTexts() : window_(Open("Probe")) {
+  AccessibleTextTest() : window_(Open("Probe")) {
     Access_SetDescriber(window_, [&] { return AccessInfo{.role = AccessRole::kDocument, .text = text_}; });
     line_ = new QLineEdit(Wnd_Widget(window_));
   }
@@ -300,7 +300,7 @@ class ReadTexts : public ExchangeTest {
 
   // Returns where the previous unit, the one at this position and the next one start and end. Both widgets
   // must agree.
-  std::array<Span, 3> Ask(int at, Unit unit) const {
+  std::array<Span, 3> FindUnits(int at, Unit unit) const {
     std::set<std::array<Span, 3>> answers;
     for (QWidget* widget : {Wnd_Widget(window_), static_cast<QWidget*>(line_)}) {
       const QAccessibleTextInterface* reader = QAccessible::queryAccessibleInterface(widget)->textInterface();
@@ -321,7 +321,7 @@ class ReadTexts : public ExchangeTest {
   std::string text_;
 };
 
-TEST_F(ReadTexts, HaveAWordAtEveryPlace) {
+TEST_F(AccessibleTextTest, FindsAWordAtEveryPosition) {
   const auto isLetter = [&](int at) { return std::isalnum(static_cast<unsigned char>(text_[at])) != 0; };
   const auto begins = [&](int at) { return at == 0 || (isLetter(at) && !isLetter(at - 1)); };
   const auto wordAt = [&](int at) {
@@ -337,7 +337,7 @@ TEST_F(ReadTexts, HaveAWordAtEveryPlace) {
     for (size_t size = random() % 9; size > 0; --size) text += "ab1 (\"-"[random() % 7];
     Show(text);
     for (int at = 0; at <= std::ssize(text); ++at) {
-      const auto [before, here, after] = Ask(at, QAccessible::WordBoundary);
+      const auto [before, here, after] = FindUnits(at, QAccessible::WordBoundary);
       ASSERT_EQ(here, wordAt(at)) << '"' << text << "\" at " << at;
       ASSERT_EQ(before, here.first == 0 ? Span(-1, -1) : wordAt(here.first - 1)) << text;
       ASSERT_EQ(after, here.second == std::ssize(text) ? Span(-1, -1) : wordAt(here.second)) << text;
@@ -345,7 +345,7 @@ TEST_F(ReadTexts, HaveAWordAtEveryPlace) {
   }
 }
 
-TEST_F(ReadTexts, OfNumbersHaveAWordBeforeTheSign) {
+TEST_F(AccessibleTextTest, TreatsTheSignOfANumberAsAWord) {
   QSpinBox numbers;
   numbers.findChild<QLineEdit*>()->setText("+5");
   int start = 0, end = 0;
@@ -354,7 +354,7 @@ TEST_F(ReadTexts, OfNumbersHaveAWordBeforeTheSign) {
             "+");
 }
 
-TEST_F(ReadTexts, HaveASentenceAtEveryPlace) {
+TEST_F(AccessibleTextTest, FindsASentenceAtEveryPosition) {
   const struct {
     const char* text;
     int at;
@@ -366,11 +366,11 @@ TEST_F(ReadTexts, HaveASentenceAtEveryPlace) {
                {"\"", 1, {0, 1}}};
   for (const auto& [text, at, sentence] : cases) {
     Show(text);
-    EXPECT_EQ(Ask(at, QAccessible::SentenceBoundary)[1], sentence) << text;
+    EXPECT_EQ(FindUnits(at, QAccessible::SentenceBoundary)[1], sentence) << text;
   }
 }
 
-TEST_F(ExchangeTest, ALineStaysTheSameToScreenReadersWhereverItStands) {
+TEST_F(ExchangeTest, KeepsTheObjectOfALineWhenItsPositionChanges) {
   AccessInfo info{.role = AccessRole::kList};
   const auto show = [&](std::initializer_list<uint64_t> lines) {
     info.items.clear();
@@ -398,15 +398,15 @@ class DisplayTest : public platform::TestFolder {
   ~DisplayTest() override { Desktop("stop"); }
 
   std::string Desktop(const std::string& verb, const std::string& arguments = {}) const {
-    return OutputOf("XDG_RUNTIME_DIR=" + folder_ + " '" DESKTOP_SCRIPT "' " + verb + " test " + arguments);
+    return GetOutput("XDG_RUNTIME_DIR=" + folder_ + " '" DESKTOP_SCRIPT "' " + verb + " test " + arguments);
   }
-  bool HasSaid(const std::string& lines) const {
+  bool WaitForOutput(const std::string& lines) const {
     for (int tries = 0; tries < 3000; ++tries, usleep(10'000))
-      if (OutputOf("cat */log").find(lines) != std::string::npos) return true;
-    ADD_FAILURE() << "not in:\n" << OutputOf("cat */log");
+      if (GetOutput("cat */log").find(lines) != std::string::npos) return true;
+    ADD_FAILURE() << "not in:\n" << GetOutput("cat */log");
     return false;
   }
-  bool Shows(int windows) const {
+  bool WaitForWindowCount(int windows) const {
     const std::string count = "sh -c \"xdotool search --onlyvisible --name '^(Showcase|Over)$' | wc -l\"";
     for (int tries = 0; tries < 300; ++tries, usleep(100'000))
       if (std::stoi(Desktop("run", count)) == windows) return true;
@@ -416,7 +416,7 @@ class DisplayTest : public platform::TestFolder {
     return std::to_string(std::stoi(Desktop("run", "xdotool search --onlyvisible --name ^" + title + "$")));
   }
   // Returns the time at which the user last used the window, as the window manager knows it.
-  unsigned long DateOf(const std::string& title) const {
+  unsigned long GetLastUseTime(const std::string& title) const {
     return std::stoul(Desktop(
         "run", "sh -c 'obxprop --id " + Window(title) + " | sed -n \"s/^_NET_WM_USER_TIME(.*= //p\"'"));
   }
@@ -428,13 +428,13 @@ class DisplayTest : public platform::TestFolder {
   const std::string showcase_ = "'" + platform::GetBuildPath("tests/showcase") + "'";
 };
 
-TEST_F(DisplayTest, RealKeysTheClipboardOfAnotherProgramAndTermination) {
+TEST_F(DisplayTest, HandlesRealKeysTheClipboardAndTermination) {
   Desktop("start", showcase_);
-  ASSERT_TRUE(HasSaid("active\n"));
+  ASSERT_TRUE(WaitForOutput("active\n"));
   Desktop("run", "xdotool key period percent shift+Tab alt+Left KP_Multiply ctrl+c");
-  ASSERT_TRUE(HasSaid(
+  ASSERT_TRUE(WaitForOutput(
       "key 190 0\nchar .\nkey 53 4\nchar %\nkey 9 4\nchar \t\nkey 37 16\nkey 106 0\nchar *\ncopied\n"));
-  EXPECT_THAT(OutputOf("cat */log"), testing::Not(HasSubstr("rendered")));
+  EXPECT_THAT(GetOutput("cat */log"), testing::Not(HasSubstr("rendered")));
 
   const std::string xclip = "xclip -selection clipboard ";
   EXPECT_EQ(Desktop("run", xclip + "-o"), "Grüße\nЖ");
@@ -447,16 +447,16 @@ TEST_F(DisplayTest, RealKeysTheClipboardOfAnotherProgramAndTermination) {
        {std::pair("text", "pasted Früh 0\n"), std::pair("-t image/png picture.png", "pasted no text 3\n")}) {
     Desktop("run", xclip + offer + " >/dev/null 2>&1");
     // xclip continues in the background, and provides the data only from then on.
-    for (int tries = 0; tries < 100 && OutputOf("cat */log").find(pasted) == std::string::npos; ++tries)
+    for (int tries = 0; tries < 100 && GetOutput("cat */log").find(pasted) == std::string::npos; ++tries)
       Desktop("run", "xdotool key ctrl+v sleep 0.05");
-    EXPECT_THAT(OutputOf("cat */log"), HasSubstr(pasted));
+    EXPECT_THAT(GetOutput("cat */log"), HasSubstr(pasted));
   }
   EXPECT_THAT(Desktop("stop"), testing::EndsWith("closing\n"));
 }
 
-TEST_F(DisplayTest, AClipboardOwnerWhoDoesNotAnswerIsWaitedForOnce) {
+TEST_F(DisplayTest, WaitsOnlyOnceForAClipboardOwnerThatDoesNotRespond) {
   Desktop("start", showcase_);
-  ASSERT_TRUE(HasSaid("active\n"));
+  ASSERT_TRUE(WaitForOutput("active\n"));
   std::ofstream("text") << "late";
   const pid_t owner =
       std::stoi(Desktop("run", "sh -c 'xclip -quiet -selection clipboard text >/dev/null 2>&1 & echo $!'"));
@@ -468,7 +468,7 @@ TEST_F(DisplayTest, AClipboardOwnerWhoDoesNotAnswerIsWaitedForOnce) {
     const uint64_t start = platform::GetMonotonicMilliseconds();
     std::string said;
     for (int i = 0; i < times; ++i) said += "pasted no text 0\n", Desktop("run", "xdotool key ctrl+v");
-    EXPECT_TRUE(HasSaid(said));
+    EXPECT_TRUE(WaitForOutput(said));
     return platform::GetMonotonicMilliseconds() - start;
   };
   const uint64_t first = paste(1);
@@ -476,19 +476,19 @@ TEST_F(DisplayTest, AClipboardOwnerWhoDoesNotAnswerIsWaitedForOnce) {
   kill(owner, SIGKILL);
 }
 
-TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToIt) {
+TEST_F(DisplayTest, BringsActivatedWindowsToTheCurrentWorkspace) {
   Desktop("start", showcase_);
-  ASSERT_TRUE(HasSaid("active\n"));
+  ASSERT_TRUE(WaitForOutput("active\n"));
   Desktop("run", "xdotool key F2");
-  ASSERT_TRUE(HasSaid("key 113 0\n"));
-  EXPECT_THAT(OutputOf("cat */log"), testing::Not(HasSubstr("hidden"))) << "a new window has no place yet";
-  ASSERT_TRUE(Shows(2));
+  ASSERT_TRUE(WaitForOutput("key 113 0\n"));
+  EXPECT_THAT(GetOutput("cat */log"), testing::Not(HasSubstr("hidden"))) << "a new window has no place yet";
+  ASSERT_TRUE(WaitForWindowCount(2));
 
   const std::string window = Window();
   Desktop("run", "xdotool set_desktop 1");
-  ASSERT_TRUE(Shows(0));
+  ASSERT_TRUE(WaitForWindowCount(0));
   Press(window, "F3");
-  EXPECT_TRUE(Shows(2));
+  EXPECT_TRUE(WaitForWindowCount(2));
 
   // For half a second after a window was activated, the program may show it again, even if it has just been
   // minimized.
@@ -496,83 +496,83 @@ TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToI
   for (int times = 0; times < 5; ++times) {
     sleep(kSettleTime);
     Desktop("run", "xdotool windowminimize " + window);
-    ASSERT_TRUE(Shows(0));
+    ASSERT_TRUE(WaitForWindowCount(0));
     Press(window, "F3");
-    ASSERT_TRUE(Shows(2)) << times;
+    ASSERT_TRUE(WaitForWindowCount(2)) << times;
   }
 
   sleep(kSettleTime);
   Desktop("run", "xdotool set_desktop 2");
-  ASSERT_TRUE(Shows(0));
+  ASSERT_TRUE(WaitForWindowCount(0));
   Press(window, "F4");
-  ASSERT_TRUE(HasSaid("activated\n"));
-  const std::string log = OutputOf("cat */log");
+  ASSERT_TRUE(WaitForOutput("activated\n"));
+  const std::string log = GetOutput("cat */log");
   EXPECT_THAT(log.substr(log.find("key 115")), testing::Not(HasSubstr("hidden"))) << "without its message";
   EXPECT_THAT(Desktop("stop"), testing::ContainsRegex("hidden\nhidden\n(active\n)*closing\n$"))
       << "its question would be away";
 }
 
-TEST_F(DisplayTest, AWindowThatItsManagerForgetsComesBack) {
+TEST_F(DisplayTest, RestoresAWindowThatTheWindowManagerHasLost) {
   Desktop("start");
   Desktop("run", "sh -c 'icewm --replace >/dev/null 2>&1 &'");
   Desktop("open", showcase_);
-  ASSERT_TRUE(HasSaid("active\n"));
+  ASSERT_TRUE(WaitForOutput("active\n"));
   const std::string window = Window();
   for (int times = 0; times < 20; ++times) {
     Desktop("run", "xdotool windowminimize " + window);
-    ASSERT_TRUE(Shows(0));
+    ASSERT_TRUE(WaitForWindowCount(0));
     Press(window, "F3");
-    ASSERT_TRUE(Shows(1)) << times;
+    ASSERT_TRUE(WaitForWindowCount(1)) << times;
   }
 }
 
-TEST_F(DisplayTest, AWindowThatARuleOfTheUsersKeepsElsewhereIsLeftThere) {
+TEST_F(DisplayTest, LeavesAWindowWhereARuleOfTheUserKeepsIt) {
   Desktop("start");
   const std::string rule = "<application name=\"showcase\"><desktop>2</desktop></application>";
-  OutputOf("cd */config && mkdir openbox && sed 's|<applications>|&" + rule +
-           "|' /etc/xdg/openbox/rc.xml >openbox/rc.xml");
+  GetOutput("cd */config && mkdir openbox && sed 's|<applications>|&" + rule +
+            "|' /etc/xdg/openbox/rc.xml >openbox/rc.xml");
   Desktop("run", "openbox --reconfigure");
   Desktop("run", "xdotool sleep 0.5 set_desktop 1");
   Desktop("open", showcase_);
-  ASSERT_TRUE(HasSaid("active\n"));
+  ASSERT_TRUE(WaitForOutput("active\n"));
   const std::string window = Window();
   Desktop("run", "xdotool set_desktop 0");
-  ASSERT_TRUE(Shows(0));
+  ASSERT_TRUE(WaitForWindowCount(0));
   Press(window, "F3");  // makes the program show the window again, twice a second
-  ASSERT_TRUE(HasSaid("hidden\n"));
+  ASSERT_TRUE(WaitForOutput("hidden\n"));
   sleep(8);
-  EXPECT_LT(std::stoi(OutputOf("grep -c hidden */log")), 12);
+  EXPECT_LT(std::stoi(GetOutput("grep -c hidden */log")), 12);
 }
 
-TEST_F(DisplayTest, WhatAnotherProgramAsksForAndALateMainWindowAreDatedByThatMoment) {
+TEST_F(DisplayTest, UsesTheCurrentTimeForActivatedAndNewWindows) {
   Desktop("start", showcase_);
-  ASSERT_TRUE(HasSaid("active\n"));
+  ASSERT_TRUE(WaitForOutput("active\n"));
   Desktop("run", "xdotool key F9");
-  ASSERT_TRUE(HasSaid("key 120 0\n"));
-  const unsigned long lastKey = DateOf("Showcase");
+  ASSERT_TRUE(WaitForOutput("key 120 0\n"));
+  const unsigned long lastKey = GetLastUseTime("Showcase");
   Desktop("run", "xdotool key F5");
-  ASSERT_TRUE(HasSaid("asked\n"));
-  EXPECT_GE(DateOf("Showcase"), lastKey + 1400);
+  ASSERT_TRUE(WaitForOutput("asked\n"));
+  EXPECT_GE(GetLastUseTime("Showcase"), lastKey + 1400);
 
   Desktop("run", "xdotool key F7");
-  ASSERT_TRUE(HasSaid("opened\n"));
-  EXPECT_GE(DateOf("Late"), DateOf("Showcase") + 1400);
+  ASSERT_TRUE(WaitForOutput("opened\n"));
+  EXPECT_GE(GetLastUseTime("Late"), GetLastUseTime("Showcase") + 1400);
 }
 
 // On other desktops, a main window that opens late receives the current time, so that it appears in front.
 // KDE doesn't need that, and would take the keyboard focus away from the program in which the user is typing.
-TEST_F(DisplayTest, ALateMainWindowIsNotDatedAnewInKde) {
+TEST_F(DisplayTest, DoesNotUpdateTheTimeOfANewWindowInKde) {
   Desktop("start", "env XDG_CURRENT_DESKTOP=KDE " + showcase_);
-  ASSERT_TRUE(HasSaid("active\n"));
+  ASSERT_TRUE(WaitForOutput("active\n"));
   Desktop("run", "xdotool key F7");
-  ASSERT_TRUE(HasSaid("opened\n"));
-  EXPECT_LT(DateOf("Late"), DateOf("Showcase") + 1400);
+  ASSERT_TRUE(WaitForOutput("opened\n"));
+  EXPECT_LT(GetLastUseTime("Late"), GetLastUseTime("Showcase") + 1400);
 }
 
 // On Xfce, Qt's theme would let Enter activate check boxes and other controls, not only buttons.
-TEST_F(DisplayTest, EnterIsTheDefaultButtonsInXfceToo) {
+TEST_F(DisplayTest, PressesTheDefaultButtonWithEnterInXfce) {
   Desktop("start", "env XDG_CURRENT_DESKTOP=XFCE " + showcase_);
-  ASSERT_TRUE(HasSaid("active\n"));
+  ASSERT_TRUE(WaitForOutput("active\n"));
   constexpr int kFieldInAFrame = 0, kClosedList = 5, kCheckBox = 9, kRadioButton = 10;
   for (const auto& [tabs, control] :
        {std::pair(kFieldInAFrame, 100), {kClosedList, 104}, {kCheckBox, 197}, {kRadioButton, 218}}) {
@@ -580,14 +580,14 @@ TEST_F(DisplayTest, EnterIsTheDefaultButtonsInXfceToo) {
     std::string keys;
     for (int i = 0; i < tabs; ++i) keys += "Tab ";
     Desktop("run", "xdotool key " + keys + "Return");
-    ASSERT_TRUE(HasSaid("answered 1 at " + std::to_string(control) + "\n"));
+    ASSERT_TRUE(WaitForOutput("answered 1 at " + std::to_string(control) + "\n"));
   }
 }
 
-TEST_F(DisplayTest, WithoutOneAProgramSaysSoAndEnds) {
+TEST_F(DisplayTest, ReportsThatThereIsNoDisplayAndExits) {
   for (const std::string display : {"-u DISPLAY QT_QPA_PLATFORMTHEME=gtk3", "DISPLAY=:60000"})
-    EXPECT_EQ(OutputOf("env -u QT_QPA_PLATFORM -u WAYLAND_DISPLAY -u LANGUAGE " + display +
-                       " LC_ALL=C.UTF-8 " + showcase_ + " 2>&1; echo $?"),
+    EXPECT_EQ(GetOutput("env -u QT_QPA_PLATFORM -u WAYLAND_DISPLAY -u LANGUAGE " + display +
+                        " LC_ALL=C.UTF-8 " + showcase_ + " 2>&1; echo $?"),
               "Showcase needs a graphical display, and none can be reached.\n1\n");
 }
 

@@ -58,34 +58,35 @@ bool PdfJpegs::Draw(QPainter& painter, const QRectF& rect, std::string_view file
 }
 
 bool PdfJpegs::Append() {
-  constexpr qint64 kMostTrailer = 4096;
-  document_.seek(std::max<qint64>(document_.size() - kMostTrailer, 0));
+  constexpr qint64 kMaxTrailerSize = 4096;
+  document_.seek(std::max<qint64>(document_.size() - kMaxTrailerSize, 0));
   QByteArray end = document_.readAll();
   end.remove(0, end.lastIndexOf("trailer"));
   const QByteArray entries = end.left(end.indexOf(">>"));
-  const QByteArray former = end.mid(end.indexOf("startxref") + 9).simplified().split(' ')[0];
-  if (!document_.seek(former.toLongLong()) || document_.read(4) != "xref") return false;
+  const QByteArray previousTable = end.mid(end.indexOf("startxref") + 9).simplified().split(' ')[0];
+  if (!document_.seek(previousTable.toLongLong()) || document_.read(4) != "xref") return false;
   if (files_.empty()) return true;
   const auto text = [](auto number) { return QByteArray::number(number); };
 
-  bool isWhole = document_.seek(document_.size());
+  bool isComplete = document_.seek(document_.size());
   const auto write = [&](QByteArrayView bytes) {
-    isWhole &= document_.write(bytes.data(), bytes.size()) == bytes.size();
+    isComplete &= document_.write(bytes.data(), bytes.size()) == bytes.size();
   };
-  QByteArray places = "xref\n";
-  for (const auto& [file, standIn] : files_) {
-    if (!standIn.object) continue;
-    places += text(standIn.object) + " 1\n" + text(document_.size()).rightJustified(10, '0') + " 00000 n \n";
+  QByteArray table = "xref\n";
+  for (const auto& [file, placeholder] : files_) {
+    if (!placeholder.object) continue;
+    table +=
+        text(placeholder.object) + " 1\n" + text(document_.size()).rightJustified(10, '0') + " 00000 n \n";
     const Frame frame = *ReadFrame(file);
-    write(text(standIn.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n/Width " + text(frame.width) +
-          "\n/Height " + text(frame.height) + "\n/BitsPerComponent 8\n/ColorSpace " + frame.colors +
-          "\n/Length " + text(file.size()) + "\n/Filter /DCTDecode\n>>\nstream\n");
+    write(text(placeholder.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n/Width " +
+          text(frame.width) + "\n/Height " + text(frame.height) + "\n/BitsPerComponent 8\n/ColorSpace " +
+          frame.colors + "\n/Length " + text(file.size()) + "\n/Filter /DCTDecode\n>>\nstream\n");
     write(file);
     write("\nendstream\nendobj\n");
   }
   const QByteArray start = text(document_.size());
-  write(places + entries + "/Prev " + former + "\n>>\nstartxref\n" + start + "\n%%EOF\n");
-  return document_.flush() && isWhole;
+  write(table + entries + "/Prev " + previousTable + "\n>>\nstartxref\n" + start + "\n%%EOF\n");
+  return document_.flush() && isComplete;
 }
 
 }  // namespace desk

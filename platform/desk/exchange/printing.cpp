@@ -27,7 +27,7 @@ namespace {
 constexpr int kResolution = 600;
 constexpr int kTwipsPerInch = 1440;
 constexpr size_t kReserve = 64 << 20;
-constexpr qsizetype kMostKeptBytes = 64 << 20;
+constexpr qsizetype kMaxKeptBytes = 64 << 20;
 
 std::string& LastError() {
   static auto* error = new std::string;
@@ -42,7 +42,7 @@ bool Fail(std::string error, int fileError = 0) {
   return false;
 }
 
-QPrinterInfo PrinterOf(const PrintSetup& setup) {
+QPrinterInfo FindPrinter(const PrintSetup& setup) {
   Desk_Start();
   if (!setup.file.empty()) return {};
   return setup.printer.empty() ? QPrinterInfo::defaultPrinter()
@@ -68,7 +68,7 @@ QPageSize PageSize(const PrintSetup& setup, const QPrinterInfo& printer) {
   return QPageSize(hasLetter ? QPageSize::Letter : QPageSize::A4);
 }
 
-Sides SidesOf(QPrinter::DuplexMode mode) {
+Sides ToSides(QPrinter::DuplexMode mode) {
   if (mode == QPrinter::DuplexShortSide) return Sides::kShortEdge;
   return mode == QPrinter::DuplexLongSide || mode == QPrinter::DuplexAuto ? Sides::kLongEdge : Sides::kOne;
 }
@@ -77,7 +77,7 @@ Paper ToPaper(const QPageSize& size) {
   return {FromQt(size.key()), FromQt(size.name()), FromQt(size.sizePixels(kTwipsPerInch))};
 }
 
-QPageLayout LayoutOf(const PrintSetup& setup, const QPrinterInfo& printer) {
+QPageLayout MakeLayout(const PrintSetup& setup, const QPrinterInfo& printer) {
   QPageLayout layout(PageSize(setup, printer),
                      setup.landscape ? QPageLayout::Landscape : QPageLayout::Portrait, {});
   if (printer.isNull()) return layout;
@@ -113,7 +113,7 @@ struct Job : Document, Surface {
     for (const QRgb color : image.colorTable()) hash.addData(QByteArray::number(color, 16));
     const auto key = std::tuple(hash.result(), image.width(), image.height(), image.format());
     if (const auto known = images.find(key); known != images.end()) return known->second;
-    if ((keptBytes += image.sizeInBytes()) > kMostKeptBytes) {
+    if ((keptBytes += image.sizeInBytes()) > kMaxKeptBytes) {
       images.clear();
       keptBytes = image.sizeInBytes();
     }
@@ -151,7 +151,7 @@ bool WriteFile(Job& job) {
   return FileResult(file.WriteAt(0, bytes, size) ? job.file.Commit() : file.SystemError());
 }
 
-bool SendToPrinter(const Job& job, const std::function<bool()>& goesOn) {
+bool SendToPrinter(const Job& job, const std::function<bool()>& shouldContinue) {
   constexpr const char* kSides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
   std::string error;
   return SpoolDocument(job.bytes.handle(),
@@ -160,7 +160,7 @@ bool SendToPrinter(const Job& job, const std::function<bool()>& goesOn) {
                         "media=" + job.writer.pageLayout().pageSize().key(), "-o",
                         QString("sides=") + kSides[static_cast<int>(job.setup.sides)], "-o",
                         job.setup.collate ? "collate=true" : "collate=false", "-o", "print-scaling=none"},
-                       goesOn, &error) ||
+                       shouldContinue, &error) ||
          Fail(error);
 }
 
@@ -171,29 +171,29 @@ std::vector<PrinterInfo> Print_ListPrinters() {
   std::vector<PrinterInfo> printers;
   for (const QPrinterInfo& printer : QPrinterInfo::availablePrinters())
     printers.push_back({FromQt(printer.printerName()), FromQt(printer.description()), printer.isDefault(),
-                        SidesOf(printer.defaultDuplexMode())});
+                        ToSides(printer.defaultDuplexMode())});
   return printers;
 }
 
 std::vector<Paper> Print_ListPapers(const PrintSetup& setup) {
   std::vector<Paper> papers;
-  for (const QPageSize& size : PageSizes(PrinterOf(setup))) papers.push_back(ToPaper(size));
+  for (const QPageSize& size : PageSizes(FindPrinter(setup))) papers.push_back(ToPaper(size));
   return papers;
 }
 
 Paper Print_GetSelectedPaper(const PrintSetup& setup) {
-  return ToPaper(PageSize(setup, PrinterOf(setup)));
+  return ToPaper(PageSize(setup, FindPrinter(setup)));
 }
 
 ZDC Print_Begin(const PrintSetup& setup, std::string_view title) {
-  const QPrinterInfo printer = PrinterOf(setup);
+  const QPrinterInfo printer = FindPrinter(setup);
   auto job = std::make_unique<Job>();
   job->setup = setup;
   job->printerName = printer.printerName();
   job->writer.setTitle(ToQt(title));
   job->writer.setCreator(QCoreApplication::applicationName());
   job->writer.setResolution(kResolution);
-  job->writer.setPageLayout(LayoutOf(setup, printer));
+  job->writer.setPageLayout(MakeLayout(setup, printer));
 
   const bool hasTarget = setup.file.empty() ? !printer.isNull() || Fail(std::strerror(ENODEV))
                                             : FileResult(job->file.Begin(setup.file));

@@ -9,7 +9,7 @@ namespace desk {
 
 bool SpoolDocument(int document, const QStringList& options, const std::function<bool()>& shouldContinue,
                    std::string* error) {
-  constexpr int kPatience = 120'000, kStep = 100;  // milliseconds
+  constexpr int kTimeout = 120'000, kStep = 100;  // milliseconds
   const auto fail = [error](const QString& reason) { return *error = FromQt(reason), false; };
   QProcess spooler;
   spooler.setStandardInputFile("/proc/self/fd/" + QString::number(document));
@@ -18,7 +18,7 @@ bool SpoolDocument(int document, const QStringList& options, const std::function
   waited.start();
   // lp doesn't exit before the print server has answered, which may take a long time.
   while (!spooler.waitForFinished(kStep) && spooler.state() != QProcess::NotRunning) {
-    const QString problem = waited.hasExpired(kPatience) ? "lp: " + spooler.errorString() : "";
+    const QString problem = waited.hasExpired(kTimeout) ? "lp: " + spooler.errorString() : "";
     if (problem.isEmpty() && (!shouldContinue || shouldContinue())) continue;
     spooler.kill();
     spooler.waitForFinished();

@@ -26,13 +26,13 @@ class ChildFrame : public QMdiSubWindow {
   }
 
   ZWND Child() const { return Wnd_Exists(child_) ? child_ : nullptr; }
-  QRect NormalPlace() const { return normalPlace_; }
-  void SetNormalPlace(const QRect& place) {
-    normalPlace_ = place;
+  QRect NormalRect() const { return normalRect_; }
+  void SetNormalRect(const QRect& place) {
+    normalRect_ = place;
     if (IsNormal()) setGeometry(place);
   }
 
-  void Hold(ZWND child) {
+  void SetChild(ZWND child) {
     child_ = child;
     setWidget(Wnd_Widget(child));
     setFocusProxy(widget());
@@ -69,7 +69,7 @@ class ChildFrame : public QMdiSubWindow {
 
   void moveEvent(QMoveEvent* event) override {
     QMdiSubWindow::moveEvent(event);
-    if (IsNormal()) normalPlace_ = geometry();
+    if (IsNormal()) normalRect_ = geometry();
     // The user could not reach a minimized window that is below the visible area.
     if (!isMinimized() || !mdiArea() || mdiArea()->horizontalScrollBar()->isVisible()) return;
     const int lowest = std::max(0, mdiArea()->viewport()->height() - height());
@@ -78,7 +78,7 @@ class ChildFrame : public QMdiSubWindow {
 
   void resizeEvent(QResizeEvent* event) override {
     QMdiSubWindow::resizeEvent(event);
-    if (IsNormal()) normalPlace_ = geometry();
+    if (IsNormal()) normalRect_ = geometry();
   }
 
   bool eventFilter(QObject* watched, QEvent* event) override {
@@ -97,7 +97,7 @@ class ChildFrame : public QMdiSubWindow {
   bool IsNormal() const { return !isMaximized() && !isMinimized(); }
 
   ZWND child_ = nullptr;
-  QRect normalPlace_;
+  QRect normalRect_;
   bool removed_ = false;
 };
 
@@ -108,7 +108,7 @@ ChildFrame* FrameOfChild(ZWND child) {
 
 // Returns the widget to minimize or maximize. For a child window, this is the frame around it, otherwise the
 // window itself.
-QWidget* Outside(ZWND window) {
+QWidget* GetOuterWidget(ZWND window) {
   QWidget* childFrame = FrameOfChild(window);
   return childFrame ? childFrame : Wnd_Widget(window);
 }
@@ -117,7 +117,7 @@ QWidget* Outside(ZWND window) {
 // the time of the last event in this program, such as the display of the splash screen. If the user has
 // clicked another window since then, some desktops would open the new window behind that one. Setting the
 // title informs Qt of the current time.
-void DateByNow(QWidget* window) {
+void UseCurrentTime(QWidget* window) {
   constexpr int32_t kTimeToAnswer = 50;
   window->winId();  // creates the native window
   window->windowHandle()->setTitle(window->windowTitle());
@@ -125,11 +125,11 @@ void DateByNow(QWidget* window) {
 }
 
 // Must be called before a main window is shown, so that it appears in front of all others.
-void PrepareToComeUp(QWidget* window) {
+void PrepareToAppear(QWidget* window) {
   // KDE doesn't need the current time for this. If Qt used it, the window would take the keyboard focus away
   // from another program in which the user may be typing.
   const bool isKde = qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("KDE");
-  if (QApplication::platformName() == "xcb" && !isKde) DateByNow(window);
+  if (QApplication::platformName() == "xcb" && !isKde) UseCurrentTime(window);
   // While a splash screen is displayed, the window manager Openbox opens a main window behind the window that
   // the user clicked last.
   for (QWidget* other : QApplication::topLevelWidgets()) {
@@ -147,7 +147,7 @@ std::vector<ChildFrame*> ChildFrames(ZWND frame, QMdiArea::WindowOrder order) {
   return frames;
 }
 
-void ActivateNeighbour(ZWND frame, int direction) {
+void ActivateNeighbor(ZWND frame, int direction) {
   const std::vector<ChildFrame*> frames = ChildFrames(frame, QMdiArea::CreationOrder);
   if (frames.empty()) return;
   const auto active = std::ranges::find(frames, Mdi_ActiveChild(frame), &ChildFrame::Child) - frames.begin();
@@ -170,7 +170,7 @@ QRect ArrangeIcons(const std::vector<ChildFrame*>& frames, const QRect& area) {
   return room;
 }
 
-QRect ArrangedPlace(Arrangement arrangement, int index, int count, const QRect& room, int step) {
+QRect GetArrangedRect(Arrangement arrangement, int index, int count, const QRect& room, int step) {
   const auto share = [&](int extent, int part) { return extent * part / count; };
   if (arrangement == Arrangement::kStacked) {
     const int top = share(room.height(), index);
@@ -195,15 +195,15 @@ ZWND GetChildWindow(const QMdiSubWindow* childFrame) {
 }
 
 WindowState Mdi_State(ZWND window) {
-  const QWidget* widget = Outside(window);
+  const QWidget* widget = GetOuterWidget(window);
   if (widget && widget->isMinimized()) return WindowState::kMinimized;
   return widget && widget->isMaximized() ? WindowState::kMaximized : WindowState::kNormal;
 }
 
 void Mdi_SetState(ZWND window, WindowState state) {
-  QWidget* widget = Outside(window);
+  QWidget* widget = GetOuterWidget(window);
   if (!widget) return;
-  if (widget->isWindow() && !widget->isVisible()) PrepareToComeUp(widget);
+  if (widget->isWindow() && !widget->isVisible()) PrepareToAppear(widget);
   // If the state doesn't change, only show the window. Otherwise, Qt would "restore" a child window to a size
   // that it never had.
   if (Mdi_State(window) == state) return widget->show();
@@ -222,14 +222,14 @@ void Mdi_SetState(ZWND window, WindowState state) {
 }
 
 ZRECT Mdi_NormalRect(ZWND window) {
-  if (const ChildFrame* childFrame = FrameOfChild(window)) return FromQt(childFrame->NormalPlace());
+  if (const ChildFrame* childFrame = FrameOfChild(window)) return FromQt(childFrame->NormalRect());
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return {};
   return FromQt(widget->normalGeometry().isValid() ? widget->normalGeometry() : widget->geometry());
 }
 
 void Mdi_SetNormalRect(ZWND window, const ZRECT& place) {
-  if (ChildFrame* childFrame = FrameOfChild(window)) return childFrame->SetNormalPlace(ToQt(place));
+  if (ChildFrame* childFrame = FrameOfChild(window)) return childFrame->SetNormalRect(ToQt(place));
   auto* frame = Wnd_GetWidgetAs<FrameWindow>(window);
   if (!frame || place.IsEmpty()) return;
   ZRECT screen = Desk_WorkAreaAt(place.Center());
@@ -251,7 +251,7 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view ti
   const int offset = static_cast<int>(Mdi_Children(frame).size() % kSteps) * Mdi_CascadeStep(frame);
   const QRect wanted =
       place.IsEmpty() ? QRect(QPoint(offset, offset), window->Client()->size() * 3 / 4) : ToQt(place);
-  childFrame->SetNormalPlace(wanted);
+  childFrame->SetNormalRect(wanted);
   const ZWND child = Wnd_Create({.className = className,
                                  .text = title,
                                  .style = 0,
@@ -262,7 +262,7 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view ti
     Wnd_Destroy(outside);
     return nullptr;
   }
-  childFrame->Hold(child);
+  childFrame->SetChild(child);
   Mdi_SetState(child, maximized ? WindowState::kMaximized : WindowState::kNormal);
   Mdi_Activate(child);
   return Wnd_Exists(child) ? child : nullptr;
@@ -297,11 +297,11 @@ void Mdi_Activate(ZWND child) {
 }
 
 void Mdi_ActivateNext(ZWND frame) {
-  ActivateNeighbour(frame, 1);
+  ActivateNeighbor(frame, 1);
 }
 
 void Mdi_ActivatePrevious(ZWND frame) {
-  ActivateNeighbour(frame, -1);
+  ActivateNeighbor(frame, -1);
 }
 
 std::vector<ZWND> Mdi_Children(ZWND frame) {
@@ -331,7 +331,7 @@ void Mdi_Arrange(ZWND frame, Arrangement arrangement) {
   }
   const int count = static_cast<int>(frames.size());
   for (int index = 0; index < count; ++index)
-    frames[index]->setGeometry(ArrangedPlace(arrangement, index, count, room, Mdi_CascadeStep(frame)));
+    frames[index]->setGeometry(GetArrangedRect(arrangement, index, count, room, Mdi_CascadeStep(frame)));
   Mdi_Activate(active);
 }
 

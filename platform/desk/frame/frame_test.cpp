@@ -18,21 +18,21 @@ namespace {
 using namespace test;
 using testing::ElementsAre;
 
-std::string heard;
+std::string events;
 
 intptr_t FrameProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  if (message == WM_COMMAND) heard += "command " + std::to_string(wparam) + ' ';
+  if (message == WM_COMMAND) events += "command " + std::to_string(wparam) + ' ';
   return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
 intptr_t ChildProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_CREATE) Mdi_SetFile(window, "/books/law.tav");
   if (message == WM_MDIACTIVATE)
-    heard += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
+    events += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
   return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
-class Frame : public DeskTest {
+class FrameTest : public DeskTest {
  protected:
   void SetUp() override {
     Wnd_RegisterClass({"Child", ChildProcedure});
@@ -43,7 +43,7 @@ class Frame : public DeskTest {
     Wnd_Show(frame_);
     Wnd_Activate(frame_);
     ProcessPendingEvents();
-    heard.clear();
+    events.clear();
   }
 
   ZWND Child(const char* title, bool maximized = false) {
@@ -51,33 +51,33 @@ class Frame : public DeskTest {
     ProcessPendingEvents();
     return child;
   }
-  static std::string Heard() {
+  static std::string TakeEvents() {
     ProcessPendingEvents();
-    return std::exchange(heard, {});
+    return std::exchange(events, {});
   }
 
   ZWND frame_ = nullptr;
   Menu menu_;
 };
 
-TEST_F(Frame, ChildrenHearOfEveryChangeOfTheActiveOne) {
+TEST_F(FrameTest, NotifiesChildrenWhenTheActiveChildChanges) {
   const ZWND a = Child("a"), b = Child("b"), c = Child("c");
-  EXPECT_EQ(Heard(), "+a -a +b -b +c ");
+  EXPECT_EQ(TakeEvents(), "+a -a +b -b +c ");
   EXPECT_THAT(Mdi_Children(frame_), ElementsAre(c, b, a));
   Press(VK_F6, kCtrlModifier);
-  EXPECT_EQ(Heard(), "-c +a ");
+  EXPECT_EQ(TakeEvents(), "-c +a ");
   EXPECT_EQ(Wnd_GetFocus(), a);
   Press('W', kCtrlModifier);
-  EXPECT_EQ(Heard(), "");
+  EXPECT_EQ(TakeEvents(), "");
   Press(VK_F4, kCtrlModifier);
-  EXPECT_EQ(Heard(), "+c ");
+  EXPECT_EQ(TakeEvents(), "+c ");
   Mdi_DestroyChild(c);
   Mdi_DestroyChild(b);
-  EXPECT_EQ(Heard(), "-c +b -b ");
+  EXPECT_EQ(TakeEvents(), "-c +b -b ");
   EXPECT_EQ(Mdi_ActiveChild(frame_), nullptr);
 }
 
-TEST_F(Frame, AMaximisedChildHandsItsStateOnAndKeepsItsPlace) {
+TEST_F(FrameTest, MaximizesTheNextChildWhenAMaximizedOneIsDestroyed) {
   const ZWND a = Child("a", true), b = Child("b", true);
   EXPECT_EQ(Wnd_GetRect(b).Size(), Mdi_AvailableArea(frame_).Size());
   EXPECT_EQ(Mdi_NormalRect(b), (ZRECT{10, 10, 310, 210}));
@@ -90,14 +90,14 @@ TEST_F(Frame, AMaximisedChildHandsItsStateOnAndKeepsItsPlace) {
   EXPECT_EQ(Wnd_GetText(frame_), "Reader");
 }
 
-TEST_F(Frame, AMinimisedChildTakesItsFrameAlong) {
+TEST_F(FrameTest, RemovesTheFrameOfADestroyedMinimizedChild) {
   const ZWND a = Child("a"), b = Child("b");
   Mdi_SetState(b, WindowState::kMinimized);
   Wnd_Destroy(b);
   EXPECT_TRUE(WaitUntil([&] { return Mdi_ActiveChild(frame_) == a; }));
 }
 
-TEST_F(Frame, AChildWhoseStateChangesTakesNoKeyboardFromAnotherWindow) {
+TEST_F(FrameTest, DoesNotTakeTheFocusFromAnotherWindowWhenAChildChangesState) {
   const ZWND a = Child("a"), other = Mdi_CreateFrame("Other", "Other", Wnd_CallDefault);
   Wnd_Show(other);
   Wnd_Activate(other);
@@ -110,7 +110,7 @@ TEST_F(Frame, AChildWhoseStateChangesTakesNoKeyboardFromAnotherWindow) {
   Wnd_Destroy(other);
 }
 
-TEST_F(Frame, ASplashGoesWhenTheMainWindowComes) {
+TEST_F(FrameTest, HidesTheSplashScreenWhenTheMainWindowAppears) {
   const ZWND splash = Wnd_Create({.className = "Child", .style = 0, .kind = WindowKind::kSplash});
   Wnd_Show(splash);
   const ZWND late = Mdi_CreateFrame("Late", "Late", Wnd_CallDefault);
@@ -119,12 +119,12 @@ TEST_F(Frame, ASplashGoesWhenTheMainWindowComes) {
   EXPECT_FALSE(Wnd_IsVisible(splash));
 }
 
-TEST_F(Frame, EachChildOpensAtThePlaceThatItWasMadeWith) {
+TEST_F(FrameTest, OpensEachChildAtTheRequestedPosition) {
   const ZWND a = Child("a"), b = Child("b");
   for (const ZWND child : {a, b}) EXPECT_EQ(Mdi_NormalRect(child), (ZRECT{10, 10, 310, 210}));
 }
 
-TEST_F(Frame, TilesFillTheClientAndAClickActivates) {
+TEST_F(FrameTest, TilesChildrenAndActivatesThemByClick) {
   const ZWND a = Child("a"), b = Child("b", true);
   const int whole = Mdi_AvailableArea(frame_).Height();
   Status_Show(frame_, true);
@@ -134,37 +134,37 @@ TEST_F(Frame, TilesFillTheClientAndAClickActivates) {
   EXPECT_EQ(Mdi_NormalRect(a), (ZRECT{0, height / 2, width, height}));
   Mdi_Arrange(frame_, Arrangement::kSideBySide);
   EXPECT_EQ(Mdi_NormalRect(b), (ZRECT{0, 0, width / 2, height}));
-  Heard();
+  TakeEvents();
   Click(a, {20, 20});
-  EXPECT_EQ(Heard(), "-b +a ");
+  EXPECT_EQ(TakeEvents(), "-b +a ");
 }
 
-TEST_F(Frame, AMenuIsMadeWhenItOpensAndLeavesTheFocus) {
+TEST_F(FrameTest, CreatesMenusOnDemandAndKeepsTheFocus) {
   const ZWND a = Child("a");
   Child("b");
   bool canOpen = false;
   Menu_SetBar(frame_, menu_,
               {.prepare = [&](Menu* items) { items->front().enabled = canOpen; },
-               .onClosed = [] { heard += "closed "; },
-               .onHelp = [](uint32_t id) { heard += "help " + std::to_string(id) + ' '; }});
-  Heard();
+               .onClosed = [] { events += "closed "; },
+               .onHelp = [](uint32_t id) { events += "help " + std::to_string(id) + ' '; }});
+  TakeEvents();
   Press('W', kAltModifier);
   Type("1");
-  EXPECT_EQ(Heard(), "closed -b +a ");
+  EXPECT_EQ(TakeEvents(), "closed -b +a ");
 
   canOpen = true;
   Press('F', kAltModifier);
   EXPECT_EQ(Wnd_GetFocus(), a);
   Press(VK_RETURN);
-  EXPECT_EQ(Heard(), "closed command 1002 ");
+  EXPECT_EQ(TakeEvents(), "closed command 1002 ");
   Press('F', kAltModifier);
   Press(VK_UP);
   Press(VK_F1);
-  EXPECT_EQ(Heard(), "closed help 1006 ");
+  EXPECT_EQ(TakeEvents(), "closed help 1006 ");
   EXPECT_EQ(Wnd_GetFocus(), a);
 }
 
-TEST_F(Frame, TheWindowMenuTellsEqualTitlesApartByTheirFiles) {
+TEST_F(FrameTest, ListsWindowsWithEqualTitlesByTheirFiles) {
   const auto listed = [&] {
     Press('W', kAltModifier);
     std::vector<std::string> texts;
@@ -187,7 +187,7 @@ TEST_F(Frame, TheWindowMenuTellsEqualTitlesApartByTheirFiles) {
   EXPECT_THAT(listed(), ElementsAre("Law", "Law", "Bible"));
 }
 
-TEST_F(Frame, ShortcutsWorkAfterEscapeFromAMenu) {
+TEST_F(FrameTest, HandlesShortcutsAfterAMenuWasCanceled) {
   std::string keys;
   const Subscription filter = Loop_FilterKeys([&](ZWND, Keystroke stroke) {
     keys += static_cast<char>(stroke.key);
@@ -207,7 +207,7 @@ TEST_F(Frame, ShortcutsWorkAfterEscapeFromAMenu) {
 
 // While a screen reader is running, Qt delays every key. When the user presses Alt+F, the Alt key therefore
 // arrives after the menu has already opened.
-TEST_F(Frame, AnAltThatComesLateLeavesTheMenuOpen) {
+TEST_F(FrameTest, KeepsTheMenuOpenWhenAltArrivesLate) {
   const auto isOpenAfterAlt = [] {
     QKeyEvent alt(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
     QApplication::sendEvent(QApplication::activePopupWidget(), &alt);
@@ -222,7 +222,7 @@ TEST_F(Frame, AnAltThatComesLateLeavesTheMenuOpen) {
   EXPECT_FALSE(QApplication::activePopupWidget());
 }
 
-TEST_F(Frame, AContextMenuAnswersItsChoice) {
+TEST_F(FrameTest, ReturnsTheChoiceOfAContextMenu) {
   uint32_t choice = 1;
   const auto track = [&] { choice = Menu_ShowContextMenu(frame_, menu_[0].items, {100, 100}); };
   RunSteps({track, [] { Type("x"); }});

@@ -42,7 +42,7 @@ class ClientArea : public QMdiArea {
 
 // Returns the title of a child window for the list in the menu. If windows with other files have the same
 // title, adds the name of the file in parentheses. If the names are the same too, adds the whole path.
-QString ListedTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all) {
+QString GetListTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all) {
   const auto pathOf = [](const QMdiSubWindow* window) {
     const QWidget* child = Wnd_Widget(GetChildWindow(window));
     return child ? child->property(kFileProperty).toString() : QString();
@@ -141,15 +141,15 @@ Menu FrameWindow::PreparedMenu() const {
 }
 
 void FrameWindow::AddWindowList(QMenu* menu) {
-  constexpr int kMostWithMnemonic = 9, kWidest = 480;
+  constexpr int kMaxWithMnemonic = 9, kMaxWidth = 480;
   int number = 0;
   const QList<QMdiSubWindow*> all = client_->subWindowList();
   for (const QMdiSubWindow* childFrame : all) {
     const ZWND child = GetChildWindow(childFrame);
     if (!child) continue;
     if (++number == 1) menu->addSeparator();
-    QString title = menu->fontMetrics().elidedText(ListedTitle(childFrame, all), Qt::ElideMiddle, kWidest);
-    QAction* action = menu->addAction((number <= kMostWithMnemonic ? "&" : "") + QString::number(number) +
+    QString title = menu->fontMetrics().elidedText(GetListTitle(childFrame, all), Qt::ElideMiddle, kMaxWidth);
+    QAction* action = menu->addAction((number <= kMaxWithMnemonic ? "&" : "") + QString::number(number) +
                                       ' ' + title.replace("&", "&&"));
     action->setCheckable(child == activeChild_);
     action->setChecked(child == activeChild_);
@@ -160,8 +160,8 @@ void FrameWindow::AddWindowList(QMenu* menu) {
 void FrameWindow::SetActiveChild(ZWND child) {
   const ZWND before = std::exchange(activeChild_, child);
   if (before == child) return;
-  for (const ZWND told : {before, child})
-    Wnd_Send(told, WM_MDIACTIVATE, reinterpret_cast<uintptr_t>(before), reinterpret_cast<intptr_t>(child));
+  for (const ZWND window : {before, child})
+    Wnd_Send(window, WM_MDIACTIVATE, reinterpret_cast<uintptr_t>(before), reinterpret_cast<intptr_t>(child));
 }
 
 void FrameWindow::closeEvent(QCloseEvent* event) {

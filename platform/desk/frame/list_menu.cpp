@@ -17,11 +17,11 @@ namespace {
 // The property of an action that contains the ID of its menu item.
 constexpr char kIdProperty[] = "deskItem";
 
-uint32_t IdOf(const QAction* action) {
+uint32_t GetItemId(const QAction* action) {
   return action ? action->property(kIdProperty).toUInt() : 0;
 }
 
-Menu ItemsOf(const FormNode& node) {
+Menu ParseItems(const FormNode& node) {
   Menu items;
   for (const FormNode& child : node.children) {
     items.push_back({.kind = child.kind == "popup"  ? MenuItem::kPopup
@@ -30,7 +30,7 @@ Menu ItemsOf(const FormNode& node) {
                      .id = child.id == FormNode::kNoId ? 0 : static_cast<uint32_t>(child.id),
                      .text = child.text,
                      .enabled = !child.HasOption("disabled"),
-                     .items = ItemsOf(child)});
+                     .items = ParseItems(child)});
   }
   return items;
 }
@@ -51,7 +51,7 @@ QAction* MakeCommand(QWidget* to, const MenuItem& item, const std::shared_ptr<co
   return action;
 }
 
-std::function<uint32_t(const Menu&)>& TrackObserver() {
+std::function<uint32_t(const Menu&)>& GetContextMenuObserver() {
   static auto* const observer = new std::function<uint32_t(const Menu&)>;
   return *observer;
 }
@@ -64,7 +64,7 @@ ListMenu::ListMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, Q
   connect(this, &QMenu::aboutToHide, this, &ListMenu::OnHidden);
   connect(this, &QMenu::hovered, this, [this](QAction* action) {
     if (context_->hooks.onHighlighted && actions().contains(action))
-      context_->hooks.onHighlighted(IdOf(action));
+      context_->hooks.onHighlighted(GetItemId(action));
   });
 }
 
@@ -83,7 +83,7 @@ void ListMenu::OnHidden() {
 
 void ListMenu::keyPressEvent(QKeyEvent* event) {
   if (event->key() != Qt::Key_F1 || !context_->hooks.onHelp) return QMenu::keyPressEvent(event);
-  Loop_Post([context = context_, id = IdOf(activeAction())] { context->hooks.onHelp(id); });
+  Loop_Post([context = context_, id = GetItemId(activeAction())] { context->hooks.onHelp(id); });
   while (QWidget* open = QApplication::activePopupWidget()) open->close();
 }
 
@@ -116,7 +116,7 @@ Menu PrepareMenu(Menu items, const MenuHooks& hooks) {
 std::optional<Menu> Menu_Load(void* module, uint32_t number) {
   const std::optional<FormNode> form = LoadForm(module, FormTableName("menu", number));
   if (!form) return std::nullopt;
-  return ItemsOf(*form);
+  return ParseItems(*form);
 }
 
 std::string Menu_EscapeText(std::string_view text) {
@@ -126,7 +126,7 @@ std::string Menu_EscapeText(std::string_view text) {
 }
 
 uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks hooks) {
-  if (TrackObserver()) return TrackObserver()(PrepareMenu(menu, hooks));
+  if (GetContextMenuObserver()) return GetContextMenuObserver()(PrepareMenu(menu, hooks));
   if (!Wnd_Exists(owner)) return 0;
   const auto choice = std::make_shared<uint32_t>(0);
   const auto context =
@@ -143,7 +143,7 @@ uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks
 }
 
 void Menu_SetContextMenuObserver(std::function<uint32_t(const Menu& items)> observer) {
-  TrackObserver() = std::move(observer);
+  GetContextMenuObserver() = std::move(observer);
 }
 
 }  // namespace desk

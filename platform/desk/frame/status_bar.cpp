@@ -11,7 +11,7 @@ namespace {
 // because Qt's own messages disappear when the mouse pointer touches a menu.
 class StatusBar : public QStatusBar {
  public:
-  explicit StatusBar(QWidget* frame) : QStatusBar(frame), simple_(NewLabel(true)) { simple_->hide(); }
+  explicit StatusBar(QWidget* frame) : QStatusBar(frame), message_(NewLabel(true)) { message_->hide(); }
 
   const std::vector<std::string>& Parts() const { return texts_; }
 
@@ -26,36 +26,36 @@ class StatusBar : public QStatusBar {
     ShowLabels();
   }
 
-  void SetSimple(std::optional<std::string_view> text) {
-    isSimple_ = text.has_value();
-    simple_->setText(MixedToQt(text.value_or("")).simplified());
+  void SetMessage(std::optional<std::string_view> text) {
+    showsMessage_ = text.has_value();
+    message_->setText(MixedToQt(text.value_or("")).simplified());
     ShowLabels();
   }
 
  private:
-  QLabel* NewLabel(bool takesTheRest) {
-    constexpr int kBefore = 4, kBehind = 14;
-    auto* label = new TextLabel(this, takesTheRest);
-    label->setContentsMargins(kBefore, 0, kBehind, 0);
+  QLabel* NewLabel(bool fillsRest) {
+    constexpr int kBefore = 4, kAfter = 14;
+    auto* label = new TextLabel(this, fillsRest);
+    label->setContentsMargins(kBefore, 0, kAfter, 0);
     // A long text must not make the main window wider.
     label->setMinimumWidth(1);
-    addWidget(label, takesTheRest);
+    addWidget(label, fillsRest);
     label->lower();  // windows that the program places over the status bar must stay on top
     return label;
   }
 
   void ShowLabels() {
-    simple_->setVisible(isSimple_);
-    for (QLabel* label : labels_) label->setVisible(!isSimple_ && !label->text().isEmpty());
+    message_->setVisible(showsMessage_);
+    for (QLabel* label : labels_) label->setVisible(!showsMessage_ && !label->text().isEmpty());
   }
 
-  QLabel* simple_;
-  bool isSimple_ = false;
+  QLabel* message_;
+  bool showsMessage_ = false;
   std::vector<std::string> texts_;
   std::vector<QLabel*> labels_;
 };
 
-StatusBar* BarOf(ZWND frame) {
+StatusBar* FindBar(ZWND frame) {
   const QWidget* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   return window ? static_cast<StatusBar*>(window->findChild<QStatusBar*>({}, Qt::FindDirectChildrenOnly))
                 : nullptr;
@@ -66,31 +66,31 @@ StatusBar* BarOf(ZWND frame) {
 void Status_Show(ZWND frame, bool shown) {
   auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
   if (!window) return;
-  if (!BarOf(frame)) window->setStatusBar(new StatusBar(window));
-  BarOf(frame)->setVisible(shown);
+  if (!FindBar(frame)) window->setStatusBar(new StatusBar(window));
+  FindBar(frame)->setVisible(shown);
   window->UpdateArea();
 }
 
 ZWND Status_Window(ZWND frame) {
-  StatusBar* bar = BarOf(frame);
+  StatusBar* bar = FindBar(frame);
   return bar && !bar->isHidden() ? Wnd_FromWidget(bar) : nullptr;
 }
 
 void Status_SetParts(ZWND frame, const std::vector<std::string>& texts) {
-  if (StatusBar* bar = BarOf(frame)) bar->SetParts(texts);
+  if (StatusBar* bar = FindBar(frame)) bar->SetParts(texts);
 }
 
 std::vector<std::string> Status_Parts(ZWND frame) {
-  const StatusBar* bar = BarOf(frame);
+  const StatusBar* bar = FindBar(frame);
   return bar ? bar->Parts() : std::vector<std::string>();
 }
 
 void Status_ShowMessage(ZWND frame, std::string_view text) {
-  if (StatusBar* bar = BarOf(frame)) bar->SetSimple(text);
+  if (StatusBar* bar = FindBar(frame)) bar->SetMessage(text);
 }
 
 void Status_ClearMessage(ZWND frame) {
-  if (StatusBar* bar = BarOf(frame)) bar->SetSimple(std::nullopt);
+  if (StatusBar* bar = FindBar(frame)) bar->SetMessage(std::nullopt);
 }
 
 }  // namespace desk

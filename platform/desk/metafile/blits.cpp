@@ -25,11 +25,11 @@ enum Operation : uint32_t {
 constexpr uint32_t kColorBits = 0xFFFFFF;
 constexpr double kReach = 1e7;
 
-uint32_t OperationOf(const Blit& blit) {
+uint32_t GetOperation(const Blit& blit) {
   return blit.operation >> 16 & 0xFF;
 }
 
-platform::Raster PartOf(platform::Raster whole, const RectF& source) {
+platform::Raster CropRaster(platform::Raster whole, const RectF& source) {
   const QRect part = (ToQt(source).normalized() & QRectF(0, 0, whole.width, whole.height)).toRect();
   if (part.isEmpty() || part.size() == QSize(whole.width, whole.height)) return whole;
   platform::Raster result{part.width(), part.height()};
@@ -64,9 +64,9 @@ std::optional<platform::Raster> Player::Decode(std::string_view packed) {
 }
 
 LogicalBrush Player::MakePatternBrush(std::optional<platform::Raster> pattern, bool isStencil) {
-  constexpr size_t kMostPatternPixels = 512 * 512;
+  constexpr size_t kMaxPatternPixels = 512 * 512;
   constexpr ZCOLOR kGrey = 0x808080;
-  if (!pattern || pattern->pixels.size() > kMostPatternPixels) return {{kGrey}};
+  if (!pattern || pattern->pixels.size() > kMaxPatternPixels) return {{kGrey}};
   const Picture picture = Picture::FromPixels({pattern->width, pattern->height}, pattern->pixels);
   return {{.color = kGrey, .pattern = picture}, isStencil ? picture : Picture()};
 }
@@ -78,7 +78,7 @@ void Blit::AdjustSourceToRowOrder(std::string_view bitmapHeader) {
 }
 
 void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
-  const uint32_t operation = OperationOf(blit);
+  const uint32_t operation = GetOperation(blit);
   const bool usesSource = (operation >> 2 & 0x33) != (operation & 0x33);
   if (!usesSource) return DrawWithoutSource(blit);
   if (!raster) return;
@@ -89,19 +89,20 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
   Layer layer{operation,
               QTransform(target.Width(), 0, 0, target.Height(), target.left, target.top) * blit.placement *
                   ToSurface(),
-              PartOf(std::move(*raster), blit.source)};
+              CropRaster(std::move(*raster), blit.source)};
   if (operation == kInverseCopy)
     for (uint32_t& pixel : layer.raster.pixels) pixel ^= kColorBits;
   if (operation == kBrushWhereBlack || operation == kBrushWhereWhite) {
-    const uint32_t ink = ToQColor(state.brush.brush.color).rgba();
+    const uint32_t brushColor = ToQColor(state.brush.brush.color).rgba();
     for (uint32_t& pixel : layer.raster.pixels)
-      pixel = ((pixel & kColorBits) == 0) == (operation == kBrushWhereBlack) ? ink : 0;
+      pixel = ((pixel & kColorBits) == 0) == (operation == kBrushWhereBlack) ? brushColor : 0;
   }
 
   if (pendingLayer_ && pendingLayer_->toSurface == layer.toSurface) {
-    const bool behindAnd = pendingLayer_->operation == kAnd && (operation == kOr || operation == kXor);
-    if (behindAnd || (pendingLayer_->operation == kOr && operation == kAnd)) {
-      ClearWhere(&layer.raster, pendingLayer_->raster, behindAnd ? kColorBits : 0);
+    const bool isPictureAfterMask =
+        pendingLayer_->operation == kAnd && (operation == kOr || operation == kXor);
+    if (isPictureAfterMask || (pendingLayer_->operation == kOr && operation == kAnd)) {
+      ClearWhere(&layer.raster, pendingLayer_->raster, isPictureAfterMask ? kColorBits : 0);
       layer.operation = kCopy;
       pendingLayer_.reset();
       // The metafile draws the same picture again after this mask, so the first one isn't needed.
@@ -118,7 +119,7 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
 
 void Player::DrawWithoutSource(const Blit& blit) {
   const Path target = Path().AddRect(blit.target);
-  const uint32_t operation = OperationOf(blit);
+  const uint32_t operation = GetOperation(blit);
   if (operation == kAllBlack || operation == kAllWhite)
     Fill(target, {{operation == kAllBlack ? kBlack : kWhite}});
   if (operation == kBrush || (operation == kBrushAnd && state.brush.brush.color != kWhite))

@@ -98,50 +98,50 @@ enum Type : uint32_t {
 
 constexpr size_t kRecordHeadSize = 8;
 constexpr size_t kBoundsSize = 16;
-constexpr size_t kMostObjects = 1 << 16;
+constexpr size_t kMaxObjects = 1 << 16;
 constexpr uint32_t kOpaqueMode = 2, kWindingMode = 2, kClockwise = 2;
 constexpr uint32_t kGlyphNumbers = 0x10, kNoBox = 0x100, kSmallCharacters = 0x200, kTwoWayAdvances = 0x2000;
-constexpr int kLeastBoldWeight = 600;
+constexpr int kMinBoldWeight = 600;
 
-PointF Point(Cursor& in) {
+PointF ReadPoint(Cursor& in) {
   return ZPOINT{in.ReadI32(), in.ReadI32()};
 }
 
-RectF Rect(Cursor& in) {
+RectF ReadRect(Cursor& in) {
   return ZRECT{in.ReadI32(), in.ReadI32(), in.ReadI32(), in.ReadI32()};
 }
 
-RectF At(PointF corner, PointF size) {
+RectF MakeRect(PointF corner, PointF size) {
   return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 
-std::vector<PointF> Points(Cursor& in, uint64_t count, bool isShort) {
+std::vector<PointF> ReadPoints(Cursor& in, uint64_t count, bool isShort) {
   std::vector<PointF> points;
   for (Cursor list(in.ReadBytes(count * (isShort ? 4 : 8))); !list.Remaining().empty();)
-    points.push_back(isShort ? PointF(ZPOINT{list.ReadI16(), list.ReadI16()}) : Point(list));
+    points.push_back(isShort ? PointF(ZPOINT{list.ReadI16(), list.ReadI16()}) : ReadPoint(list));
   return points;
 }
 
-QTransform Matrix(Cursor& in) {
+QTransform ReadMatrix(Cursor& in) {
   const QTransform matrix{in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32(), in.ReadF32()};
   return std::isfinite(matrix.determinant() + matrix.dx() + matrix.dy()) ? matrix : QTransform();
 }
 
-QPointF Scaled(QPointF extent, Cursor& in) {
+QPointF ReadScaledExtent(QPointF extent, Cursor& in) {
   const double x = in.ReadI32(), xBy = in.ReadI32(), y = in.ReadI32(), yBy = in.ReadI32();
   return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
 // Reads a region, which consists of a header of 32 bytes and rectangles.
-Path RegionOf(std::string_view bytes) {
+Path ReadRegion(std::string_view bytes) {
   Path path;
   path.winding = true;
   Cursor in(bytes);
-  for (in.Skip(32); in.Remaining().size() >= kBoundsSize;) path.AddRect(Rect(in));
+  for (in.Skip(32); in.Remaining().size() >= kBoundsSize;) path.AddRect(ReadRect(in));
   return path;
 }
 
-Object StockObject(uint32_t number) {
+Object GetStockObject(uint32_t number) {
   constexpr ZCOLOR kBrushes[] = {kWhite, 0xC0C0C0, 0x808080, 0x404040, kBlack, kNoColor};
   constexpr ZCOLOR kPens[] = {kWhite, kBlack, kNoColor};
   constexpr uint32_t kFirstPen = 6, kFirstFont = 10, kPalette = 15, kLastFont = 17;
@@ -157,7 +157,7 @@ LogicalFont ReadFont(Cursor& in) {
   font.height = in.ReadI32();
   font.width = in.ReadI32();
   font.escapement = in.ReadI32();
-  font.spec.bold = in.Skip(4).ReadI32() >= kLeastBoldWeight;
+  font.spec.bold = in.Skip(4).ReadI32() >= kMinBoldWeight;
   font.ReadStyle(in);
   const std::u32string name = platform::Decode(in.Remaining().substr(0, 64), platform::kUtf16);
   font.spec.face = platform::Transliterate(name.substr(0, name.find(U'\0')));
@@ -167,7 +167,8 @@ LogicalFont ReadFont(Cursor& in) {
 // Reads the pixels again with the opacity, which is stored in the fourth byte. The colors are multiplied by
 // it, and are converted back. `DecodeBitmap` ignores the opacity, because the header of the bitmap doesn't
 // indicate it.
-void TakeOpacity(platform::Raster* raster, const platform::BitmapHeader& header, std::string_view bits) {
+void ApplyStoredOpacity(platform::Raster* raster, const platform::BitmapHeader& header,
+                        std::string_view bits) {
   if (header.depth != 32 || bits.size() / 4 < raster->pixels.size()) return;
   for (size_t i = 0; i < raster->pixels.size(); ++i) {
     const size_t row = header.topDown ? i / header.width : header.height - 1 - i / header.width;
@@ -178,8 +179,8 @@ void TakeOpacity(platform::Raster* raster, const platform::BitmapHeader& header,
 
 class Reader {
  public:
-  Reader(ZDC surface, const RectF& area, const Device& device, const TimeLimit& patience)
-      : player_(surface, area, device, patience) {}
+  Reader(ZDC surface, const RectF& area, const Device& device, const TimeLimit& timeLimit)
+      : player_(surface, area, device, timeLimit) {}
 
   // Executes a record. Returns false if the record is too short.
   bool Play(Type type, std::string_view record) {
@@ -197,9 +198,9 @@ class Reader {
 
   // Reports whether there are at least this many more bytes of arguments. If not, the record counts as too
   // short, and drawing ends.
-  bool Has(size_t count) { return in_.Remaining().size() >= count || !in_.Skip(count).HasOverrun(); }
+  bool HasArguments(size_t count) { return in_.Remaining().size() >= count || !in_.Skip(count).HasOverrun(); }
 
-  std::string_view BytesAt(uint64_t offset, uint64_t count) {
+  std::string_view ReadBytesAt(uint64_t offset, uint64_t count) {
     Cursor part(record_);
     const std::string_view bytes = part.Skip(offset).ReadBytes(count);
     if (part.HasOverrun() && count > 0) in_.Skip(record_.size());
@@ -209,7 +210,7 @@ class Reader {
   Bitmap ReadBitmap() {
     const uint32_t headerAt = in_.ReadU32(), headerSize = in_.ReadU32(), bitsAt = in_.ReadU32(),
                    bitsSize = in_.ReadU32();
-    return {BytesAt(headerAt, headerSize), BytesAt(bitsAt, bitsSize)};
+    return {ReadBytesAt(headerAt, headerSize), ReadBytesAt(bitsAt, bitsSize)};
   }
 
   std::optional<platform::Raster> Decode(const Bitmap& bitmap) {
@@ -254,38 +255,38 @@ class Reader {
   }
 
   bool SetMapping(Type type) {
-    enum Modification { kIdentity = 1, kBefore, kBehind, kReplace };
+    enum Modification { kIdentity = 1, kBefore, kAfter, kReplace };
     switch (type) {
       case kSetMapMode:
         player_.SetMapMode(in_.ReadU32());
         break;
       case kSetWindowExtent:
-        player_.SetWindowExtent(ToQt(Point(in_)));
+        player_.SetWindowExtent(ToQt(ReadPoint(in_)));
         break;
       case kSetViewportExtent:
-        player_.SetViewportExtent(ToQt(Point(in_)));
+        player_.SetViewportExtent(ToQt(ReadPoint(in_)));
         break;
       case kSetWindowOrigin:
-        state_.windowOrigin = ToQt(Point(in_));
+        state_.windowOrigin = ToQt(ReadPoint(in_));
         break;
       case kSetViewportOrigin:
-        state_.viewportOrigin = ToQt(Point(in_));
+        state_.viewportOrigin = ToQt(ReadPoint(in_));
         break;
       case kScaleWindow:
-        player_.SetWindowExtent(Scaled(state_.windowExtent, in_));
+        player_.SetWindowExtent(ReadScaledExtent(state_.windowExtent, in_));
         break;
       case kScaleViewport:
-        player_.SetViewportExtent(Scaled(state_.viewportExtent, in_));
+        player_.SetViewportExtent(ReadScaledExtent(state_.viewportExtent, in_));
         break;
       case kSetWorld:
-        state_.world = Matrix(in_);
+        state_.world = ReadMatrix(in_);
         break;
       case kModifyWorld: {
-        const QTransform matrix = Matrix(in_);
+        const QTransform matrix = ReadMatrix(in_);
         const uint32_t how = in_.ReadU32();
         if (how == kIdentity) state_.world.reset();
         if (how == kBefore) state_.world = matrix * state_.world;
-        if (how == kBehind) state_.world *= matrix;
+        if (how == kAfter) state_.world *= matrix;
         if (how == kReplace) state_.world = matrix;
         break;
       }
@@ -298,16 +299,16 @@ class Reader {
   bool SetClip(Type type) {
     switch (type) {
       case kOffsetClip:
-        player_.OffsetClip(Point(in_));
+        player_.OffsetClip(ReadPoint(in_));
         break;
       case kKeepClip:
         player_.MakeClipPermanent();
         break;
       case kExcludeClip:
-        player_.ExcludeClip(Rect(in_));
+        player_.ExcludeClip(ReadRect(in_));
         break;
       case kIntersectClip:
-        player_.IntersectClip(Rect(in_));
+        player_.IntersectClip(ReadRect(in_));
         break;
       case kClipToPath:
         player_.ClipToPath(static_cast<Combine>(in_.ReadU32()));
@@ -318,7 +319,7 @@ class Reader {
         if (size == 0)
           player_.ResetClip();
         else
-          player_.CombineDeviceClip(RegionOf(in_.ReadBytes(size)), how);
+          player_.CombineDeviceClip(ReadRegion(in_.ReadBytes(size)), how);
         break;
       }
       default:
@@ -334,7 +335,7 @@ class Reader {
     const uint32_t number = in_.ReadU32();
     std::optional<Object> object = ReadObject(type);
     if (!object) return in_ = start, false;
-    if (objects_.size() < kMostObjects) objects_[number] = std::move(*object);
+    if (objects_.size() < kMaxObjects) objects_[number] = std::move(*object);
     return true;
   }
 
@@ -342,7 +343,7 @@ class Reader {
     switch (type) {
       case kCreatePen: {
         const uint32_t style = in_.ReadU32();
-        const double width = Point(in_).x;
+        const double width = ReadPoint(in_).x;
         return LogicalPen::FromStyle(style, width, in_.ReadU32());
       }
       case kCreateExtendedPen: {
@@ -375,7 +376,7 @@ class Reader {
 
   Object Find(uint32_t number) const {
     constexpr uint32_t kStock = 0x80000000;
-    if (number & kStock) return StockObject(number & ~kStock);
+    if (number & kStock) return GetStockObject(number & ~kStock);
     const auto found = objects_.find(number);
     return found == objects_.end() ? Object() : found->second;
   }
@@ -388,13 +389,13 @@ class Reader {
     if (type == kPolylines || type == kPolygons) {
       Path path;
       for (Cursor counts(in_.Skip(4).ReadBytes(uint64_t{4} * count)); !counts.Remaining().empty();) {
-        const std::vector<PointF> points = Points(in_, counts.ReadU32(), isShort);
+        const std::vector<PointF> points = ReadPoints(in_, counts.ReadU32(), isShort);
         type == kPolylines ? player_.DrawLines(points) : void(path.AddPolygon(points));
       }
       if (!in_.HasOverrun()) player_.DrawShape(std::move(path));
       return true;
     }
-    const std::vector<PointF> points = Points(in_, count, isShort);
+    const std::vector<PointF> points = ReadPoints(in_, count, isShort);
     if (points.empty()) return true;
     if (type == kCurves) player_.DrawCurves(points);
     if (type == kPolygon) player_.DrawShape(Path().AddPolygon(points));
@@ -428,18 +429,18 @@ class Reader {
   bool DrawShape(Type type) {
     switch (type) {
       case kMoveTo:
-        player_.MoveTo(Point(in_));
+        player_.MoveTo(ReadPoint(in_));
         break;
       case kLineTo:
-        if (Has(8)) player_.LinesTo({{Point(in_)}});
+        if (HasArguments(8)) player_.LinesTo({{ReadPoint(in_)}});
         break;
       case kEllipse:
-        if (Has(16)) player_.DrawEllipse(Rect(in_));
+        if (HasArguments(16)) player_.DrawEllipse(ReadRect(in_));
         break;
       case kRectangle:
       case kRoundRectangle: {
-        const RectF box = Rect(in_);
-        const PointF corner = type == kRectangle ? PointF() : Point(in_);
+        const RectF box = ReadRect(in_);
+        const PointF corner = type == kRectangle ? PointF() : ReadPoint(in_);
         if (!in_.HasOverrun()) player_.DrawRectangle(box, corner);
         break;
       }
@@ -447,17 +448,17 @@ class Reader {
       case kChord:
       case kPie:
       case kArcTo:
-        if (Has(32)) DrawArc(type);
+        if (HasArguments(32)) DrawArc(type);
         break;
       case kAngleArc: {
-        const PointF center = Point(in_);
+        const PointF center = ReadPoint(in_);
         const double radius = in_.ReadU32(), start = in_.ReadF32(), sweep = in_.ReadF32();
         if (!in_.HasOverrun()) player_.AngleArcTo(center, radius, start, sweep);
         break;
       }
       case kSetPixel:
-        if (Has(12)) {
-          const PointF point = Point(in_);
+        if (HasArguments(12)) {
+          const PointF point = ReadPoint(in_);
           player_.DrawPixel(point, DecodeColor(in_.ReadU32()));
         }
         break;
@@ -476,8 +477,8 @@ class Reader {
   }
 
   void DrawArc(Type type) {
-    const RectF box = Rect(in_);
-    const PointF from = Point(in_), to = Point(in_);
+    const RectF box = ReadRect(in_);
+    const PointF from = ReadPoint(in_), to = ReadPoint(in_);
     if (type == kArcTo) return player_.ArcTo(box, from, to);
     player_.DrawArc(type == kArc     ? ArcKind::kOpen
                     : type == kChord ? ArcKind::kChord
@@ -488,8 +489,8 @@ class Reader {
   void DrawRegion(Type type) {
     const uint32_t size = in_.Skip(kBoundsSize).ReadU32();
     const Object object = type == kPaintRegion ? state_.brush : Find(in_.ReadU32());
-    const double thickness = type == kFrameRegion ? Point(in_).x : 0;
-    const Path region = RegionOf(in_.ReadBytes(size));
+    const double thickness = type == kFrameRegion ? ReadPoint(in_).x : 0;
+    const Path region = ReadRegion(in_.ReadBytes(size));
     if (const auto* brush = std::get_if<LogicalBrush>(&object))
       type == kFrameRegion ? player_.DrawFrame(region, *brush, thickness) : player_.Fill(region, *brush);
   }
@@ -502,7 +503,8 @@ class Reader {
     const uint32_t cornerCount = in_.Skip(kBoundsSize).ReadU32(), count = in_.ReadU32(), mode = in_.ReadU32();
     std::vector<std::pair<PointF, QColor>> corners;
     for (Cursor list(in_.ReadBytes(uint64_t{16} * cornerCount)); !list.Remaining().empty(); list.Skip(2))
-      corners.push_back({Point(list), QColor{list.ReadU16() >> 8, list.ReadU16() >> 8, list.ReadU16() >> 8}});
+      corners.push_back(
+          {ReadPoint(list), QColor{list.ReadU16() >> 8, list.ReadU16() >> 8, list.ReadU16() >> 8}});
     for (uint32_t i = 0; i < count; ++i) {
       const uint32_t first = in_.ReadU32(), second = in_.ReadU32(),
                      third = mode == kTriangles ? in_.ReadU32() : 0;
@@ -555,35 +557,35 @@ class Reader {
   bool DrawText(Type type) {
     constexpr size_t kModeAndScales = 12;
     if (type == kSmallText) {
-      TextRun run{Point(in_)};
+      TextRun run{ReadPoint(in_)};
       const uint64_t length = in_.ReadU32();
       run.options = in_.ReadU32();
       in_.Skip(kModeAndScales);
-      if (!(run.options & kNoBox)) run.box = Rect(in_);
+      if (!(run.options & kNoBox)) run.box = ReadRect(in_);
       const bool wide = !(run.options & kSmallCharacters);
-      Write(run, in_.ReadBytes(wide ? 2 * length : length), wide, {});
+      DrawRun(run, in_.ReadBytes(wide ? 2 * length : length), wide, {});
       return true;
     }
     if (type != kByteText && type != kWideText && type != kByteTexts && type != kWideTexts) return false;
     in_.Skip(kBoundsSize + kModeAndScales);
     const bool wide = type == kWideText || type == kWideTexts;
     for (uint32_t count = type >= kByteTexts ? in_.ReadU32() : 1; count > 0 && !in_.HasOverrun(); --count) {
-      TextRun run{Point(in_)};
+      TextRun run{ReadPoint(in_)};
       const uint64_t length = in_.ReadU32(), textAt = in_.ReadU32();
       run.options = in_.ReadU32();
-      if (!(run.options & kNoBox)) run.box = Rect(in_);
+      if (!(run.options & kNoBox)) run.box = ReadRect(in_);
       const uint32_t advancesAt = in_.ReadU32();
       const size_t step = run.options & kTwoWayAdvances ? 8 : 4;
       std::vector<double> advances;
       for (Cursor list(advancesAt ? Cursor(record_).Skip(advancesAt).ReadBytes(length * step) : "");
            !list.Remaining().empty(); list.Skip(step - 4))
         advances.push_back(list.ReadI32());
-      Write(run, BytesAt(textAt, wide ? 2 * length : length), wide, advances);
+      DrawRun(run, ReadBytesAt(textAt, wide ? 2 * length : length), wide, advances);
     }
     return true;
   }
 
-  void Write(TextRun run, std::string_view bytes, bool wide, std::span<const double> advances) {
+  void DrawRun(TextRun run, std::string_view bytes, bool wide, std::span<const double> advances) {
     if (in_.HasOverrun()) return;
     if (run.options & kNoBox) run.options &= ~(TextRun::kFillsBox | TextRun::kClipsToBox);
     if (!wide) return player_.Text(std::move(run), bytes, advances);
@@ -609,12 +611,12 @@ class Reader {
   }
 
   void DrawBits(Type type) {
-    const PointF corner = Point(in_), sourceCorner = Point(in_), sourceSize = Point(in_);
+    const PointF corner = ReadPoint(in_), sourceCorner = ReadPoint(in_), sourceSize = ReadPoint(in_);
     const Bitmap bitmap = ReadBitmap();
-    Blit blit{At(corner, sourceSize), At(sourceCorner, sourceSize)};
+    Blit blit{MakeRect(corner, sourceSize), MakeRect(sourceCorner, sourceSize)};
     if (type == kStretchBits) {
       blit.operation = in_.Skip(4).ReadU32();
-      blit.target = At(corner, Point(in_));
+      blit.target = MakeRect(corner, ReadPoint(in_));
     }
     blit.AdjustSourceToRowOrder(bitmap.headerAndTable);
     if (!in_.HasOverrun()) player_.Draw(blit, Decode(bitmap));
@@ -623,27 +625,28 @@ class Reader {
   void DrawBlit(Type type) {
     constexpr size_t kSourceLooks = 32;  // transform, background color and type of color table of the source
     Blit blit;
-    const PointF corner = Point(in_);
-    PointF size = Point(in_), sourceCorner;
+    const PointF corner = ReadPoint(in_);
+    PointF size = ReadPoint(in_), sourceCorner;
     // Depending on the type, this is the raster operation, the options for blending, or the color that is
     // transparent.
     uint32_t word = Blit::kCopy;
     if (type == kSkewedBlit) {
-      const PointF below = Point(in_);
+      const PointF below = ReadPoint(in_);
       blit.placement = {size.x - corner.x,  size.y - corner.y, below.x - corner.x,
                         below.y - corner.y, corner.x,          corner.y};
       blit.target = {0, 0, 1, 1};
-      sourceCorner = Point(in_);
-      size = Point(in_);
+      sourceCorner = ReadPoint(in_);
+      size = ReadPoint(in_);
     } else {
-      blit.target = At(corner, size);
+      blit.target = MakeRect(corner, size);
       word = in_.ReadU32();
-      sourceCorner = Point(in_);
+      sourceCorner = ReadPoint(in_);
     }
     in_.Skip(kSourceLooks);
     const Bitmap bitmap = ReadBitmap();
     const bool stretches = type == kStretch || type == kBlend || type == kTransparentBlit;
-    blit.source = At(sourceCorner, stretches ? Point(in_) : PointF(std::abs(size.x), std::abs(size.y)));
+    blit.source =
+        MakeRect(sourceCorner, stretches ? ReadPoint(in_) : PointF(std::abs(size.x), std::abs(size.y)));
     if (type == kBlit || type == kStretch) blit.operation = word;
     if (in_.HasOverrun()) return;
 
@@ -651,7 +654,7 @@ class Reader {
     if (raster && type == kBlend) {
       constexpr uint32_t kOwnOpacity = 1 << 24;
       if (word & kOwnOpacity)
-        TakeOpacity(&*raster, *platform::ReadBitmapHeader(bitmap.headerAndTable), bitmap.bits);
+        ApplyStoredOpacity(&*raster, *platform::ReadBitmapHeader(bitmap.headerAndTable), bitmap.bits);
       for (uint32_t& pixel : raster->pixels)
         pixel = (pixel >> 24) * (word >> 16 & 0xFF) / 255 << 24 | (pixel & 0xFFFFFF);
     }
@@ -684,11 +687,11 @@ class Reader {
 // Reads the properties of the device on which the metafile was created. The header contains the bounds in
 // pixels, and the frame in hundredths of a millimeter. The size of the device starts at byte 72, in pixels
 // and in millimeters.
-Device DeviceOf(std::string_view bytes) {
+Device ReadDevice(std::string_view bytes) {
   constexpr double kMillimetresPerInch = 25.4;
   Cursor in(bytes);
-  const RectF bounds = Rect(in.Skip(kRecordHeadSize)), frame = Rect(in);
-  const PointF pixels = Point(in.Skip(32)), millimetres = Point(in);
+  const RectF bounds = ReadRect(in.Skip(kRecordHeadSize)), frame = ReadRect(in);
+  const PointF pixels = ReadPoint(in.Skip(32)), millimetres = ReadPoint(in);
   QPointF perInch(kPixelsPerInch, kPixelsPerInch);
   if (pixels.x > 0 && pixels.y > 0 && millimetres.x > 0 && millimetres.y > 0)
     perInch = QPointF(pixels.x / millimetres.x, pixels.y / millimetres.y) * kMillimetresPerInch;
@@ -705,7 +708,7 @@ Device DeviceOf(std::string_view bytes) {
 
 bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes,
                           const TimeLimit& timeLimit) {
-  Reader reader(surface, area, DeviceOf(bytes), timeLimit);
+  Reader reader(surface, area, ReadDevice(bytes), timeLimit);
   for (Cursor in(bytes); !in.Remaining().empty() && !timeLimit.IsExpired();) {
     Cursor head = in;
     const auto type = static_cast<Type>(head.ReadU32());

@@ -9,30 +9,30 @@
 namespace desk::metafile {
 namespace {
 
-constexpr double kWidestPen = 1e4;
+constexpr double kMaxPenWidth = 1e4;
 
-RectF Ordered(const RectF& box) {
+RectF NormalizeRect(const RectF& box) {
   return {std::min(box.left, box.right), std::min(box.top, box.bottom), std::max(box.left, box.right),
           std::max(box.top, box.bottom)};
 }
 
 // Returns the angle, in degrees, at which a line from the center of the box to `point` crosses the ellipse in
 // this box.
-double AngleOf(const RectF& box, PointF point) {
+double GetAngle(const RectF& box, PointF point) {
   const double x = (point.x - (box.left + box.right) / 2) * box.Height();
   const double y = ((box.top + box.bottom) / 2 - point.y) * box.Width();
   return std::atan2(y, x) * 180 / std::numbers::pi;
 }
 
-Path ArcOf(const RectF& anyBox, PointF from, PointF to, bool clockwise) {
-  const RectF box = Ordered(anyBox);
-  const double start = AngleOf(box, from);
-  double sweep = AngleOf(box, to) - start;
+Path MakeArc(const RectF& anyBox, PointF from, PointF to, bool clockwise) {
+  const RectF box = NormalizeRect(anyBox);
+  const double start = GetAngle(box, from);
+  double sweep = GetAngle(box, to) - start;
   if (clockwise ? sweep >= 0 : sweep <= 0) sweep += clockwise ? -360 : 360;
   return Path().ArcTo(box, start, sweep);
 }
 
-bool HasOnlyLevelAndUprightLines(const Path& path) {
+bool HasOnlyAxisParallelLines(const Path& path) {
   if (std::ranges::count(path.steps, Path::Step::kCurve) > 0) return false;
   size_t next = 0, first = 0;
   for (const Path::Step step : path.steps) {
@@ -49,8 +49,8 @@ bool HasOnlyLevelAndUprightLines(const Path& path) {
 // If a path consists only of horizontal and vertical lines, aligns it with the device's pixels. Lines are
 // then sharp, and there is no gap between adjacent rectangles. A rectangle that is thinner than a pixel would
 // disappear, so it remains unchanged.
-void Sharpen(ZDC surface, Path* path, Pen* pen) {
-  if (Draw_IsPrinter(surface) || surface->lines || !HasOnlyLevelAndUprightLines(*path)) return;
+void AlignWithPixels(ZDC surface, Path* path, Pen* pen) {
+  if (Draw_IsPrinter(surface) || surface->lines || !HasOnlyAxisParallelLines(*path)) return;
   const double pixel = 1 / surface->DeviceScale();
   const bool outlined = pen->color != kNoColor;
   const double pixels = outlined ? std::max(std::round(pen->width / pixel), 1.0) : 0;
@@ -65,7 +65,7 @@ void Sharpen(ZDC surface, Path* path, Pen* pen) {
   pen->width = pixels * pixel;
 }
 
-Picture Colored(const Picture& stencil, ZCOLOR forBlack, ZCOLOR forWhite) {
+Picture ColorStencil(const Picture& stencil, ZCOLOR forBlack, ZCOLOR forWhite) {
   std::vector<uint32_t> pixels = stencil.Pixels();
   for (uint32_t& pixel : pixels) pixel = ToQColor(pixel & 0xFFFFFF ? forWhite : forBlack).rgba();
   return Picture::FromPixels(stencil.Size(), pixels);
@@ -131,22 +131,22 @@ void Player::DrawShape(Path logical) {
 }
 
 void Player::DrawRectangle(const RectF& box, PointF cornerEllipse) {
-  DrawShape(Path().AddRect(Ordered(box), std::abs(cornerEllipse.x) / 2, std::abs(cornerEllipse.y) / 2));
+  DrawShape(Path().AddRect(NormalizeRect(box), std::abs(cornerEllipse.x) / 2, std::abs(cornerEllipse.y) / 2));
 }
 
 void Player::DrawEllipse(const RectF& box) {
-  DrawShape(Path().AddEllipse(Ordered(box)));
+  DrawShape(Path().AddEllipse(NormalizeRect(box)));
 }
 
 void Player::DrawArc(ArcKind kind, const RectF& box, PointF from, PointF to) {
-  Path path = ArcOf(box, from, to, state.clockwise);
+  Path path = MakeArc(box, from, to, state.clockwise);
   if (kind == ArcKind::kOpen) return DrawOutline(path);
   if (kind == ArcKind::kPie) path.LineTo({(box.left + box.right) / 2, (box.top + box.bottom) / 2});
   DrawShape(path.Close());
 }
 
 void Player::ArcTo(const RectF& box, PointF from, PointF to) {
-  const Path arc = ArcOf(box, from, to, state.clockwise);
+  const Path arc = MakeArc(box, from, to, state.clockwise);
   LinesTo(std::span(arc.points).first(1));
   CurvesTo(std::span(arc.points).subspan(1));
 }
@@ -159,7 +159,8 @@ void Player::AngleArcTo(PointF center, double radius, double startDegrees, doubl
 void Player::DrawPixel(PointF point, ZCOLOR color) {
   if (!PrepareDrawing()) return;
   const Path dot = TransformPath(Path().MoveTo(point).LineTo({point.x + 1, point.y + 1}), ToSurface());
-  Draw_Fill(surface_, Ordered({dot.points[0].x, dot.points[0].y, dot.points[1].x, dot.points[1].y}), color);
+  Draw_Fill(surface_, NormalizeRect({dot.points[0].x, dot.points[0].y, dot.points[1].x, dot.points[1].y}),
+            color);
 }
 
 void Player::Fill(const Path& logical, const LogicalBrush& brush) {
@@ -170,12 +171,12 @@ void Player::DrawFrame(const Path& logical, const LogicalBrush& brush, double th
   // A region consists of many adjacent rectangles. Only the outline of the whole region must be drawn, not
   // the edges between the rectangles.
   QRegion region;
-  constexpr size_t kMostCorners = 4096;
-  for (size_t i = 0; i + 4 <= std::min(logical.points.size(), kMostCorners); i += 4)
+  constexpr size_t kMaxCorners = 4096;
+  for (size_t i = 0; i + 4 <= std::min(logical.points.size(), kMaxCorners); i += 4)
     region += QRectF(ToQt(logical.points[i]), ToQt(logical.points[i + 2]))
                   .intersected({-1e6, -1e6, 2e6, 2e6})
                   .toRect();
-  const int step = static_cast<int>(std::clamp(thickness, 1.0, kWidestPen));
+  const int step = static_cast<int>(std::clamp(thickness, 1.0, kMaxPenWidth));
   const QRegion inner = region.translated(step, 0) & region.translated(-step, 0) &
                         region.translated(0, step) & region.translated(0, -step);
   Path frame;
@@ -222,7 +223,7 @@ Pen Player::SurfacePen() const {
   const double width = pen.width * std::hypot(toSurface.m11(), toSurface.m12());
   const double thinnest =
       (surface_->isPrinter ? 1.0 * surface_->resolution / kPixelsPerInch / 4 : 1) / surface_->DeviceScale();
-  pen.width = pen.width == 0 ? 0 : width > thinnest ? std::min(width, kWidestPen) : thinnest;
+  pen.width = pen.width == 0 ? 0 : width > thinnest ? std::min(width, kMaxPenWidth) : thinnest;
   pen.color = ApplyMixMode(pen.color);
   return pen;
 }
@@ -243,11 +244,11 @@ void Player::PaintPath(Path onSurface, const Pen& anyPen, const LogicalBrush* lo
   Brush brush = logical ? logical->brush : Brush{};
   brush.color = ApplyMixMode(brush.color);
   if (logical && logical->stencil)
-    brush.pattern = Colored(logical->stencil, state.textColor, state.background);
+    brush.pattern = ColorStencil(logical->stencil, state.textColor, state.background);
   if (onSurface.points.empty() || (pen.color == kNoColor && brush.color == kNoColor && !brush.pattern))
     return;
   if (!PrepareDrawing()) return;
-  Sharpen(surface_, &onSurface, &pen);
+  AlignWithPixels(surface_, &onSurface, &pen);
   const auto draw = [&](const Pen& outline, const Brush& inside) {
     if (timeLimit_.IsLimited())
       DrawPathInPieces(surface_, onSurface, outline, inside, [this] { return !timeLimit_.IsExpired(); });

@@ -20,7 +20,7 @@ using testing::ElementsAre;
 using Metafiles = test::DeskTest;
 using Numbers = std::initializer_list<int64_t>;
 
-constexpr uint32_t kRedPixel = 0xFFFF0000, kBluePixel = 0xFF0000FF, kGround = 0xFF00FF00;
+constexpr uint32_t kRedPixel = 0xFFFF0000, kBluePixel = 0xFF0000FF, kBackgroundPixel = 0xFF00FF00;
 
 std::string Record(int function, Numbers words, std::string tail = "") {
   std::string record;
@@ -97,7 +97,7 @@ std::string PathWithAHole() {
              Long(67, {5}) + Long(43, {-9, -9, 99, 99}));
 }
 
-TEST_F(Metafiles, TheWindowFillsTheAreaWhicheverWayItRuns) {
+TEST_F(Metafiles, StretchesTheWindowToTheAreaInAnyDirection) {
   const std::string box = Record(0x41B, {20, 30, 10, 10});
   EXPECT_THAT(Recorded(Wmf(box)), ElementsAre("path 20,20,60,40"));
   EXPECT_THAT(Recorded(Wmf(Record(0x20B, {100, 10}) + Record(0x20C, {-100, 200}) + box)),
@@ -107,29 +107,30 @@ TEST_F(Metafiles, TheWindowFillsTheAreaWhicheverWayItRuns) {
   EXPECT_THAT(Recorded(Emf(Long(43, {10, 10, 60, 35}))), ElementsAre("path 0,0,100,50"));
 }
 
-TEST_F(Metafiles, ObjectsTakeTheLowestFreeSlotAndSavesKeepThemAndTheClip) {
+TEST_F(Metafiles, ReusesObjectSlotsAndRestoresObjectsAndClip) {
   EXPECT_THAT(PixelsAt(Objects(), {10, 25, 35, 50, 70, 90, 110}),
-              ElementsAre(kRedPixel, kBluePixel, kGround, kBluePixel, kGround, kRedPixel, kGround));
+              ElementsAre(kRedPixel, kBluePixel, kBackgroundPixel, kBluePixel, kBackgroundPixel, kRedPixel,
+                          kBackgroundPixel));
 }
 
-TEST_F(Metafiles, TextFollowsAlignmentAdvancesAndPosition) {
+TEST_F(Metafiles, PositionsTextByAlignmentWidthsAndCurrentPosition) {
   EXPECT_THAT(Recorded(Lettering()), ElementsAre("text 20,32 ab [bold]", "text 68,40 cd [bold]",
                                                  "text 0,60 e [bold]", "text 10,60 f [bold]"));
 }
 
-TEST_F(Metafiles, AMaskAndItsPictureAreOneTransparentPicture) {
+TEST_F(Metafiles, CombinesAMaskAndItsPicture) {
   EXPECT_THAT(Recorded(MaskedPicture()), ElementsAre("picture 0,0,200,100"));
-  EXPECT_THAT(PixelsAt(MaskedPicture(), {10, 90}), ElementsAre(kRedPixel, kGround));
+  EXPECT_THAT(PixelsAt(MaskedPicture(), {10, 90}), ElementsAre(kRedPixel, kBackgroundPixel));
 }
 
-TEST_F(Metafiles, PathsClipUnderTheWorldTransform) {
+TEST_F(Metafiles, ClipsToTransformedPaths) {
   EXPECT_THAT(PixelsAt(PathWithAHole(), {10, 30, 70, 90}),
-              ElementsAre(kRedPixel, kGround, kRedPixel, kGround));
+              ElementsAre(kRedPixel, kBackgroundPixel, kRedPixel, kBackgroundPixel));
 }
 
 // Drawing programs create gradients like this. If the clip were calculated again for each shape, 200 shapes
 // would take 200 times as long as a single one.
-TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
+TEST_F(Metafiles, DrawsManyShapesQuicklyInTheSameClip) {
   constexpr int kCorners = 1000;
   std::string outline;
   AppendLittleEndian<uint32_t>(&outline, {3, 28 + 8 * kCorners, 0, 0, 0, 0, kCorners});
@@ -149,7 +150,7 @@ TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
   EXPECT_LT(timeOf(200), 50 * timeOf(1));
 }
 
-TEST_F(Metafiles, APictureThatTakesTooLongIsShownAsFarAsItIsDrawn) {
+TEST_F(Metafiles, ShowsAnIncompletePictureWhenTimeRunsOut) {
   constexpr int kMany = 50000;
   std::string ellipses, windows;
   for (int i = 0; i < kMany; ++i) ellipses += Long(42, {10, 10, 110, 60});
@@ -157,21 +158,21 @@ TEST_F(Metafiles, APictureThatTakesTooLongIsShownAsFarAsItIsDrawn) {
   for (const std::string& bytes : {Emf(ellipses + Long(40, {99})), Wmf(windows + Record(0x41B, {9}))}) {
     uint32_t pixel = 0;
     // If nothing has been drawn, another program may be using the processor, so try again with more time.
-    for (uint32_t patience = 20; pixel == 0 && patience < 1000; patience *= 2) {
+    for (uint32_t timeLimit = 20; pixel == 0 && timeLimit < 1000; timeLimit *= 2) {
       const Canvas canvas({500, 250});
       // The result is true, because time runs out before the damaged record at the end.
-      EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 500, 250}, {}, patience));
+      EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), bytes, {0, 0, 500, 250}, {}, timeLimit));
       pixel = canvas.ToPicture().Pixels()[125 * 500 + 250];
     }
     EXPECT_EQ(pixel, 0xFFFFFFFF);
   }
 }
 
-TEST_F(Metafiles, AShapeOfManyLongLinesIsDrawnAsFarAsTimeAllows) {
+TEST_F(Metafiles, DrawsAnIncompleteShapeWhenTimeRunsOut) {
   constexpr int kLines = 700, kWidth = 500, kHeight = 250;
-  const auto drawn = [](const std::string& records, uint32_t patience) {
+  const auto drawn = [](const std::string& records, uint32_t timeLimit) {
     const Canvas canvas({kWidth, kHeight}, kWhite);
-    EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), Emf(records), {0, 0, kWidth, kHeight}, {}, patience));
+    EXPECT_TRUE(Draw_Metafile(canvas.GetSurface(), Emf(records), {0, 0, kWidth, kHeight}, {}, timeLimit));
     return canvas.ToPicture().Pixels();
   };
   for (const int type : {3, 4}) {  // a filled shape, and an outline with a wide pen
@@ -191,10 +192,10 @@ TEST_F(Metafiles, AShapeOfManyLongLinesIsDrawnAsFarAsTimeAllows) {
   }
 }
 
-TEST_F(Metafiles, TheDrawingsOfOnePaintingShareTheirTime) {
-  const auto isDrawn = [](uint32_t patience) {
+TEST_F(Metafiles, LimitsTheTotalTimeOfAllMetafiles) {
+  const auto isDrawn = [](uint32_t timeLimit) {
     const Canvas canvas({100, 50});
-    Draw_Metafile(canvas.GetSurface(), Wmf(Box(0, 100)), {0, 0, 100, 50}, {}, patience);
+    Draw_Metafile(canvas.GetSurface(), Wmf(Box(0, 100)), {0, 0, 100, 50}, {}, timeLimit);
     return canvas.ToPicture().Pixels()[0] != 0;
   };
   EXPECT_FALSE(SharedTimeLimit::IsExpired());
@@ -207,7 +208,7 @@ TEST_F(Metafiles, TheDrawingsOfOnePaintingShareTheirTime) {
   EXPECT_TRUE(isDrawn(1000));
 }
 
-TEST_F(Metafiles, DamageEndsThePlay) {
+TEST_F(Metafiles, StopsAtDamagedRecords) {
   EXPECT_THAT(Recorded(Wmf(Record(0x626, {1}) + Box(0, 5) + Record(0x41B, {9, 9}) + Box(5, 9)), false),
               ElementsAre("path 0,0,10,100"));
   std::mt19937 random(1);

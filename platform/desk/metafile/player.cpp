@@ -11,20 +11,20 @@
 namespace desk::metafile {
 namespace {
 
-constexpr size_t kMostSaves = 1024;
-constexpr qsizetype kMostClipShapes = 64;
+constexpr size_t kMaxSaves = 1024;
+constexpr qsizetype kMaxClipShapes = 64;
 // If combined shapes have more lines and curves than this, their bounding rectangle is used instead.
-constexpr size_t kMostClipSteps = 512;
+constexpr size_t kMaxClipSteps = 512;
 constexpr double kReach = 1e6;  // Qt is slow or makes mistakes with larger coordinates
 
 // The time that is left for all metafiles together. Only set while a `SharedTimeLimit` exists.
 std::optional<uint64_t> sharedMilliseconds;
 
-double Limited(double value) {
+double LimitCoordinate(double value) {
   return std::isnan(value) ? 0 : std::clamp(value, -kReach, kReach);
 }
 
-RectF BoundsOf(const Path& path) {
+RectF GetBounds(const Path& path) {
   QPolygonF points;
   for (const PointF point : path.points) points << ToQt(point);
   const QRectF bounds = points.boundingRect();
@@ -36,13 +36,13 @@ void Append(Path* path, const Path& more) {
   path->points.insert(path->points.end(), more.points.begin(), more.points.end());
 }
 
-bool IsUprightRectangle(const Path& path) {
+bool IsAxisParallelRectangle(const Path& path) {
   const std::vector<PointF>& p = path.points;
   return p.size() == 4 && path.steps.size() == 5 && p[0].y == p[1].y && p[1].x == p[2].x &&
          p[2].y == p[3].y && p[3].x == p[0].x;
 }
 
-void Narrow(Clip* clip, const RectF& rect) {
+void NarrowBox(Clip* clip, const RectF& rect) {
   const RectF box = clip->box.value_or(rect);
   clip->box = {std::max(box.left, rect.left), std::max(box.top, rect.top), std::min(box.right, rect.right),
                std::min(box.bottom, rect.bottom)};
@@ -100,7 +100,7 @@ Player::~Player() {
 }
 
 void Player::Save() {
-  if (saved_.size() < kMostSaves) saved_.push_back(state);
+  if (saved_.size() < kMaxSaves) saved_.push_back(state);
 }
 
 void Player::Restore(int32_t which) {
@@ -152,7 +152,7 @@ QTransform Player::ToDevice() const {
 Path Player::TransformPath(Path path, const QTransform& transform) {
   for (PointF& point : path.points) {
     const QPointF mapped = transform.map(ToQt(point));
-    point = {Limited(mapped.x()), Limited(mapped.y())};
+    point = {LimitCoordinate(mapped.x()), LimitCoordinate(mapped.y())};
   }
   return path;
 }
@@ -175,8 +175,8 @@ void Player::ExcludeClip(const RectF& rect) {
 void Player::OffsetClip(PointF distance) {
   OnClipChanged();
   const QPointF moved = ToSurface().map(ToQt(distance)) - ToSurface().map(QPointF());
-  const QTransform move = QTransform::fromTranslate(Limited(moved.x()), Limited(moved.y()));
-  if (state.clip.box) state.clip.box = BoundsOf(TransformPath(Path().AddRect(*state.clip.box), move));
+  const QTransform move = QTransform::fromTranslate(LimitCoordinate(moved.x()), LimitCoordinate(moved.y()));
+  if (state.clip.box) state.clip.box = GetBounds(TransformPath(Path().AddRect(*state.clip.box), move));
   for (Path& shape : state.clip.shapes) shape = TransformPath(shape, move);
 }
 
@@ -204,13 +204,13 @@ void Player::CombineSurfaceClip(Path shape, Combine operation) {
     // one, and stands for all others.
     Append(&shape, clip.shapes.isEmpty() ? Path().AddRect(clip.box.value_or(area_)) : clip.shapes.back());
     shape.winding = operation == Combine::kOr;
-    if (shape.steps.size() > kMostClipSteps) shape = Path().AddRect(BoundsOf(shape));
+    if (shape.steps.size() > kMaxClipSteps) shape = Path().AddRect(GetBounds(shape));
     clip = {};
   }
-  if (timeLimit_.IsLimited() && IsSlowToDraw(surface_, shape)) shape = Path().AddRect(BoundsOf(shape));
-  if (shape.points.empty() || IsUprightRectangle(shape))
-    Narrow(&clip, BoundsOf(shape));
-  else if (clip.shapes.size() < kMostClipShapes)
+  if (timeLimit_.IsLimited() && IsSlowToDraw(surface_, shape)) shape = Path().AddRect(GetBounds(shape));
+  if (shape.points.empty() || IsAxisParallelRectangle(shape))
+    NarrowBox(&clip, GetBounds(shape));
+  else if (clip.shapes.size() < kMaxClipShapes)
     clip.shapes.append(std::move(shape));
 }
 
@@ -220,8 +220,8 @@ void Player::ResetClip() {
 }
 
 void Player::MakeClipPermanent() {
-  if (state.clip.box) Narrow(&state.permanentClip, *state.clip.box);
-  if (state.permanentClip.shapes.size() < kMostClipShapes) state.permanentClip.shapes += state.clip.shapes;
+  if (state.clip.box) NarrowBox(&state.permanentClip, *state.clip.box);
+  if (state.permanentClip.shapes.size() < kMaxClipShapes) state.permanentClip.shapes += state.clip.shapes;
   ResetClip();
 }
 

@@ -13,43 +13,43 @@ namespace desk::metafile {
 namespace {
 
 constexpr uint8_t kWindowsSymbolSet = 2;
-constexpr uint32_t kMovesPosition = 1, kSideways = 6, kRight = 2, kCenter = 6;
-constexpr uint32_t kUpAndDown = 24, kBottom = 8, kBaseline = 24;
-constexpr size_t kMostFaces = 48;  // this many at most, because each face remains in memory
+constexpr uint32_t kMovesPosition = 1, kHorizontalBits = 6, kRight = 2, kCenter = 6;
+constexpr uint32_t kVerticalBits = 24, kBottom = 8, kBaseline = 24;
+constexpr size_t kMaxFaces = 48;  // this many at most, because each face remains in memory
 constexpr double kDefaultPoints = 10;
-constexpr double kLargestSize = 1e5;
+constexpr double kMaxSize = 1e5;
 constexpr double kDegrees = 180 / std::numbers::pi;
 // In a metafile, the width of a font is an average of all letters and the space in which frequent characters
 // count more. This is the usual ratio between that average and `Font::AverageWidth`.
 constexpr double kWeightedShare = 0.9;
-constexpr int kToolkitSize = 256;
+constexpr int kQtFontSize = 256;
 
 // Returns the byte for a character in the font's character set. Returns 0 if there is none, so that Qt has to
 // draw the character.
-char ByteOf(char32_t code, bool symbol) {
+char ToFontByte(char32_t code, bool symbol) {
   constexpr char32_t kSymbolArea = 0xF000;
   if (code < ' ') return ' ';
   if (symbol) return code <= 0xFF || (code & ~0xFF) == kSymbolArea ? static_cast<char>(code) : 0;
   return static_cast<char>(platform::FromUnicode(code, 0));
 }
 
-QFont ToolkitFont(const Font& font) {
+QFont MakeQtFont(const Font& font) {
   QFont result = ToQt(font);
-  result.setPixelSize(kToolkitSize);
+  result.setPixelSize(kQtFontSize);
   return result;
 }
 
-double WidthOf(const Font& font, char32_t code, bool symbol) {
-  if (const char byte = ByteOf(code, symbol)) return font.Width(static_cast<uint8_t>(byte));
-  return QFontMetricsF(ToolkitFont(font)).horizontalAdvance(QString::fromUcs4(&code, 1)) * font.Size() /
-         kToolkitSize;
+double MeasureCharacter(const Font& font, char32_t code, bool symbol) {
+  if (const char byte = ToFontByte(code, symbol)) return font.Width(static_cast<uint8_t>(byte));
+  return QFontMetricsF(MakeQtFont(font)).horizontalAdvance(QString::fromUcs4(&code, 1)) * font.Size() /
+         kQtFontSize;
 }
 
-void DrawForeign(ZDC surface, const Font& font, PointF origin, char32_t code, ZCOLOR color) {
+void DrawWithQt(ZDC surface, const Font& font, PointF origin, char32_t code, ZCOLOR color) {
   const PainterState state(surface->painter);
   surface->painter.translate(ToQt(origin));
-  surface->painter.scale(font.Size() / kToolkitSize, font.Size() / kToolkitSize);
-  surface->painter.setFont(ToolkitFont(font));
+  surface->painter.scale(font.Size() / kQtFontSize, font.Size() / kQtFontSize);
+  surface->painter.setFont(MakeQtFont(font));
   surface->painter.setPen(ToQColor(color));
   surface->painter.drawText(QPointF(), QString::fromUcs4(&code, 1));
 }
@@ -58,10 +58,10 @@ void DrawCharacters(ZDC surface, const Font& font, PointF origin, std::u32string
                     std::span<const double> widths, ZCOLOR color, bool symbol) {
   for (size_t i = 0; i < text.size();) {
     std::string bytes;
-    while (i + bytes.size() < text.size() && ByteOf(text[i + bytes.size()], symbol))
-      bytes += ByteOf(text[i + bytes.size()], symbol);
+    while (i + bytes.size() < text.size() && ToFontByte(text[i + bytes.size()], symbol))
+      bytes += ToFontByte(text[i + bytes.size()], symbol);
     if (bytes.empty())
-      DrawForeign(surface, font, origin, text[i], color);
+      DrawWithQt(surface, font, origin, text[i], color);
     else
       Draw_Text(surface, font, origin, bytes, color, widths.subspan(i, bytes.size()));
     for (const size_t end = i + std::max<size_t>(bytes.size(), 1); i < end; ++i) origin.x += widths[i];
@@ -107,7 +107,7 @@ uint32_t LogicalFont::CodePage() const {
 
 Font Player::FontOfSize(double size) {
   FontSpec spec = state.font.spec;
-  if (faces_.size() < kMostFaces) faces_.insert(spec.face);
+  if (faces_.size() < kMaxFaces) faces_.insert(spec.face);
   if (spec.face.empty() || !faces_.contains(spec.face)) spec.face = "Arial";
   spec.characterSet = state.font.IsSymbol() ? kSymbolSet : kAnsiSet;
   spec.size = size;
@@ -150,7 +150,7 @@ void Player::Text(const TextRun& run) {
   const double upwards = std::hypot(toDevice.m21(), toDevice.m22()) * zoom;
   const double size = state.font.height != 0 ? std::abs(state.font.height) * upwards
                                              : PointsToPixels(kDefaultPoints, unitsPerInch_.y()) * zoom;
-  if (run.text.empty() || !(size > 0 && size < kLargestSize && along > 0 && along < kLargestSize)) return;
+  if (run.text.empty() || !(size > 0 && size < kMaxSize && along > 0 && along < kMaxSize)) return;
   const Font font = FontOfSize(size);
   const double stretch = std::abs(deviceToSurface_.m11()) / zoom;
   const double wantedWidth = std::abs(state.font.width) * along / (kWeightedShare * font.AverageWidth());
@@ -159,16 +159,16 @@ void Player::Text(const TextRun& run) {
   std::vector<double> widths;
   for (size_t i = 0; i < run.text.size(); ++i)
     widths.push_back(i < run.advances.size() ? run.advances[i] * along / widening
-                                             : WidthOf(font, run.text[i], state.font.IsSymbol()) +
+                                             : MeasureCharacter(font, run.text[i], state.font.IsSymbol()) +
                                                    state.characterExtra * along / widening);
   const double width = std::accumulate(widths.begin(), widths.end(), 0.0);
-  const uint32_t sideways = state.textAlign & kSideways, upAndDown = state.textAlign & kUpAndDown;
-  const PointF start(sideways == kCenter  ? -width / 2
-                     : sideways == kRight ? -width
-                                          : 0,
-                     upAndDown == kBaseline ? 0
-                     : upAndDown == kBottom ? -font.Descent()
-                                            : font.Ascent());
+  const uint32_t horizontal = state.textAlign & kHorizontalBits, vertical = state.textAlign & kVerticalBits;
+  const PointF start(horizontal == kCenter  ? -width / 2
+                     : horizontal == kRight ? -width
+                                            : 0,
+                     vertical == kBaseline ? 0
+                     : vertical == kBottom ? -font.Descent()
+                                           : font.Ascent());
 
   const PointF origin = state.textAlign & kMovesPosition ? state.position : run.origin;
   const PointF place = TransformPath(Path().MoveTo(origin), ToSurface()).points[0];

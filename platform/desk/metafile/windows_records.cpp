@@ -76,35 +76,35 @@ enum Function : uint8_t {
 
 constexpr size_t kHeaderSize = 18;
 constexpr size_t kRecordHeadSize = 6;
-constexpr size_t kMostObjects = 1 << 16;
+constexpr size_t kMaxObjects = 1 << 16;
 constexpr uint16_t kOpaqueMode = 2, kWindingMode = 2, kPatternStyle = 3;
-constexpr int kLeastBoldWeight = 600;
+constexpr int kMinBoldWeight = 600;
 
-PointF Backwards(Cursor& in) {
+PointF ReadReversedPoint(Cursor& in) {
   const double y = in.ReadI16();
   return {static_cast<double>(in.ReadI16()), y};
 }
 
-RectF BackwardsRect(Cursor& in) {
-  const PointF end = Backwards(in), start = Backwards(in);
+RectF ReadReversedRect(Cursor& in) {
+  const PointF end = ReadReversedPoint(in), start = ReadReversedPoint(in);
   return {start.x, start.y, end.x, end.y};
 }
 
-RectF At(PointF corner, PointF size) {
+RectF MakeRect(PointF corner, PointF size) {
   return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 
-RectF SizeAndCorner(Cursor& in) {
-  const PointF size = Backwards(in);
-  return At(Backwards(in), size);
+RectF ReadSizeAndCorner(Cursor& in) {
+  const PointF size = ReadReversedPoint(in);
+  return MakeRect(ReadReversedPoint(in), size);
 }
 
-QPointF Scaled(QPointF extent, Cursor& in) {
+QPointF ReadScaledExtent(QPointF extent, Cursor& in) {
   const double yBy = in.ReadI16(), y = in.ReadI16(), xBy = in.ReadI16(), x = in.ReadI16();
   return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
-std::vector<PointF> Points(Cursor& in, size_t count) {
+std::vector<PointF> ReadPoints(Cursor& in, size_t count) {
   std::vector<PointF> points;
   for (Cursor list(in.ReadBytes(4 * count)); !list.Remaining().empty();)
     points.push_back(ZPOINT{list.ReadI16(), list.ReadI16()});
@@ -116,7 +116,7 @@ LogicalFont ReadFont(Cursor& in) {
   font.height = in.ReadI16();
   font.width = in.ReadI16();
   font.escapement = in.ReadI16();
-  font.spec.bold = in.Skip(2).ReadI16() >= kLeastBoldWeight;
+  font.spec.bold = in.Skip(2).ReadI16() >= kMinBoldWeight;
   font.ReadStyle(in);
   const std::string_view name = in.Remaining().substr(0, 32);
   font.spec.face = name.substr(0, name.find('\0'));
@@ -135,7 +135,8 @@ Region ReadRegion(Cursor& in) {
   for (bands.Skip(10); count > 0 && !bands.HasOverrun(); --count, bands.Skip(2)) {
     const size_t edges = bands.ReadU16();
     const double top = bands.ReadI16(), bottom = bands.ReadI16();
-    for (const PointF span : Points(bands, edges / 2)) region.shape.AddRect({span.x, top, span.y, bottom});
+    for (const PointF span : ReadPoints(bands, edges / 2))
+      region.shape.AddRect({span.x, top, span.y, bottom});
   }
   return region;
 }
@@ -166,9 +167,9 @@ std::string PackDeviceBitmap(Cursor in, size_t gap) {
 
 class Reader {
  public:
-  Reader(ZDC surface, const RectF& area, const Device& device, const TimeLimit& patience)
+  Reader(ZDC surface, const RectF& area, const Device& device, const TimeLimit& timeLimit)
       : size_(std::abs(device.frame.Width()), std::abs(device.frame.Height())),
-        player_(surface, area, {{0, 0, size_.x(), size_.y()}, device.unitsPerInch}, patience) {
+        player_(surface, area, {{0, 0, size_.x(), size_.y()}, device.unitsPerInch}, timeLimit) {
     state_.mapMode = kAnisotropic;
     state_.windowOrigin = {device.frame.left, device.frame.top};
     state_.windowExtent = {device.frame.Width(), device.frame.Height()};
@@ -219,13 +220,13 @@ class Reader {
         player_.Restore(in.ReadI16());
         break;
       case kExcludeClip:
-        player_.ExcludeClip(BackwardsRect(in));
+        player_.ExcludeClip(ReadReversedRect(in));
         break;
       case kIntersectClip:
-        player_.IntersectClip(BackwardsRect(in));
+        player_.IntersectClip(ReadReversedRect(in));
         break;
       case kOffsetClip:
-        player_.OffsetClip(Backwards(in));
+        player_.OffsetClip(ReadReversedPoint(in));
         break;
       case kSelectClip:
         if (const Region* region = Find<Region>(in.ReadU16()))
@@ -249,28 +250,28 @@ class Reader {
           player_.SetMapMode(mode);
         break;
       case kSetWindowOrigin:
-        state_.windowOrigin = ToQt(Backwards(in));
+        state_.windowOrigin = ToQt(ReadReversedPoint(in));
         break;
       case kSetWindowExtent:
-        SetWindowExtent(ToQt(Backwards(in)));
+        SetWindowExtent(ToQt(ReadReversedPoint(in)));
         break;
       case kSetViewportOrigin:
-        if (player_.SaveCount() > 0 && hasViewport_) state_.viewportOrigin = ToQt(Backwards(in));
+        if (player_.SaveCount() > 0 && hasViewport_) state_.viewportOrigin = ToQt(ReadReversedPoint(in));
         break;
       case kSetViewportExtent:
-        SetViewportExtent(ToQt(Backwards(in)));
+        SetViewportExtent(ToQt(ReadReversedPoint(in)));
         break;
       case kOffsetWindow:
-        state_.windowOrigin += ToQt(Backwards(in));
+        state_.windowOrigin += ToQt(ReadReversedPoint(in));
         break;
       case kOffsetViewport:
-        state_.viewportOrigin += ToQt(Backwards(in));
+        state_.viewportOrigin += ToQt(ReadReversedPoint(in));
         break;
       case kScaleWindow:
-        player_.SetWindowExtent(Scaled(state_.windowExtent, in));
+        player_.SetWindowExtent(ReadScaledExtent(state_.windowExtent, in));
         break;
       case kScaleViewport:
-        player_.SetViewportExtent(Scaled(state_.viewportExtent, in));
+        player_.SetViewportExtent(ReadScaledExtent(state_.viewportExtent, in));
         break;
       default:
         return false;
@@ -319,10 +320,10 @@ class Reader {
         break;
       }
       case kCreateBitmapBrush: {
-        const bool ofDevice = in.ReadU16() == kPatternStyle;
+        const bool isDeviceBitmap = in.ReadU16() == kPatternStyle;
         const std::string_view bitmap = in.Skip(2).Remaining();
         const bool isPacked = platform::ReadBitmapHeader(bitmap).has_value();
-        AddPattern(isPacked ? std::string(bitmap) : PackDeviceBitmap(in, 0), ofDevice);
+        AddPattern(isPacked ? std::string(bitmap) : PackDeviceBitmap(in, 0), isDeviceBitmap);
         break;
       }
       case kCreatePatternBrush:
@@ -358,13 +359,13 @@ class Reader {
   void Add(const Object& object) {
     if (!freeSlots_.empty())
       objects_[freeSlots_.extract(freeSlots_.begin()).value()] = object;
-    else if (objects_.size() < kMostObjects)
+    else if (objects_.size() < kMaxObjects)
       objects_.push_back(object);
   }
 
-  void AddPattern(std::string_view packed, bool ofDevice) {
+  void AddPattern(std::string_view packed, bool isDeviceBitmap) {
     const auto header = platform::ReadBitmapHeader(packed);
-    Add(Player::MakePatternBrush(player_.Decode(packed), ofDevice && header && header->depth == 1));
+    Add(Player::MakePatternBrush(player_.Decode(packed), isDeviceBitmap && header && header->depth == 1));
   }
 
   template <class Kind>
@@ -374,50 +375,50 @@ class Reader {
 
   bool DrawShape(Function function, Cursor& in) {
     // If a record is too short, no part of it is drawn.
-    const auto whole = [&](size_t words) {
+    const auto isComplete = [&](size_t words) {
       return !Cursor(in).Skip(2 * words).HasOverrun() || !in.Skip(2 * words).HasOverrun();
     };
     switch (function) {
       case kMoveTo:
-        player_.MoveTo(Backwards(in));
+        player_.MoveTo(ReadReversedPoint(in));
         break;
       case kLineTo:
-        if (whole(2)) player_.LinesTo({{Backwards(in)}});
+        if (isComplete(2)) player_.LinesTo({{ReadReversedPoint(in)}});
         break;
       case kRectangle:
-        if (whole(4)) player_.DrawRectangle(BackwardsRect(in));
+        if (isComplete(4)) player_.DrawRectangle(ReadReversedRect(in));
         break;
       case kEllipse:
-        if (whole(4)) player_.DrawEllipse(BackwardsRect(in));
+        if (isComplete(4)) player_.DrawEllipse(ReadReversedRect(in));
         break;
       case kRoundRectangle:
-        if (whole(6)) {
-          const PointF corner = Backwards(in);
-          player_.DrawRectangle(BackwardsRect(in), corner);
+        if (isComplete(6)) {
+          const PointF corner = ReadReversedPoint(in);
+          player_.DrawRectangle(ReadReversedRect(in), corner);
         }
         break;
       case kArc:
-        if (whole(8)) DrawArc(ArcKind::kOpen, in);
+        if (isComplete(8)) DrawArc(ArcKind::kOpen, in);
         break;
       case kChord:
-        if (whole(8)) DrawArc(ArcKind::kChord, in);
+        if (isComplete(8)) DrawArc(ArcKind::kChord, in);
         break;
       case kPie:
-        if (whole(8)) DrawArc(ArcKind::kPie, in);
+        if (isComplete(8)) DrawArc(ArcKind::kPie, in);
         break;
       case kPolyline:
-        player_.DrawLines(Points(in, in.ReadU16()));
+        player_.DrawLines(ReadPoints(in, in.ReadU16()));
         break;
       case kPolygon:
-        player_.DrawShape(Path().AddPolygon(Points(in, in.ReadU16())));
+        player_.DrawShape(Path().AddPolygon(ReadPoints(in, in.ReadU16())));
         break;
       case kPolygons:
         DrawPolygons(in);
         break;
       case kSetPixel:
-        if (whole(4)) {
+        if (isComplete(4)) {
           const ZCOLOR color = DecodeColor(in.ReadU32());
-          player_.DrawPixel(Backwards(in), color);
+          player_.DrawPixel(ReadReversedPoint(in), color);
         }
         break;
       case kFillRegion:
@@ -432,15 +433,15 @@ class Reader {
   }
 
   void DrawArc(ArcKind kind, Cursor& in) {
-    const PointF to = Backwards(in), from = Backwards(in);
-    player_.DrawArc(kind, BackwardsRect(in), from, to);
+    const PointF to = ReadReversedPoint(in), from = ReadReversedPoint(in);
+    player_.DrawArc(kind, ReadReversedRect(in), from, to);
   }
 
   void DrawPolygons(Cursor& in) {
     Path path;
     const size_t count = in.ReadU16();
     for (Cursor counts(in.ReadBytes(2 * count)); !counts.Remaining().empty();)
-      path.AddPolygon(Points(in, counts.ReadU16()));
+      path.AddPolygon(ReadPoints(in, counts.ReadU16()));
     if (!in.HasOverrun()) player_.DrawShape(std::move(path));
   }
 
@@ -449,7 +450,7 @@ class Reader {
     const LogicalBrush* brush = function == kPaintRegion ? &state_.brush : Find<LogicalBrush>(in.ReadU16());
     if (!region || !brush) return;
     if (function == kFrameRegion)
-      player_.DrawFrame(region->shape, *brush, Backwards(in).x);
+      player_.DrawFrame(region->shape, *brush, ReadReversedPoint(in).x);
     else
       player_.Fill(region->shape, *brush);
   }
@@ -457,7 +458,7 @@ class Reader {
   bool DrawText(Function function, Cursor& in) {
     if (function != kTextOut && function != kExtendedTextOut) return false;
     TextRun run;
-    if (function == kExtendedTextOut) run.origin = Backwards(in);
+    if (function == kExtendedTextOut) run.origin = ReadReversedPoint(in);
     const size_t length = in.ReadU16();
     if (function == kExtendedTextOut) run.options = in.ReadU16();
     if (run.options & (TextRun::kFillsBox | TextRun::kClipsToBox)) {
@@ -468,7 +469,7 @@ class Reader {
     }
     const std::string_view bytes = in.ReadBytes(length);
     in.Skip(length % 2);
-    if (function == kTextOut) run.origin = Backwards(in);
+    if (function == kTextOut) run.origin = ReadReversedPoint(in);
     std::vector<double> advances;
     while (advances.size() < length && in.Remaining().size() >= 2) advances.push_back(in.ReadI16());
     if (function == kTextOut) advances.clear();
@@ -482,27 +483,27 @@ class Reader {
       case kPatternBlit:
         blit.operation = in.ReadU32();
         hasSource = false;
-        blit.target = SizeAndCorner(in);
+        blit.target = ReadSizeAndCorner(in);
         break;
       case kBlit:
       case kDeviceBlit: {
         blit.operation = in.ReadU32();
-        const PointF corner = Backwards(in);
-        blit.target = SizeAndCorner(in.Skip(hasSource ? 0 : 2));
-        blit.source = At(corner, {std::abs(blit.target.Width()), std::abs(blit.target.Height())});
+        const PointF corner = ReadReversedPoint(in);
+        blit.target = ReadSizeAndCorner(in.Skip(hasSource ? 0 : 2));
+        blit.source = MakeRect(corner, {std::abs(blit.target.Width()), std::abs(blit.target.Height())});
         break;
       }
       case kStretch:
       case kDeviceStretch:
       case kStretchBits:
         blit.operation = in.ReadU32();
-        blit.source = SizeAndCorner(in.Skip(function == kStretchBits ? 2 : 0));
-        blit.target = SizeAndCorner(in.Skip(hasSource || function == kStretchBits ? 0 : 2));
+        blit.source = ReadSizeAndCorner(in.Skip(function == kStretchBits ? 2 : 0));
+        blit.target = ReadSizeAndCorner(in.Skip(hasSource || function == kStretchBits ? 0 : 2));
         break;
       case kBitsToDevice: {
-        const PointF corner = Backwards(in.Skip(6));
-        blit.target = SizeAndCorner(in);
-        blit.source = At(corner, {blit.target.Width(), blit.target.Height()});
+        const PointF corner = ReadReversedPoint(in.Skip(6));
+        blit.target = ReadSizeAndCorner(in);
+        blit.source = MakeRect(corner, {blit.target.Width(), blit.target.Height()});
         break;
       }
       default:
@@ -511,8 +512,9 @@ class Reader {
     if (in.HasOverrun()) return true;
     if (!hasSource) return player_.DrawWithoutSource(blit), true;
     if (function == kStretchBits || function == kBitsToDevice) blit.AdjustSourceToRowOrder(in.Remaining());
-    const bool ofDevice = function == kDeviceBlit || function == kDeviceStretch;
-    player_.Draw(blit, ofDevice ? player_.Decode(PackDeviceBitmap(in, 0)) : player_.Decode(in.Remaining()));
+    const bool isDeviceBitmap = function == kDeviceBlit || function == kDeviceStretch;
+    player_.Draw(blit,
+                 isDeviceBitmap ? player_.Decode(PackDeviceBitmap(in, 0)) : player_.Decode(in.Remaining()));
     return true;
   }
 

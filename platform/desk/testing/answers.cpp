@@ -23,7 +23,7 @@ namespace {
 struct Answers {
   std::list<std::pair<int32_t, std::function<void(ZWND)>>> waiting;
   std::set<int32_t> allowed;
-  bool tolerates = false;
+  bool allowsUnexpected = false;
   std::vector<std::string> messages;
   // How often each dialog has been displayed, because a dialog can be hidden and displayed again.
   std::map<const QObject*, int> showings;
@@ -34,7 +34,7 @@ Answers& TheAnswers() {
   return *answers;
 }
 
-int32_t NumberOf(QWidget* dialog) {
+int32_t GetId(QWidget* dialog) {
   if (qobject_cast<QMessageBox*>(dialog)) return kMessageBox;
   if (qobject_cast<QFileDialog*>(dialog)) return kFileDialog;
   if (qobject_cast<QColorDialog*>(dialog)) return kColorDialog;
@@ -59,10 +59,10 @@ void Answer(const QPointer<QWidget>& dialog, int showing) {
   const auto isUp = [&] { return dialog && dialog->isVisible() && answers.showings[dialog] == showing; };
   if (!isUp()) return;
   const auto found =
-      std::ranges::find(answers.waiting, NumberOf(dialog), [](const auto& pair) { return pair.first; });
+      std::ranges::find(answers.waiting, GetId(dialog), [](const auto& pair) { return pair.first; });
   if (found == answers.waiting.end()) {
-    if (answers.allowed.contains(NumberOf(dialog))) return;
-    if (!answers.tolerates) ADD_FAILURE() << "unexpected " << Describe(dialog);
+    if (answers.allowed.contains(GetId(dialog))) return;
+    if (!answers.allowsUnexpected) ADD_FAILURE() << "unexpected " << Describe(dialog);
     return Cancel(dialog);
   }
 
@@ -129,7 +129,7 @@ void ExpectDialog(int32_t id, std::function<void(ZWND)> handler) {
 }
 
 void AllowUnexpectedDialogs(bool allow) {
-  TheAnswers().tolerates = allow;
+  TheAnswers().allowsUnexpected = allow;
 }
 
 void AllowDialog(int32_t id) {

@@ -24,25 +24,25 @@ namespace {
 // Selects the platform without a display. This happens before any test can start Qt, even if the test doesn't
 // use `DeskTest`.
 [[maybe_unused]] const bool kIsOffscreen = [] {
-  for (const char* ofTheUsersScreen : {"QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS",
-                                       "QT_FONT_DPI", "QT_USE_PHYSICAL_DPI"})
-    unsetenv(ofTheUsersScreen);
+  for (const char* variable : {"QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS",
+                               "QT_FONT_DPI", "QT_USE_PHYSICAL_DPI"})
+    unsetenv(variable);
   return setenv("QT_QPA_PLATFORM", "offscreen:configfile=" TEST_SCREEN, 1) == 0;
 }();
 
 int32_t beepsBefore = 0;
-QtMessageHandler usualHandler = nullptr;
+QtMessageHandler defaultHandler = nullptr;
 
-void HushOffscreen(QtMsgType type, const QMessageLogContext& context, const QString& text) {
-  if (!text.startsWith("This plugin does not support")) usualHandler(type, context, text);
+void FilterMessages(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  if (!text.startsWith("This plugin does not support")) defaultHandler(type, context, text);
 }
 
 }  // namespace
 
 DeskTest::DeskTest() {
   Desk_Start();
-  if (!usualHandler) {
-    usualHandler = qInstallMessageHandler(HushOffscreen);
+  if (!defaultHandler) {
+    defaultHandler = qInstallMessageHandler(FilterMessages);
     QApplication::setStyle("Fusion");
     QApplication::setFont(QFont("Liberation Sans", 10));
   }

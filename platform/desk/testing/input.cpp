@@ -22,8 +22,8 @@
 namespace desk::test {
 namespace {
 
-constexpr int kSettlingRounds = 8;
-constexpr int kPatience = 30'000;  // milliseconds
+constexpr int kProcessingRounds = 8;
+constexpr int kTimeout = 30'000;  // milliseconds
 
 Qt::MouseButtons buttons;
 QPointF pointer;
@@ -36,17 +36,17 @@ QPointer<QWindow>& PressedWindow() {
 
 // Returns the time for the next mouse event. Unless `soon` is true, it is so late that two clicks aren't a
 // double click.
-int Timestamp(bool soon) {
+int GetNextTimestamp(bool soon) {
   return QTest::lastMouseTimestamp += soon ? 1 : 2 * QApplication::doubleClickInterval();
 }
 
-QWindow* WindowOf(const QWidget* widget) {
+QWindow* FindNativeWindow(const QWidget* widget) {
   return widget && widget->isVisible() ? widget->window()->windowHandle() : nullptr;
 }
 
 // Returns a window that receives the release of a mouse button if no other window is left. Without the
 // release, Qt would continue to treat the button as pressed.
-QWindow* AnyWindow() {
+QWindow* GetFallbackWindow() {
   static auto* window = new QWindow;
   return window;
 }
@@ -56,11 +56,11 @@ void SendMouse(QEvent::Type type, ZWND window, ZPOINT point, uint32_t modifiers,
   constexpr Qt::MouseButton kButtons[] = {Qt::LeftButton, Qt::RightButton, Qt::MiddleButton};
   const Qt::MouseButton changed =
       type == QEvent::MouseMove ? Qt::NoButton : kButtons[static_cast<int>(button)];
-  QWindow* target = WindowOf(Wnd_Widget(window));
+  QWindow* target = FindNativeWindow(Wnd_Widget(window));
   if (target) pointer = ToQt(Wnd_ToScreen(window, point));
   if (buttons && PressedWindow()) target = PressedWindow();
   if (changed) buttons.setFlag(changed, type == QEvent::MouseButtonPress);
-  if (!target && type == QEvent::MouseButtonRelease) target = AnyWindow();
+  if (!target && type == QEvent::MouseButtonRelease) target = GetFallbackWindow();
   if (!target) {
     buttons.setFlag(changed, false);
     if (type == QEvent::MouseButtonPress && !soon)
@@ -70,19 +70,19 @@ void SendMouse(QEvent::Type type, ZWND window, ZPOINT point, uint32_t modifiers,
 
   if (type == QEvent::MouseButtonPress) PressedWindow() = target;
   qt_handleMouseEvent(target, target->mapFromGlobal(pointer), pointer, buttons, changed, type,
-                      ToQtModifiers(modifiers), Timestamp(soon));
+                      ToQtModifiers(modifiers), GetNextTimestamp(soon));
   ProcessPendingEvents();
 }
 
 QWindow* KeyWindow() {
   ProcessPendingEvents();
-  QWindow* window = WindowOf(QApplication::activePopupWidget());
+  QWindow* window = FindNativeWindow(QApplication::activePopupWidget());
   if (!window) window = QApplication::focusWindow();
   if (!window) ADD_FAILURE() << "no window is active to take keys";
   return window;
 }
 
-void Strike(QKeyCombination key, const QString& text) {
+void SendKey(QKeyCombination key, const QString& text) {
   const QPointer<QWindow> window = KeyWindow();
   if (!window) return;
   qt_handleKeyEvent(window, QEvent::KeyPress, key.key(), key.keyboardModifiers(), text);
@@ -90,7 +90,7 @@ void Strike(QKeyCombination key, const QString& text) {
   ProcessPendingEvents();
 }
 
-QString TextOf(QKeyCombination key) {
+QString GetKeyText(QKeyCombination key) {
   static const std::map<int, char> kControls = {
       {Qt::Key_Backspace, '\b'}, {Qt::Key_Tab, '\t'}, {Qt::Key_Return, '\r'}, {Qt::Key_Escape, '\x1B'}};
   if (kControls.contains(key.key())) return QChar(kControls.at(key.key()));
@@ -99,7 +99,7 @@ QString TextOf(QKeyCombination key) {
   return key.keyboardModifiers() & Qt::ShiftModifier ? character : character.toLower();
 }
 
-ZWND UsableItem(ZWND dialog, int32_t id) {
+ZWND FindUsableControl(ZWND dialog, int32_t id) {
   ProcessPendingEvents();
   const ZWND item = Wnd_FindById(dialog, id);
   if (Wnd_IsVisible(item) && Wnd_IsEnabled(item)) return item;
@@ -112,7 +112,7 @@ ZWND UsableItem(ZWND dialog, int32_t id) {
 
 // Returns the point at which to click a control. A check box or radio button may be wider than its text, and
 // doesn't react to clicks on the empty part.
-ZPOINT PlaceToClick(ZWND item) {
+ZPOINT GetClickPosition(ZWND item) {
   const ZRECT rect = Wnd_GetClientRect(item);
   const QWidget* widget = Wnd_Widget(item);
   if (!widget->inherits("QCheckBox") && !widget->inherits("QRadioButton")) return rect.Center();
@@ -125,7 +125,7 @@ ZPOINT PlaceToClick(ZWND item) {
 struct Script {
   std::deque<std::function<void()>> steps;
   // The value of `GetDispatchDepth` in the innermost call of `ProcessPendingEvents`.
-  int settlingDepth = -1;
+  int processingDepth = -1;
   QTimer* watch = nullptr;
   QDeadlineTimer deadline;
 };
@@ -139,14 +139,14 @@ void RunNextStep() {
   Script& script = TheScript();
   const std::function<void()> step = std::move(script.steps.front());
   script.steps.pop_front();
-  script.deadline.setRemainingTime(kPatience);
+  script.deadline.setRemainingTime(kTimeout);
   step();
 }
 
 void WatchScript() {
   Script& script = TheScript();
   script.watch->start(1);
-  const bool inOtherLoop = GetDispatchDepth() != script.settlingDepth + 1;
+  const bool inOtherLoop = GetDispatchDepth() != script.processingDepth + 1;
   if (!inOtherLoop || !(Wnd_GetCapture() || QApplication::activePopupWidget())) return;
   if (!script.steps.empty()) return RunNextStep();
   if (!script.deadline.hasExpired()) return;
@@ -163,16 +163,16 @@ void ReleaseButtons() {
 }
 
 void ProcessPendingEvents() {
-  const int outer = std::exchange(TheScript().settlingDepth, GetDispatchDepth());
-  for (int round = 0; round < kSettlingRounds; ++round) {
+  const int outer = std::exchange(TheScript().processingDepth, GetDispatchDepth());
+  for (int round = 0; round < kProcessingRounds; ++round) {
     QApplication::processEvents();
     if (GetDispatchDepth() == 0) QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   }
-  TheScript().settlingDepth = outer;
+  TheScript().processingDepth = outer;
 }
 
 bool WaitUntil(const std::function<bool()>& isDone) {
-  for (const QDeadlineTimer deadline(kPatience); !deadline.hasExpired(); QTest::qSleep(1)) {
+  for (const QDeadlineTimer deadline(kTimeout); !deadline.hasExpired(); QTest::qSleep(1)) {
     ProcessPendingEvents();
     if (isDone()) return true;
   }
@@ -238,7 +238,7 @@ void Drag(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers) {
 
 void TurnWheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers) {
   ProcessPendingEvents();
-  QWindow* target = WindowOf(Wnd_Widget(window));
+  QWindow* target = FindNativeWindow(Wnd_Widget(window));
   ASSERT_TRUE(target) << "the window is hidden or gone";
   pointer = ToQt(Wnd_ToScreen(window, point));
   QWheelEvent event(target->mapFromGlobal(pointer), pointer, {}, {0, delta}, buttons,
@@ -249,7 +249,7 @@ void TurnWheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers) {
 }
 
 void ClickControl(ZWND dialog, int32_t id) {
-  if (const ZWND item = UsableItem(dialog, id)) Click(item, PlaceToClick(item));
+  if (const ZWND item = FindUsableControl(dialog, id)) Click(item, GetClickPosition(item));
 }
 
 std::string GetTipAt(ZWND window, ZPOINT point) {
@@ -291,7 +291,7 @@ void Press(uint32_t key, uint32_t modifiers) {
   QKeyCombination stroke = ToQtKey({key, modifiers});
   if (key == VK_TAB && modifiers & kShiftModifier)
     stroke = QKeyCombination(stroke.keyboardModifiers(), Qt::Key_Backtab);
-  Strike(stroke, TextOf(stroke));
+  SendKey(stroke, GetKeyText(stroke));
 }
 
 void Type(std::string_view utf8) {
@@ -299,9 +299,9 @@ void Type(std::string_view utf8) {
     if (code < ' ')
       Press(code == '\n' ? VK_RETURN : code);
     else
-      Strike(QKeyCombination(QChar::isUpper(code) ? Qt::ShiftModifier : Qt::NoModifier,
-                             Qt::Key(QChar::toUpper(code))),
-             QString::fromUcs4(&code, 1));
+      SendKey(QKeyCombination(QChar::isUpper(code) ? Qt::ShiftModifier : Qt::NoModifier,
+                              Qt::Key(QChar::toUpper(code))),
+              QString::fromUcs4(&code, 1));
   }
 }
 
@@ -314,7 +314,7 @@ void ComposeText(std::string_view utf8) {
 }
 
 void TypeInto(ZWND dialog, int32_t id, std::string_view utf8) {
-  const ZWND item = UsableItem(dialog, id);
+  const ZWND item = FindUsableControl(dialog, id);
   if (!item) return;
   Wnd_SetFocus(item);
   ProcessPendingEvents();

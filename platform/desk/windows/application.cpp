@@ -36,7 +36,7 @@ bool offscreenByChoice = false;
 
 // Returns the paths of the dragged files. Reads the raw list of URLs, because a `QString` can't hold file
 // names that aren't valid UTF-8.
-std::vector<std::string> PathsOf(const QMimeData& data) {
+std::vector<std::string> GetPaths(const QMimeData& data) {
   std::vector<std::string> paths;
   for (const QByteArray& line : data.data("text/uri-list").split('\n')) {
     const QUrl url = QUrl::fromEncoded(line.trimmed());
@@ -48,11 +48,11 @@ std::vector<std::string> PathsOf(const QMimeData& data) {
 
 // Accepts files that are dragged over a window or dropped on it, if `Wnd_AcceptDroppedFiles` was called for
 // the window. Returns true if the event has been handled.
-bool TakeDrop(QWidget* widget, QEvent* event) {
+bool HandleFileDrag(QWidget* widget, QEvent* event) {
   const QEvent::Type type = event->type();
   if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) return false;
   auto* drop = static_cast<QDropEvent*>(event);
-  const std::vector<std::string> paths = PathsOf(*drop->mimeData());
+  const std::vector<std::string> paths = GetPaths(*drop->mimeData());
   if (paths.empty()) return false;
   const WindowEntry* entry = nullptr;
   for (; widget && !entry; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
@@ -75,7 +75,7 @@ bool TakeDrop(QWidget* widget, QEvent* event) {
 // Reports whether Enter was pressed in a drop-down list, check box, radio button or group box of a dialog.
 // Enter must then press the dialog's default button, but on GNOME and similar desktops, Qt would let these
 // controls handle the key themselves.
-bool MustPassOn(QObject* receiver, const QEvent& event) {
+bool BelongsToDefaultButton(QObject* receiver, const QEvent& event) {
   if (event.type() != QEvent::KeyPress) return false;
   const int key = static_cast<const QKeyEvent&>(event).key();
   if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
@@ -85,7 +85,7 @@ bool MustPassOn(QObject* receiver, const QEvent& event) {
          qobject_cast<QDialog*>(static_cast<QWidget*>(receiver)->window());
 }
 
-void ReportChange(ZWND window, QEvent::Type type) {
+void SendChangeMessage(ZWND window, QEvent::Type type) {
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
   switch (type) {
@@ -139,23 +139,23 @@ class Application : public QApplication {
     // doesn't notice that the window has become active. So activate it here.
     if (type == QEvent::ShortcutOverride && !activeWindow()) widget->activateWindow();
     HideTipIfNeeded(widget, *event);
-    if (InterceptInput(widget, event) || TakeDrop(widget, event)) return true;
+    if (InterceptInput(widget, event) || HandleFileDrag(widget, event)) return true;
     if ((type == QEvent::Show || type == QEvent::Hide) && widget->isWindow() && !event->spontaneous())
-      NoteWindow(widget, type == QEvent::Show);
+      OnWindowShownOrHidden(widget, type == QEvent::Show);
 
     const WindowEntry* entry = FindEntry(widget);
     const ZWND window = entry && entry->procedure && entry->widget == widget ? entry->handle : nullptr;
     paintDepth += type == QEvent::Paint;
     const bool handled = QApplication::notify(receiver, event);
     paintDepth -= type == QEvent::Paint;
-    if (window) ReportChange(window, type);
+    if (window) SendChangeMessage(window, type);
     return handled;
   }
 
   // If a control doesn't handle a key, Qt passes the key on to the control's parent. This filter also sees
   // the key then, but `notify` doesn't.
   bool eventFilter(QObject* receiver, QEvent* event) override {
-    if (!MustPassOn(receiver, *event)) return false;
+    if (!BelongsToDefaultButton(receiver, *event)) return false;
     event->ignore();
     return true;
   }
@@ -171,14 +171,14 @@ class Application : public QApplication {
   }
 
  private:
-  static void NoteWindow(QWidget* window, bool shown) {
+  static void OnWindowShownOrHidden(QWidget* window, bool shown) {
     if (QWindow* native = window->windowHandle()) native->setProperty(kHasAppeared, false);
     if (window->isModal()) TrackModalDialog(window, shown);
     if (shown && (window->isModal() || window->windowType() == Qt::Popup)) CancelMouseModes(window);
   }
 };
 
-void ReportApplicationState(Qt::ApplicationState state) {
+void OnApplicationStateChanged(Qt::ApplicationState state) {
   const bool active = state == Qt::ApplicationActive;
   if (!active) CancelMouseModes(nullptr);
   for (ZWND window : Wnd_Children(nullptr)) Wnd_Send(window, WM_ACTIVATEAPP, active);
@@ -191,7 +191,7 @@ bool IsSet(const char* variable) {
 // Returns the Qt platforms to try, in this order. X11 comes before Wayland, because Wayland programs can't
 // position their floating toolbars and popups. "offscreen" comes last, because it always works; if no
 // platform worked, Qt would end the process.
-std::string Platforms() {
+std::string ListPlatforms() {
   std::string list;
   if (IsSet("QT_QPA_PLATFORM")) list = qgetenv("QT_QPA_PLATFORM").toStdString() + ";";
   if (IsSet("DISPLAY")) list += "xcb;";
@@ -232,7 +232,7 @@ bool IsPainting() {
 void Desk_Start() {
   if (QCoreApplication::instance()) return;
   offscreenByChoice = qgetenv("QT_QPA_PLATFORM").startsWith("offscreen");
-  static auto* platforms = new std::string(Platforms());
+  static auto* platforms = new std::string(ListPlatforms());
   static char option[] = "-platform";
   static char* arguments[] = {program_invocation_name, option, platforms->data(), nullptr};
   static int count = 3;
@@ -250,7 +250,7 @@ void Desk_Start() {
   std::setlocale(LC_ALL, locale.c_str());
 
   QApplication::setQuitOnLastWindowClosed(false);
-  QObject::connect(application, &QApplication::applicationStateChanged, ReportApplicationState);
+  QObject::connect(application, &QApplication::applicationStateChanged, OnApplicationStateChanged);
   UseThemedStyle();
   StartLoops();
   StartFocus();

@@ -15,11 +15,11 @@ namespace desk {
 namespace {
 
 struct Registration {
-  WindowClass own;
+  WindowClass windowClass;
   WidgetMaker make;  // creates a Qt widget; such a class has no procedure
 };
 
-QString KeyOf(std::string_view name) {
+QString NormalizeName(std::string_view name) {
   return ToQt(name).toLower();
 }
 
@@ -28,7 +28,7 @@ std::map<QString, Registration>& Classes() {
   return *classes;
 }
 
-Qt::WindowFlags FlagsOf(WindowKind kind) {
+Qt::WindowFlags GetWindowFlags(WindowKind kind) {
   switch (kind) {
     case WindowKind::kTool:
       return Qt::Tool;
@@ -43,7 +43,7 @@ Qt::WindowFlags FlagsOf(WindowKind kind) {
   }
 }
 
-ZWND MakeOwnWindow(const WindowClass& windowClass, QWidget* parent, uint32_t style) {
+ZWND MakeCustomWindow(const WindowClass& windowClass, QWidget* parent, uint32_t style) {
   auto* framed =
       style & (WS_BORDER | WS_HSCROLL | WS_VSCROLL) ? new FramedWidget(parent, windowClass, style) : nullptr;
   QWidget* client = framed ? framed->Client() : new ClientWidget(parent, windowClass);
@@ -57,7 +57,7 @@ ZWND MakeOwnWindow(const WindowClass& windowClass, QWidget* parent, uint32_t sty
 
 void ApplySpec(ZWND window, const WindowSpec& spec) {
   QWidget* widget = Wnd_Widget(window);
-  if (spec.kind != WindowKind::kChild) widget->setWindowFlags(FlagsOf(spec.kind));
+  if (spec.kind != WindowKind::kChild) widget->setWindowFlags(GetWindowFlags(spec.kind));
   widget->setAttribute(Qt::WA_ShowWithoutActivating,
                        spec.kind == WindowKind::kFramelessTool || spec.kind == WindowKind::kSplash);
   widget->hide();
@@ -78,39 +78,39 @@ void ApplySpec(ZWND window, const WindowSpec& spec) {
 }  // namespace
 
 void Wnd_RegisterClass(const WindowClass& windowClass) {
-  Classes()[KeyOf(windowClass.name)] = {windowClass};
+  Classes()[NormalizeName(windowClass.name)] = {windowClass};
 }
 
 void Wnd_RegisterWidgetClass(std::string_view name, WidgetMaker make) {
-  Classes()[KeyOf(name)] = {{.name = std::string(name)}, std::move(make)};
+  Classes()[NormalizeName(name)] = {{.name = std::string(name)}, std::move(make)};
 }
 
 void Wnd_UnregisterClass(std::string_view name) {
-  Classes().erase(KeyOf(name));
+  Classes().erase(NormalizeName(name));
 }
 
 bool Wnd_IsClassRegistered(std::string_view name) {
-  return Classes().contains(KeyOf(name));
+  return Classes().contains(NormalizeName(name));
 }
 
 ZWND Wnd_Create(const WindowSpec& spec) {
   Desk_Start();
-  const auto found = Classes().find(KeyOf(spec.className));
+  const auto found = Classes().find(NormalizeName(spec.className));
   QWidget* parent = Wnd_ClientWidget(spec.parent);
   if (found == Classes().end() || (spec.parent && !parent)) return nullptr;
 
   const DispatchScope dispatching;
   const Registration registration = found->second;
   const ZWND window = registration.make ? Wnd_FromWidget(registration.make(parent, spec.style))
-                                        : MakeOwnWindow(registration.own, parent, spec.style);
+                                        : MakeCustomWindow(registration.windowClass, parent, spec.style);
   WindowEntry* entry = FindEntry(window);
   if (!entry) return nullptr;
-  entry->className = registration.own.name;
+  entry->className = registration.windowClass.name;
   entry->style = spec.style;
   ApplySpec(window, spec);
 
   // The procedure is set only now, so that WM_CREATE is the first message that it receives.
-  if (!registration.make) entry->procedure = registration.own.procedure;
+  if (!registration.make) entry->procedure = registration.windowClass.procedure;
   if (Wnd_Send(window, WM_CREATE, 0, reinterpret_cast<intptr_t>(&spec)) == -1) Wnd_Destroy(window);
   SendSizeIfChanged(window);
   if (spec.style & WS_VISIBLE) Wnd_Show(window);
@@ -129,7 +129,7 @@ std::string Wnd_GetClass(ZWND window) {
 }
 
 bool Wnd_IsClass(ZWND window, std::string_view name) {
-  return Wnd_Exists(window) && KeyOf(Wnd_GetClass(window)) == KeyOf(name);
+  return Wnd_Exists(window) && NormalizeName(Wnd_GetClass(window)) == NormalizeName(name);
 }
 
 }  // namespace desk

@@ -21,11 +21,11 @@ namespace {
 
 // After appearing and disappearing this many times, the caret stops blinking and remains visible. An idle
 // program therefore uses no processor time.
-constexpr int kBlinks = 20;
+constexpr int kMaxToggles = 20;
 
 // Sends WM_CLOSE, so that the window's procedure decides whether the window closes. Accepts the event if the
 // window is no longer visible afterwards.
-void AskToClose(QWidget* widget, QCloseEvent* event) {
+void RequestClose(QWidget* widget, QCloseEvent* event) {
   const WindowEntry* entry = FindEntry(widget);
   if (!entry) return;
   const ZWND window = entry->handle;
@@ -34,7 +34,7 @@ void AskToClose(QWidget* widget, QCloseEvent* event) {
 }
 
 // Returns the text that a key press enters. Keys that are pressed together with Ctrl or Alt enter no text.
-QString TextOf(const QKeyEvent& event, Keystroke stroke) {
+QString GetTypedText(const QKeyEvent& event, Keystroke stroke) {
   if (stroke.modifiers & (kCtrlModifier | kAltModifier)) return {};
   if (stroke.key == VK_BACK || stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE)
     return QChar(stroke.key);
@@ -125,7 +125,7 @@ bool ClientWidget::HandleKey(const QKeyEvent& event) {
   const bool isFromChild = focusWidget() && focusWidget() != this;
   const bool taken = stroke.key != 0 && SendAndCheckHandled(Handle(), message, stroke.key, lparam);
   if (!down || isFromChild || (isDialogKey && !taken)) return taken;
-  return HandleText(TextOf(event, stroke), lparam) || taken;
+  return HandleText(GetTypedText(event, stroke), lparam) || taken;
 }
 
 bool ClientWidget::HandleText(const QString& text, intptr_t lparam) {
@@ -162,7 +162,7 @@ void ClientWidget::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void ClientWidget::closeEvent(QCloseEvent* event) {
-  AskToClose(this, event);
+  RequestClose(this, event);
 }
 
 void ClientWidget::Paint(ZDC surface, const ZRECT& rect) {
@@ -180,7 +180,7 @@ void ClientWidget::paintEvent(QPaintEvent* event) {
   for (const QRect& rect : event->region())
     Draw_WithPainter(painter, [&](ZDC surface) { Paint(surface, FromQt(rect)); });
   isIncomplete_ = SharedTimeLimit::IsExpired() || (isIncomplete_ && event->region() != QRegion(rect()));
-  if (!HasCaret() || blinksLeft_ % 2 != 0) return;
+  if (!HasCaret() || togglesLeft_ % 2 != 0) return;
   painter.setCompositionMode(QPainter::CompositionMode_Difference);
   Draw_WithPainter(painter, [&](ZDC surface) { Draw_Fill(surface, FromQt(caret_), kWhite); });
 }
@@ -210,7 +210,7 @@ void ClientWidget::SetCaret(const QRect& rect) {
 
 void ClientWidget::RestartCaret() {
   const int period = QApplication::cursorFlashTime() / 2;
-  blinksLeft_ = kBlinks;
+  togglesLeft_ = kMaxToggles;
   if (HasCaret() && period > 0)
     blinkTimer_.start(period, this);
   else
@@ -219,7 +219,7 @@ void ClientWidget::RestartCaret() {
 }
 
 void ClientWidget::timerEvent(QTimerEvent*) {
-  if (--blinksLeft_ == 0) blinkTimer_.stop();
+  if (--togglesLeft_ == 0) blinkTimer_.stop();
   update(caret_);
 }
 
@@ -259,7 +259,7 @@ void FramedWidget::Arrange() {
 }
 
 void FramedWidget::closeEvent(QCloseEvent* event) {
-  AskToClose(this, event);
+  RequestClose(this, event);
 }
 
 }  // namespace desk

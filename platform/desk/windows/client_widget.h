@@ -61,7 +61,7 @@ class ClientWidget : public QWidget {
   QSize minimumSize_{0, 0};
   QRect caret_;
   // How often the caret will still appear or disappear. The caret is visible while this number is even.
-  int blinksLeft_ = 0;
+  int togglesLeft_ = 0;
   QBasicTimer blinkTimer_;
   // Set if the last painting ran out of time before all metafiles were complete.
   bool isIncomplete_ = false;

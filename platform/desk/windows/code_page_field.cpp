@@ -15,37 +15,38 @@
 namespace desk {
 namespace {
 
-bool IsLacking(char32_t code) {
+bool IsUnsupported(char32_t code) {
   return code != 0 && platform::FromUnicode(code, 0) == 0;
 }
 
-bool Fits(const QString& text) {
-  return std::ranges::none_of(text.toUcs4(), IsLacking);
+bool IsSupported(const QString& text) {
+  return std::ranges::none_of(text.toUcs4(), IsUnsupported);
 }
 
-QString Fitted(const QString& text, bool* lost) {
+QString ConvertToCodePage(const QString& text, bool* lost) {
   std::string narrow;
   for (const char32_t code : text.normalized(QString::NormalizationForm_C).toUcs4())
     *lost |= !platform::AppendTransliterated(code, &narrow);
   return ToQt(narrow);
 }
 
-class Refuser : public QObject {
+class InputFilter : public QObject {
  public:
-  explicit Refuser(QWidget* field) : QObject(field) { field->installEventFilter(this); }
+  explicit InputFilter(QWidget* field) : QObject(field) { field->installEventFilter(this); }
 
   bool eventFilter(QObject* field, QEvent* event) override {
     if (event->type() == QEvent::InputMethod) {
       auto* composed = static_cast<QInputMethodEvent*>(event);
-      if (Fits(composed->commitString())) return false;
+      if (IsSupported(composed->commitString())) return false;
       const QString text = ConvertTypedText(composed->commitString());
-      composed->setCommitString(Fits(text) ? text : QString());
-      if (!Fits(text)) Desk_Beep();
+      composed->setCommitString(IsSupported(text) ? text : QString());
+      if (!IsSupported(text)) Desk_Beep();
     } else if (event->type() == QEvent::KeyPress) {
       const auto* key = static_cast<QKeyEvent*>(event);
-      if (Fits(key->text()) || key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) return false;
+      if (IsSupported(key->text()) || key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+        return false;
       const QString text = ConvertTypedText(key->text());
-      if (!Fits(text)) return Desk_Beep(), true;
+      if (!IsSupported(text)) return Desk_Beep(), true;
       QKeyEvent fitting(key->type(), key->key(), key->modifiers(), text, key->isAutoRepeat());
       return field->event(&fitting);
     }
@@ -58,50 +59,50 @@ void Replace(QLineEdit* line, const QString& text) {
   const QString old = line->text();
   const int size = static_cast<int>(text.size()), oldSize = static_cast<int>(old.size());
   const int shorter = std::min(size, oldSize);
-  int before = 0, behind = 0;
+  int before = 0, after = 0;
   while (before < shorter && old[before] == text[before]) ++before;
-  while (behind < shorter - before && old[oldSize - 1 - behind] == text[size - 1 - behind]) ++behind;
-  line->setSelection(before, oldSize - before - behind);
-  line->insert(text.mid(before, size - before - behind));
+  while (after < shorter - before && old[oldSize - 1 - after] == text[size - 1 - after]) ++after;
+  line->setSelection(before, oldSize - before - after);
+  line->insert(text.mid(before, size - before - after));
 }
 
-void MendPasted(QLineEdit* line) {
+void FixPastedText(QLineEdit* line) {
   const QString text = line->text();
-  if (Fits(text)) return;
+  if (IsSupported(text)) return;
   bool lost = false;
-  const QString before = Fitted(text.left(line->cursorPosition()), &lost);
-  const QString mended = before + Fitted(text.mid(line->cursorPosition()), &lost);
+  const QString before = ConvertToCodePage(text.left(line->cursorPosition()), &lost);
+  const QString fixed = before + ConvertToCodePage(text.mid(line->cursorPosition()), &lost);
   {
     const QSignalBlocker quiet(line);
     // Otherwise, Ctrl+Z would restore the unsupported characters, and they would be replaced again.
     line->undo();
   }
-  Replace(line, mended);
+  Replace(line, fixed);
   line->setCursorPosition(static_cast<int>(before.size()));
   if (lost) Desk_Beep();
 }
 
-void MendPasted(QTextDocument* document) {
+void FixPastedText(QTextDocument* document) {
   const QString text = document->toPlainText();
-  if (Fits(text)) return;
-  const auto lacks = [](QChar unit) { return IsLacking(unit.unicode()); };
-  const auto first = std::ranges::find_if(text, lacks) - text.begin();
-  const auto end = text.rend() - std::find_if(text.rbegin(), text.rend(), lacks);
+  if (IsSupported(text)) return;
+  const auto isUnsupported = [](QChar unit) { return IsUnsupported(unit.unicode()); };
+  const auto first = std::ranges::find_if(text, isUnsupported) - text.begin();
+  const auto end = text.rend() - std::find_if(text.rbegin(), text.rend(), isUnsupported);
   bool lost = false;
   QTextCursor cursor(document);
   cursor.joinPreviousEditBlock();
   cursor.setPosition(static_cast<int>(first));
   cursor.setPosition(static_cast<int>(end), QTextCursor::KeepAnchor);
-  cursor.insertText(Fitted(text.mid(first, end - first), &lost));
+  cursor.insertText(ConvertToCodePage(text.mid(first, end - first), &lost));
   cursor.endEditBlock();
   if (lost) Desk_Beep();
 }
 
 template <class Edit>
-void Watch(Edit* edit) {
+void FixTextWhenChanged(Edit* edit) {
   if (!edit) return;
   QObject::connect(edit, &Edit::textChanged, edit, [edit] {
-    if (!edit->isReadOnly()) MendPasted(edit->document());
+    if (!edit->isReadOnly()) FixPastedText(edit->document());
   });
 }
 
@@ -109,12 +110,12 @@ void Watch(Edit* edit) {
 
 void Wnd_RestrictToCodePage(QWidget* field) {
   if (!field) return;
-  new Refuser(field);
+  new InputFilter(field);
   if (auto* combo = qobject_cast<QComboBox*>(field)) Wnd_RestrictToCodePage(combo->lineEdit());
   if (auto* line = qobject_cast<QLineEdit*>(field))
-    QObject::connect(line, &QLineEdit::textEdited, line, [line] { MendPasted(line); });
-  Watch(qobject_cast<QPlainTextEdit*>(field));
-  Watch(qobject_cast<QTextEdit*>(field));
+    QObject::connect(line, &QLineEdit::textEdited, line, [line] { FixPastedText(line); });
+  FixTextWhenChanged(qobject_cast<QPlainTextEdit*>(field));
+  FixTextWhenChanged(qobject_cast<QTextEdit*>(field));
 }
 
 }  // namespace desk

@@ -18,14 +18,14 @@ int32_t beeps = 0;
 
 // Decides whether to display the wait cursor. If a modal dialog is open, the cursor is only displayed for
 // `WaitCursor` objects that were created after the dialog had opened.
-class Waits {
+class WaitCursorState {
  public:
-  void Count(int change) {
+  void AddToCount(int change) {
     count_ += change;
     Apply();
   }
 
-  void NoteDialog(QWidget* dialog, bool shown) {
+  void OnDialogShownOrHidden(QWidget* dialog, bool shown) {
     std::erase_if(dialogs_, [&](const auto& pair) { return !pair.first || pair.first == dialog; });
     if (shown) dialogs_.emplace_back(dialog, count_);
     Apply();
@@ -47,8 +47,8 @@ class Waits {
   std::vector<std::pair<QPointer<QWidget>, int>> dialogs_;
 };
 
-Waits& TheWaits() {
-  static auto* waits = new Waits;
+WaitCursorState& GetWaitCursorState() {
+  static auto* waits = new WaitCursorState;
   return *waits;
 }
 
@@ -56,7 +56,7 @@ ZRECT WorkArea(const QScreen* screen) {
   return FromQt((screen ? screen : QApplication::primaryScreen())->availableGeometry());
 }
 
-std::string LocaleText(QString text) {
+std::string ConvertLocaleText(QString text) {
   constexpr QChar kNarrowNoBreakSpace(0x202F);
   return FromQt(text.replace(kNarrowNoBreakSpace, QChar::Nbsp));
 }
@@ -132,21 +132,21 @@ std::string Desk_FormatShortDate(std::time_t time) {
   QString format = locale.dateFormat(QLocale::ShortFormat);
   // Always write the year with four digits, because printouts are kept for decades.
   if (!format.contains("yyyy")) format.replace("yy", "yyyy");
-  return LocaleText(locale.toString(QDateTime::fromSecsSinceEpoch(time).date(), format));
+  return ConvertLocaleText(locale.toString(QDateTime::fromSecsSinceEpoch(time).date(), format));
 }
 
 std::string Desk_FormatLongDate(std::time_t time) {
-  return LocaleText(
+  return ConvertLocaleText(
       QLocale::system().toString(QDateTime::fromSecsSinceEpoch(time).date(), QLocale::LongFormat));
 }
 
 std::string Desk_FormatTime(std::time_t time) {
-  return LocaleText(
+  return ConvertLocaleText(
       QLocale::system().toString(QDateTime::fromSecsSinceEpoch(time).time(), QLocale::ShortFormat));
 }
 
 std::string Desk_FormatGroupedNumber(int64_t number) {
-  return LocaleText(QLocale::system().toString(static_cast<qlonglong>(number)));
+  return ConvertLocaleText(QLocale::system().toString(static_cast<qlonglong>(number)));
 }
 
 bool Desk_UsesMetricUnits() {
@@ -156,15 +156,15 @@ bool Desk_UsesMetricUnits() {
 
 WaitCursor::WaitCursor() {
   Desk_Start();
-  TheWaits().Count(1);
+  GetWaitCursorState().AddToCount(1);
 }
 
 WaitCursor::~WaitCursor() {
-  TheWaits().Count(-1);
+  GetWaitCursorState().AddToCount(-1);
 }
 
 void TrackModalDialog(QWidget* dialog, bool shown) {
-  TheWaits().NoteDialog(dialog, shown);
+  GetWaitCursorState().OnDialogShownOrHidden(dialog, shown);
 }
 
 }  // namespace desk

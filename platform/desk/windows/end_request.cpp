@@ -63,10 +63,10 @@ void CancelDialog() {
     BringQuestionToFront();
 }
 
-void CloseWhenFree() {
+void CloseWhenIdle() {
   // Try again later if anything is still running, such as the function that has opened the last dialog.
   if (DispatchScope::GetDepth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(mainWindow)) {
-    QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
+    QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenIdle);
     return CancelDialog();
   }
   closePending = false;
@@ -79,13 +79,13 @@ void CloseWhenFree() {
   Wnd_Send(mainWindow, WM_CLOSE);
 }
 
-void TakeSignals() {
+void HandleSignals() {
   for (char bytes[16]; read(signalPipe[0], bytes, sizeof bytes) > 0;) {
   }
-  if (!std::exchange(closePending, true)) CloseWhenFree();
+  if (!std::exchange(closePending, true)) CloseWhenIdle();
 }
 
-void AskForSessionEnd(QSessionManager& session) {
+void OnSessionEnd(QSessionManager& session) {
   sessionIsEnding = false;
   // If questions aren't allowed, another program has already prevented the end of the session.
   if (!Wnd_Exists(mainWindow) || !session.allowsInteraction()) return;
@@ -116,7 +116,7 @@ void Loop_SetMainWindow(ZWND window) {
   if (signalPipe[0] >= 0 || pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
 
   [[maybe_unused]] static auto* volatile watch =
-      new Subscription(Loop_WatchDescriptor(signalPipe[0], TakeSignals));
+      new Subscription(Loop_WatchDescriptor(signalPipe[0], HandleSignals));
   for (int number : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction action {};
     sigaction(number, nullptr, &action);
@@ -126,7 +126,7 @@ void Loop_SetMainWindow(ZWND window) {
     action.sa_flags = SA_RESTART;
     sigaction(number, &action, nullptr);
   }
-  QObject::connect(qApp, &QApplication::commitDataRequest, AskForSessionEnd);
+  QObject::connect(qApp, &QApplication::commitDataRequest, OnSessionEnd);
   // Prevents the desktop from restarting the program in the next session. It would pass Qt's ID of the
   // current session on the command line, and the program would take that for a file name.
   QObject::connect(qApp, &QApplication::saveStateRequest,

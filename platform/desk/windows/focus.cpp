@@ -33,14 +33,14 @@ void ChangeFocus(ZWND window) {
 
 // Reports whether the widget is part of a menu or of the open list of a combo box. These take Qt's focus only
 // for a moment.
-bool IsPassing(QWidget* widget) {
+bool IsMenuOrDropDownList(QWidget* widget) {
   const WindowEntry* top = FindEntry(widget->window());
   return qobject_cast<QMenuBar*>(widget) ||
          (widget->window()->windowType() == Qt::Popup && !(top && top->procedure));
 }
 
-void FollowToolkit(QWidget* widget) {
-  if (widget && IsPassing(widget)) return;
+void OnQtFocusChanged(QWidget* widget) {
+  if (widget && IsMenuOrDropDownList(widget)) return;
   if (auto* combo = qobject_cast<QComboBox*>(widget); combo && combo->lineEdit()) widget = combo->lineEdit();
   ChangeFocus(Wnd_FromWidget(widget));
 }
@@ -54,7 +54,7 @@ bool IsBehindModalDialog(const QWidget* widget) {
 // Hides a window so that the desktop can place it again. If the window is minimized, it is restored in the
 // same step. In two separate steps, the window manager might process one request after the other and leave
 // the window invisible.
-void HideForNewPlace(QWidget* window) {
+void HideAndRestore(QWidget* window) {
   window->hide();
   window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
 }
@@ -64,31 +64,31 @@ void HideForNewPlace(QWidget* window) {
 // displayed it. Others always keep the window on another workspace because the user has set a rule for it. In
 // that case, the window finally stays there.
 void ShowUntilItAppears(QWidget* window, int tries = 10) {
-  constexpr int kPatience = 500;
+  constexpr int kRetryMilliseconds = 500;
   window->show();
-  QTimer::singleShot(kPatience, window, [window, tries] {
+  QTimer::singleShot(kRetryMilliseconds, window, [window, tries] {
     if (tries == 0 || !window->isVisible() || window->windowHandle()->isExposed()) return;
     if (HasAppeared(window) && window->isMinimized()) return;  // the user has minimized it in the meantime
     const bool mayHide = !QApplication::activeModalWidget();
-    if (mayHide) HideForNewPlace(window);
+    if (mayHide) HideAndRestore(window);
     ShowUntilItAppears(window, tries - mayHide);
   });
 }
 
 // Hides a window and shows it again, so that it appears on the current workspace. The windows that it owns
 // are included, because they would otherwise stay on the other workspace.
-void ShowAnew(QWidget* window) {
+void HideAndShowAgain(QWidget* window) {
   QWidgetList all = window->findChildren<QWidget*>();
   all.prepend(window);
   all.removeIf([](const QWidget* one) { return !one->isWindow() || !one->isVisible(); });
-  for (QWidget* one : all) HideForNewPlace(one);
+  for (QWidget* one : all) HideAndRestore(one);
   for (QWidget* one : all) ShowUntilItAppears(one);
 }
 
 }  // namespace
 
 void StartFocus() {
-  QObject::connect(qApp, &QApplication::focusChanged, [](QWidget*, QWidget* now) { FollowToolkit(now); });
+  QObject::connect(qApp, &QApplication::focusChanged, [](QWidget*, QWidget* now) { OnQtFocusChanged(now); });
 }
 
 void RemoveFocusFrom(ZWND window) {
@@ -107,7 +107,7 @@ void Wnd_SetFocus(ZWND window) {
   // focus away from there.
   const bool mayActivate = QApplication::activeWindow() || QApplication::platformName() == "offscreen";
   if (top != QApplication::activeWindow() && mayActivate) top->activateWindow();
-  FollowToolkit(top->focusWidget());
+  OnQtFocusChanged(top->focusWidget());
 }
 
 ZWND Wnd_GetFocus() {
@@ -124,7 +124,7 @@ void Wnd_Activate(ZWND window) {
   // window can't be used without the dialog.
   if (QApplication::platformName() == "xcb" && top->isVisible() && !QApplication::activeModalWidget() &&
       HasAppeared(top) && !top->windowHandle()->isExposed()) {
-    ShowAnew(top);
+    HideAndShowAgain(top);
   } else if (top->isMinimized()) {
     top->setWindowState(top->windowState() & ~Qt::WindowMinimized);
   }

@@ -10,29 +10,29 @@
 namespace desk {
 namespace {
 
-constexpr char kRetired[] = "desk_retired";
+constexpr char kDestroyedProperty[] = "desk_retired";
 
 struct Table {
   std::unordered_map<ZWND, WindowEntry> entries;
   std::unordered_map<const QObject*, ZWND> handles;
-  std::vector<QPointer<QWidget>> buried;
+  std::vector<QPointer<QWidget>> widgetsToDelete;
   // The most recently assigned handle. No handle is ever used twice, and all of them are greater than any
   // control ID, so that the two can't be confused.
-  uintptr_t last = 0x10000;
+  uintptr_t lastHandle = 0x10000;
 };
 
-Table& TheTable() {
+Table& GetTable() {
   static auto* table = new Table;
   return *table;
 }
 
-bool IsRetired(const QWidget* widget) {
+bool IsDestroyed(const QWidget* widget) {
   for (; widget; widget = widget->parentWidget())
-    if (widget->property(kRetired).toBool()) return true;
+    if (widget->property(kDestroyedProperty).toBool()) return true;
   return false;
 }
 
-void RetireChildren(QWidget* widget) {
+void DestroyChildHandles(QWidget* widget) {
   std::vector<QPointer<QWidget>> children;
   for (QObject* child : widget->children())
     if (child && child->isWidgetType()) children.emplace_back(static_cast<QWidget*>(child));
@@ -40,8 +40,8 @@ void RetireChildren(QWidget* widget) {
     if (child) DestroyHandles(child);
 }
 
-void Forget(ZWND window) {
-  Table& table = TheTable();
+void RemoveEntry(ZWND window) {
+  Table& table = GetTable();
   const auto node = table.entries.extract(window);
   if (!node) return;
   table.handles.erase(node.mapped().widget);
@@ -52,23 +52,23 @@ void Forget(ZWND window) {
 }  // namespace
 
 WindowEntry* FindEntry(ZWND window) {
-  const auto found = TheTable().entries.find(window);
-  return found == TheTable().entries.end() ? nullptr : &found->second;
+  const auto found = GetTable().entries.find(window);
+  return found == GetTable().entries.end() ? nullptr : &found->second;
 }
 
 WindowEntry* FindEntry(const QObject* widget) {
-  const auto found = TheTable().handles.find(widget);
-  return found == TheTable().handles.end() ? nullptr : FindEntry(found->second);
+  const auto found = GetTable().handles.find(widget);
+  return found == GetTable().handles.end() ? nullptr : FindEntry(found->second);
 }
 
 void SetClientWidget(WindowEntry& entry, QWidget* client) {
   entry.client = client;
-  TheTable().handles[client] = entry.handle;
+  GetTable().handles[client] = entry.handle;
 }
 
 void DestroyHandles(QWidget* widget) {
   WindowEntry* entry = FindEntry(widget);
-  if (!entry || entry->widget != widget) return RetireChildren(widget);
+  if (!entry || entry->widget != widget) return DestroyChildHandles(widget);
   if (std::exchange(entry->isBeingDestroyed, true)) return;
 
   const ZWND window = entry->handle;
@@ -76,33 +76,33 @@ void DestroyHandles(QWidget* widget) {
   const bool inDestructor = alive.isNull();
   ReleaseFocusAndCapture(window);
   Wnd_Send(window, WM_DESTROY);
-  if (alive || inDestructor) RetireChildren(widget);
+  if (alive || inDestructor) DestroyChildHandles(widget);
   Wnd_Send(window, WM_NCDESTROY);
-  Forget(window);
+  RemoveEntry(window);
 }
 
 bool HasWidgetsToDelete() {
-  return !TheTable().buried.empty();
+  return !GetTable().widgetsToDelete.empty();
 }
 
 void DeletePendingWidgets() {
-  for (const auto& widget : std::exchange(TheTable().buried, {})) delete widget.data();
+  for (const auto& widget : std::exchange(GetTable().widgetsToDelete, {})) delete widget.data();
 }
 
 ZWND Wnd_FromWidget(QWidget* widget) {
   if (!widget) return nullptr;
   if (const WindowEntry* entry = FindEntry(widget)) return entry->handle;
-  if (IsRetired(widget)) return nullptr;
+  if (IsDestroyed(widget)) return nullptr;
 
-  Table& table = TheTable();
-  const auto window = reinterpret_cast<ZWND>(++table.last);
+  Table& table = GetTable();
+  const auto window = reinterpret_cast<ZWND>(++table.lastHandle);
   table.entries.emplace(window, WindowEntry{.handle = window, .widget = widget, .client = widget});
   table.handles[widget] = window;
   QObject::connect(widget, &QObject::destroyed, [window] {
     if (const WindowEntry* entry = FindEntry(window)) {
-      entry->widget->setProperty(kRetired, true);
+      entry->widget->setProperty(kDestroyedProperty, true);
       DestroyHandles(entry->widget);
-      Forget(window);
+      RemoveEntry(window);
     }
   });
   return window;
@@ -138,12 +138,12 @@ void Wnd_Destroy(ZWND window) {
   DestroyHandles(widget);
   if (!widget) return;
 
-  widget->setProperty(kRetired, true);
+  widget->setProperty(kDestroyedProperty, true);
   widget->setObjectName(QString());
   for (QWidget* owned : widget->findChildren<QWidget*>())
     if (owned->isWindow()) owned->hide();
   widget->hide();
-  TheTable().buried.push_back(widget);
+  GetTable().widgetsToDelete.push_back(widget);
 }
 
 }  // namespace desk

@@ -31,7 +31,7 @@ class Filters {
 
   bool Empty() const { return filters_.empty(); }
 
-  bool Take(Arguments... arguments) {
+  bool Run(Arguments... arguments) {
     bool taken = false;
     for (auto next = filters_.end(); !taken && next != filters_.begin();) {
       const auto [number, filter] = *--next;
@@ -48,10 +48,10 @@ class Filters {
 
 struct Drag {
   ZWND window;
-  const std::function<bool(const TrackStep&)>& step;
+  const std::function<bool(const TrackStep&)>& onStep;
   TrackOptions options;
   std::optional<TrackEnd> end;
-  bool stepping = false;
+  bool isStepping = false;
 };
 
 struct Input {
@@ -66,10 +66,10 @@ struct Input {
   // are called the first time. Their result is stored here together with the key, and used for the key press.
   std::optional<std::pair<int, bool>> filteredKey;
   // Whether a popup was open when the user last pressed Alt.
-  bool altIsForPopup = true;
+  bool wasPopupOpenAtAlt = true;
 };
 
-Input& TheInput() {
+Input& GetInput() {
   static auto* input = new Input;
   return *input;
 }
@@ -91,8 +91,8 @@ bool IsInput(const QEvent& event) {
          type == QEvent::DragMove || type == QEvent::Drop;
 }
 
-void NoteState(const QEvent& event) {
-  Input& input = TheInput();
+void RecordState(const QEvent& event) {
+  Input& input = GetInput();
   if (IsKey(event.type())) {
     input.modifiers = Key_ModifiersFromEvent(static_cast<const QKeyEvent&>(event));
   } else if (event.isSinglePointEvent()) {
@@ -113,19 +113,19 @@ bool IsIgnored(const QWidget* widget) {
 // If the input of this widget is redirected (see `Wnd_RedirectInput`), returns the window to activate
 // instead. If the input of that window is redirected too, follows the chain to its last window. Returns null
 // if the input isn't redirected.
-ZWND PreferredTo(const QWidget* widget) {
+ZWND GetInputTarget(const QWidget* widget) {
   for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
     const WindowEntry* entry = FindEntry(widget);
     if (!entry || !entry->inputTarget) continue;
-    const ZWND further = PreferredTo(Wnd_Widget(entry->inputTarget));
+    const ZWND further = GetInputTarget(Wnd_Widget(entry->inputTarget));
     return further ? further : entry->inputTarget;
   }
   return nullptr;
 }
 
-bool Drop(QWidget* widget, QEvent* event) {
+bool DropInput(QWidget* widget, QEvent* event) {
   if (event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::KeyPress) {
-    if (const ZWND preferred = PreferredTo(widget)) Wnd_Activate(preferred);
+    if (const ZWND preferred = GetInputTarget(widget)) Wnd_Activate(preferred);
   }
   if (event->type() == QEvent::MouseButtonRelease) {
     // A widget that has received the press must not continue to treat the button as pressed. So standard
@@ -139,30 +139,30 @@ bool Drop(QWidget* widget, QEvent* event) {
   return true;
 }
 
-void Step(Drag& drag) {
-  if (drag.end || std::exchange(drag.stepping, true)) return;
+void CallStep(Drag& drag) {
+  if (drag.end || std::exchange(drag.isStepping, true)) return;
   const ZPOINT onScreen = Desk_PointerPosition();
-  bool goOn = false;
+  bool shouldContinue = false;
   RunCatchingExceptions([&] {
-    goOn = drag.step({Wnd_FromScreen(drag.window, onScreen), onScreen, Key_Modifiers()});
+    shouldContinue = drag.onStep({Wnd_FromScreen(drag.window, onScreen), onScreen, Key_Modifiers()});
   });
-  drag.stepping = false;
-  if (!goOn) drag.end = TrackEnd::kCancelled;
+  drag.isStepping = false;
+  if (!shouldContinue) drag.end = TrackEnd::kCancelled;
 }
 
-void Track(Drag& drag, QEvent* event) {
+void TrackEvent(Drag& drag, QEvent* event) {
   const QEvent::Type type = event->type();
   event->setAccepted(event->isInputEvent());
   if (IsMouse(type)) {
-    const bool up = TheInput().buttons == Qt::NoButton;
-    if (!up || type == QEvent::MouseButtonRelease) Step(drag);
+    const bool up = GetInput().buttons == Qt::NoButton;
+    if (!up || type == QEvent::MouseButtonRelease) CallStep(drag);
     if (up && !drag.end)
       drag.end = type == QEvent::MouseButtonRelease ? TrackEnd::kReleased : TrackEnd::kLost;
   } else if (type == QEvent::KeyPress || type == QEvent::KeyRelease) {
     const uint32_t key = Key_FromEvent(*static_cast<QKeyEvent*>(event));
     if (key == VK_ESCAPE && type == QEvent::KeyPress && drag.options.escapeCancels)
       drag.end = TrackEnd::kCancelled;
-    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU) Step(drag);
+    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU) CallStep(drag);
   }
 }
 
@@ -173,7 +173,7 @@ bool IsForMenu(QWidget* widget) {
   auto* bar = qobject_cast<QMenuBar*>(widget);
   // When the user leaves the menu bar, it would keep the focus if no window had the focus before.
   if (bar && !bar->activeAction()) bar->clearFocus();
-  return bar && bar->activeAction() && !(TheInput().modifiers & kCtrlModifier);
+  return bar && bar->activeAction() && !(GetInput().modifiers & kCtrlModifier);
 }
 
 // Reports whether this is an Alt key press that arrives too late. While a screen reader is running, Qt holds
@@ -181,12 +181,12 @@ bool IsForMenu(QWidget* widget) {
 // already opened the menu, and would close the menu again.
 bool IsLateAlt(const QEvent& event) {
   return event.type() == QEvent::KeyPress && !event.spontaneous() &&
-         static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt && !TheInput().altIsForPopup &&
+         static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt && !GetInput().wasPopupOpenAtAlt &&
          QApplication::activePopupWidget();
 }
 
 bool FilterKey(QWidget* widget, QKeyEvent* event) {
-  Input& input = TheInput();
+  Input& input = GetInput();
   const auto filtered = std::exchange(input.filteredKey, std::nullopt);
   if (event->type() == QEvent::KeyRelease) return false;
   if (event->type() == QEvent::KeyPress && filtered && filtered->first == event->key())
@@ -194,7 +194,7 @@ bool FilterKey(QWidget* widget, QKeyEvent* event) {
 
   const uint32_t key = Key_FromEvent(*event);
   if (key == 0 || input.keyFilters.Empty() || IsForMenu(widget)) return false;
-  const bool taken = input.keyFilters.Take(Wnd_FromWidget(widget), {key, input.modifiers});
+  const bool taken = input.keyFilters.Run(Wnd_FromWidget(widget), {key, input.modifiers});
   if (event->type() == QEvent::ShortcutOverride) input.filteredKey = {event->key(), taken};
   if (taken) event->accept();
   return taken;
@@ -211,11 +211,11 @@ bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
 }
 
 bool FilterMouse(QWidget* widget, QEvent* event) {
-  Input& input = TheInput();
+  Input& input = GetInput();
   const bool wheel = event->type() == QEvent::Wheel;
   const uint32_t message = wheel ? WM_MOUSEWHEEL : GetMouseMessage(*static_cast<QMouseEvent*>(event));
   if (message != 0 && !input.mouseFilters.Empty() &&
-      input.mouseFilters.Take(Wnd_FromWidget(widget), message, *input.pointer)) {
+      input.mouseFilters.Run(Wnd_FromWidget(widget), message, *input.pointer)) {
     event->accept();
     return true;
   }
@@ -226,7 +226,7 @@ bool FilterMouse(QWidget* widget, QEvent* event) {
 }
 
 void ChangeCapture(ZWND window) {
-  const ZWND before = std::exchange(TheInput().capture, window);
+  const ZWND before = std::exchange(GetInput().capture, window);
   if (before != window) Wnd_Send(before, WM_CAPTURECHANGED, 0, reinterpret_cast<intptr_t>(window));
 }
 
@@ -235,24 +235,24 @@ void ChangeCapture(ZWND window) {
 void RecordKey(const QEvent& event) {
   if (event.type() == QEvent::KeyPress && event.spontaneous() &&
       static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt)
-    TheInput().altIsForPopup = QApplication::activePopupWidget();
+    GetInput().wasPopupOpenAtAlt = QApplication::activePopupWidget();
 }
 
 bool InterceptInput(QWidget* widget, QEvent* event) {
   if (!IsInput(*event)) return false;
   if (IsLateAlt(*event)) return true;
-  Input& input = TheInput();
+  Input& input = GetInput();
   // An event that doesn't come directly from the user was forwarded by another widget, and has already been
   // handled here.
   const bool fromUser = event->spontaneous();
-  if (fromUser) NoteState(*event);
+  if (fromUser) RecordState(*event);
   Loop_RequestIdle();
 
   if (input.drag && !input.drag->end) {
-    Track(*input.drag, event);
+    TrackEvent(*input.drag, event);
     return true;
   }
-  if (IsIgnored(widget)) return Drop(widget, event);
+  if (IsIgnored(widget)) return DropInput(widget, event);
   if (!fromUser) return false;
   if (IsKey(event->type())) {
     auto* key = static_cast<QKeyEvent*>(event);
@@ -266,7 +266,7 @@ QString ConvertTypedText(QString text) {
 }
 
 void CancelMouseModes(const QWidget* newOwner) {
-  Input& input = TheInput();
+  Input& input = GetInput();
   const auto isLost = [newOwner](ZWND window) {
     const QWidget* widget = Wnd_Widget(window);
     return widget && widget->window() != newOwner;
@@ -278,7 +278,7 @@ void CancelMouseModes(const QWidget* newOwner) {
 }
 
 void ReleaseFocusAndCapture(ZWND window) {
-  if (TheInput().capture == window) TheInput().capture = nullptr;
+  if (GetInput().capture == window) GetInput().capture = nullptr;
   RemoveFocusFrom(window);
 }
 
@@ -308,11 +308,11 @@ void SendMouseMessage(ZWND window, const QMouseEvent& event) {
 }
 
 uint32_t Key_Modifiers() {
-  return TheInput().modifiers;
+  return GetInput().modifiers;
 }
 
 bool Key_IsDown(uint32_t key) {
-  const Input& input = TheInput();
+  const Input& input = GetInput();
   switch (key) {
     case VK_SHIFT:
       return input.modifiers & kShiftModifier;
@@ -333,7 +333,7 @@ bool Key_IsDown(uint32_t key) {
 
 ZPOINT Desk_PointerPosition() {
   Desk_Start();
-  const Input& input = TheInput();
+  const Input& input = GetInput();
   // While a mouse button is pressed, use the position that belongs to the current event. The pointer may have
   // moved on since then.
   const bool fromEvents = input.drag || input.buttons || QApplication::platformName() == "offscreen";
@@ -342,21 +342,21 @@ ZPOINT Desk_PointerPosition() {
 
 void Desk_SetPointerPosition(ZPOINT point) {
   Desk_Start();
-  TheInput().pointer = point;
+  GetInput().pointer = point;
   QCursor::setPos(point.x, point.y);
 }
 
 Subscription Loop_FilterKeys(std::function<bool(ZWND, Keystroke)> filter) {
-  return TheInput().keyFilters.Add(std::move(filter));
+  return GetInput().keyFilters.Add(std::move(filter));
 }
 
 Subscription Loop_FilterMouse(std::function<bool(ZWND, uint32_t, ZPOINT)> filter) {
-  return TheInput().mouseFilters.Add(std::move(filter));
+  return GetInput().mouseFilters.Add(std::move(filter));
 }
 
 void Wnd_SetCapture(ZWND window) {
   if (!Wnd_Exists(window)) return;
-  if (Drag* drag = TheInput().drag; drag && !drag->end && drag->window != window) drag->end = TrackEnd::kLost;
+  if (Drag* drag = GetInput().drag; drag && !drag->end && drag->window != window) drag->end = TrackEnd::kLost;
   ChangeCapture(window);
 }
 
@@ -365,23 +365,23 @@ void Wnd_ReleaseCapture() {
 }
 
 ZWND Wnd_GetCapture() {
-  const Input& input = TheInput();
+  const Input& input = GetInput();
   return input.drag ? input.drag->window : input.capture;
 }
 
-TrackEnd Wnd_TrackDrag(ZWND window, const std::function<bool(const TrackStep&)>& step,
+TrackEnd Wnd_TrackDrag(ZWND window, const std::function<bool(const TrackStep&)>& onStep,
                        const TrackOptions& options) {
-  Input& input = TheInput();
+  Input& input = GetInput();
   if (!Wnd_Exists(window) || input.drag) return TrackEnd::kCancelled;
-  Drag drag{window, step, options};
+  Drag drag{window, onStep, options};
   input.drag = &drag;
   if (input.buttons == Qt::NoButton) {
-    Step(drag);
+    CallStep(drag);
     if (!drag.end) drag.end = TrackEnd::kReleased;
   }
 
   QTimer repeat;
-  QObject::connect(&repeat, &QTimer::timeout, [&] { Step(drag); });
+  QObject::connect(&repeat, &QTimer::timeout, [&] { CallStep(drag); });
   if (options.repeatMilliseconds > 0) repeat.start(options.repeatMilliseconds);
   Loop_RunUntil([&] { return drag.end || !Wnd_Exists(window); });
   input.drag = nullptr;

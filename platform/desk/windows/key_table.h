@@ -52,11 +52,11 @@ struct ScanCodeKey {
   uint32_t scanCode;
   uint32_t virtualKey;
 };
-constexpr uint32_t kKeyBesideShift = 0xE2;
+constexpr uint32_t kKeyNextToShift = 0xE2;
 constexpr ScanCodeKey kGermanKeys[] = {
     {'#', 51, VK_OEM_2},     {'\'', 51, VK_OEM_2},       {'*', 35, VK_OEM_PLUS},
     {'?', 20, VK_OEM_4},     {';', 59, VK_OEM_COMMA},    {':', 60, VK_OEM_PERIOD},
-    {'_', 61, VK_OEM_MINUS}, {'<', 94, kKeyBesideShift}, {'>', 94, kKeyBesideShift}};
+    {'_', 61, VK_OEM_MINUS}, {'<', 94, kKeyNextToShift}, {'>', 94, kKeyNextToShift}};
 
 inline Qt::KeyboardModifiers ToQtModifiers(uint32_t modifiers) {
   Qt::KeyboardModifiers result;

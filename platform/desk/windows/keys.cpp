@@ -35,7 +35,7 @@ class KeyField : public QLineEdit {
       setText(name_ ? ToQt(name_(stroke)) : QKeySequence(ToQtKey(stroke)).toString(QKeySequence::NativeText));
   }
 
-  void SetNames(std::function<std::string(Keystroke)> name) {
+  void SetNameProvider(std::function<std::string(Keystroke)> name) {
     name_ = std::move(name);
     SetStroke(stroke_);
   }
@@ -72,7 +72,7 @@ class KeyField : public QLineEdit {
 // The letters and signs on keys that differ between keyboards, by virtual-key code. If the system language is
 // German, the list starts with the keys of a German keyboard. Whenever the user presses such a key, its
 // character is stored here.
-std::map<uint32_t, int>& Labels() {
+std::map<uint32_t, int>& GetLabels() {
   static auto* const labels =
       new std::map<uint32_t, int>(QLocale::system().language() == QLocale::German
                                       ? std::map<uint32_t, int>{{VK_OEM_1, Qt::Key_Udiaeresis},
@@ -85,21 +85,21 @@ std::map<uint32_t, int>& Labels() {
   return *labels;
 }
 
-void NoteLabel(const QKeyEvent& event, uint32_t usual) {
+void RecordLabel(const QKeyEvent& event, uint32_t virtualKey) {
   constexpr Qt::KeyboardModifiers kOtherLevels = Qt::ShiftModifier | Qt::GroupSwitchModifier;
   if (event.key() >= Qt::Key_Escape) return;
   if ((event.modifiers() & kOtherLevels) && !QChar::isLetter(static_cast<uint>(event.key()))) return;
-  if (ToQtKey({usual}).key() == event.key())
-    Labels().erase(usual);
+  if (ToQtKey({virtualKey}).key() == event.key())
+    GetLabels().erase(virtualKey);
   else
-    Labels()[usual] = event.key();
+    GetLabels()[virtualKey] = event.key();
 }
 
 }  // namespace
 
 std::string Key_Label(uint32_t key) {
-  const auto label = Labels().find(key);
-  return label == Labels().end() ? "" : FromQt(QString(QChar(label->second)));
+  const auto label = GetLabels().find(key);
+  return label == GetLabels().end() ? "" : FromQt(QString(QChar(label->second)));
 }
 
 uint32_t Key_FromEvent(const QKeyEvent& event) {
@@ -124,9 +124,9 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
   });
   const auto other = std::ranges::find(kOtherKeys, key, &KeyPair::qtKey);
   if (placed == std::end(kGermanKeys) && other == std::end(kOtherKeys)) return 0;
-  const uint32_t usual = placed == std::end(kGermanKeys) ? other->virtualKey : placed->virtualKey;
-  NoteLabel(event, usual);
-  return usual;
+  const uint32_t virtualKey = placed == std::end(kGermanKeys) ? other->virtualKey : placed->virtualKey;
+  RecordLabel(event, virtualKey);
+  return virtualKey;
 }
 
 uint32_t Key_ModifiersFromEvent(const QKeyEvent& event) {
@@ -157,7 +157,7 @@ void KeyField_SetKey(ZWND field, Keystroke stroke) {
 }
 
 void KeyField_SetNameProvider(ZWND field, std::function<std::string(Keystroke)> getName) {
-  if (auto* widget = Wnd_GetWidgetAs<KeyField>(field)) widget->SetNames(std::move(getName));
+  if (auto* widget = Wnd_GetWidgetAs<KeyField>(field)) widget->SetNameProvider(std::move(getName));
 }
 
 }  // namespace desk

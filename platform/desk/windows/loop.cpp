@@ -27,23 +27,23 @@ struct Posted {
 struct Loops {
   std::mutex mutex;  // protects the next three members, which other threads use too
   std::deque<Posted> posted;
-  bool woken = false;
+  bool isWakeUpPending = false;
   QObject* context = nullptr;
 
-  QTimer* quietTimer = nullptr;
-  std::function<bool()> idlePass;
-  bool idleDue = false;
-  int pumps = 0;
+  QTimer* idleTimer = nullptr;
+  std::function<bool()> idleHandler;
+  bool isIdleRequested = false;
+  int innerLoops = 0;
   // Set while `Loop_PumpWindow` is running: the only window that receives input and messages, or null if no
   // window does. If calls are nested, this is the window of the innermost call.
-  std::optional<ZWND> only;
-  const QWidget* modalAtPump = nullptr;
+  std::optional<ZWND> onlyWindow;
+  const QWidget* modalBeforePump = nullptr;
   std::vector<QPointer<QSocketNotifier>> waitingDescriptors;
   std::optional<int> quitCode;
   bool running = false;
 };
 
-Loops& TheLoops() {
+Loops& GetLoops() {
   static auto* loops = new Loops;
   return *loops;
 }
@@ -51,22 +51,22 @@ Loops& TheLoops() {
 void DeliverPosted();
 
 void Wake() {
-  Loops& loops = TheLoops();
+  Loops& loops = GetLoops();
   const std::lock_guard lock(loops.mutex);
-  if (!loops.context || loops.posted.empty() || std::exchange(loops.woken, true)) return;
+  if (!loops.context || loops.posted.empty() || std::exchange(loops.isWakeUpPending, true)) return;
   QMetaObject::invokeMethod(loops.context, DeliverPosted, Qt::QueuedConnection);
 }
 
 void Post(Posted posted) {
   {
-    const std::lock_guard lock(TheLoops().mutex);
-    TheLoops().posted.push_back(std::move(posted));
+    const std::lock_guard lock(GetLoops().mutex);
+    GetLoops().posted.push_back(std::move(posted));
   }
   Wake();
 }
 
 std::optional<Posted> TakePosted() {
-  Loops& loops = TheLoops();
+  Loops& loops = GetLoops();
   const std::lock_guard lock(loops.mutex);
   const auto next = std::ranges::find_if(
       loops.posted, [](const Posted& one) { return !IsInputBlocked(Wnd_Widget(one.window)); });
@@ -79,11 +79,11 @@ std::optional<Posted> TakePosted() {
 // Delivers only the messages that are in the queue at the beginning. Otherwise, a window that keeps posting
 // messages to itself would prevent input from being handled.
 void DeliverPosted() {
-  Loops& loops = TheLoops();
+  Loops& loops = GetLoops();
   size_t count = 0;
   {
     const std::lock_guard lock(loops.mutex);
-    loops.woken = false;
+    loops.isWakeUpPending = false;
     count = loops.posted.size();
   }
   for (; count > 0; --count) {
@@ -96,28 +96,28 @@ void DeliverPosted() {
   }
 }
 
-void DoQuietWork() {
-  Loops& loops = TheLoops();
+void DoIdleWork() {
+  Loops& loops = GetLoops();
   if (DispatchScope::GetDepth() > 1 || Loop_IsBusy()) return;
   DeletePendingWidgets();
-  if (!std::exchange(loops.idleDue, false) || !loops.idlePass) return;
-  RunCatchingExceptions([&, pass = loops.idlePass] {
-    if (pass()) loops.idleDue = true;
+  if (!std::exchange(loops.isIdleRequested, false) || !loops.idleHandler) return;
+  RunCatchingExceptions([&, handler = loops.idleHandler] {
+    if (handler()) loops.isIdleRequested = true;
   });
 }
 
 // Exists for as long as one of the event loops in this file is running inside another loop.
 class InnerLoop {
  public:
-  explicit InnerLoop(std::optional<ZWND> only) {
+  explicit InnerLoop(std::optional<ZWND> onlyWindow) {
     Desk_Start();
-    ++TheLoops().pumps;
-    outer_ = std::exchange(TheLoops().only, only);
+    ++GetLoops().innerLoops;
+    outer_ = std::exchange(GetLoops().onlyWindow, onlyWindow);
   }
   ~InnerLoop() {
-    Loops& loops = TheLoops();
-    --loops.pumps;
-    if (std::exchange(loops.only, outer_) == outer_) return;
+    Loops& loops = GetLoops();
+    --loops.innerLoops;
+    if (std::exchange(loops.onlyWindow, outer_) == outer_) return;
     for (const auto& notifier : std::exchange(loops.waitingDescriptors, {}))
       if (notifier) notifier->setEnabled(true);
     Wake();
@@ -142,10 +142,10 @@ void Pump(int32_t milliseconds, QEventLoop::ProcessEventsFlags flags) {
 }  // namespace
 
 void StartLoops() {
-  Loops& loops = TheLoops();
-  loops.quietTimer = new QTimer(qApp);
-  loops.quietTimer->setSingleShot(true);
-  QObject::connect(loops.quietTimer, &QTimer::timeout, DoQuietWork);
+  Loops& loops = GetLoops();
+  loops.idleTimer = new QTimer(qApp);
+  loops.idleTimer->setSingleShot(true);
+  QObject::connect(loops.idleTimer, &QTimer::timeout, DoIdleWork);
   {
     const std::lock_guard lock(loops.mutex);
     loops.context = qApp;
@@ -154,27 +154,27 @@ void StartLoops() {
 }
 
 void StopLoops() {
-  Loops& loops = TheLoops();
+  Loops& loops = GetLoops();
   const std::lock_guard lock(loops.mutex);
   loops.context = nullptr;
-  loops.quietTimer = nullptr;
+  loops.idleTimer = nullptr;
 }
 
 void ScheduleIdleWork() {
-  const Loops& loops = TheLoops();
-  if (!loops.quietTimer || loops.quietTimer->isActive()) return;
-  if (((loops.idleDue && loops.idlePass) || HasWidgetsToDelete()) && !Loop_IsBusy())
-    loops.quietTimer->start(0);
+  const Loops& loops = GetLoops();
+  if (!loops.idleTimer || loops.idleTimer->isActive()) return;
+  if (((loops.isIdleRequested && loops.idleHandler) || HasWidgetsToDelete()) && !Loop_IsBusy())
+    loops.idleTimer->start(0);
 }
 
 bool IsInputBlocked(const QWidget* widget) {
-  const std::optional<ZWND>& only = TheLoops().only;
-  if (!only) return false;
-  const QWidget* allowed = Wnd_Widget(*only);
+  const std::optional<ZWND>& onlyWindow = GetLoops().onlyWindow;
+  if (!onlyWindow) return false;
+  const QWidget* allowed = Wnd_Widget(*onlyWindow);
   // A modal dialog that has opened since `Loop_PumpWindow` was called must be answered, so it receives input
   // even if another window owns it.
   const QWidget* modal = QApplication::activeModalWidget();
-  const bool isNewer = modal != TheLoops().modalAtPump;
+  const bool isNewer = modal != GetLoops().modalBeforePump;
   for (; widget; widget = widget->parentWidget())
     if (widget == allowed || (isNewer && widget == modal)) return false;
   return true;
@@ -182,7 +182,7 @@ bool IsInputBlocked(const QWidget* widget) {
 
 int Loop_Run() {
   Desk_Start();
-  Loops& loops = TheLoops();
+  Loops& loops = GetLoops();
   if (!loops.quitCode) {
     Loop_RequestIdle();
     loops.running = true;
@@ -195,28 +195,28 @@ int Loop_Run() {
 }
 
 void Loop_Quit(int code) {
-  TheLoops().quitCode = code;
-  if (TheLoops().running) QApplication::exit(code);
+  GetLoops().quitCode = code;
+  if (GetLoops().running) QApplication::exit(code);
 }
 
 void ResetQuit() {
-  TheLoops().quitCode.reset();
+  GetLoops().quitCode.reset();
 }
 
 void Loop_SetIdleHandler(std::function<bool()> handler) {
-  TheLoops().idlePass = std::move(handler);
+  GetLoops().idleHandler = std::move(handler);
   Loop_RequestIdle();
 }
 
 void Loop_RequestIdle() {
-  TheLoops().idleDue = true;
+  GetLoops().isIdleRequested = true;
   if (DispatchScope::GetDepth() == 0) ScheduleIdleWork();
 }
 
 bool Loop_RunUntil(const std::function<bool()>& isDone) {
-  const InnerLoop inner(TheLoops().only);
+  const InnerLoop inner(GetLoops().onlyWindow);
   while (!isDone()) {
-    if (TheLoops().quitCode) return false;
+    if (GetLoops().quitCode) return false;
     QApplication::processEvents(QEventLoop::WaitForMoreEvents);
   }
   return true;
@@ -232,22 +232,22 @@ void Loop_RunModal(ZWND window) {
 }
 
 void Loop_Pump(int32_t milliseconds) {
-  const InnerLoop inner(TheLoops().only);
+  const InnerLoop inner(GetLoops().onlyWindow);
   Pump(milliseconds, QEventLoop::AllEvents);
 }
 
 void Loop_PumpWindow(ZWND window, int32_t milliseconds) {
   const InnerLoop inner(window);
-  const QWidget* outer = std::exchange(TheLoops().modalAtPump, QApplication::activeModalWidget());
+  const QWidget* outer = std::exchange(GetLoops().modalBeforePump, QApplication::activeModalWidget());
   Pump(milliseconds, window ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
-  TheLoops().modalAtPump = outer;
+  GetLoops().modalBeforePump = outer;
   // Without this call, Qt would not handle the input that had to wait until another event arrives.
   if (!window) QAbstractEventDispatcher::instance()->wakeUp();
 }
 
 bool Loop_IsBusy() {
   if (!QCoreApplication::instance()) return false;
-  return TheLoops().pumps > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget();
+  return GetLoops().innerLoops > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget();
 }
 
 void Loop_Post(std::function<void()> callback) {
@@ -264,7 +264,7 @@ Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadab
   const auto watching = std::make_shared<bool>(true);
   const auto serve = [notifier, watching, onReadable = std::move(onReadable)] {
     notifier->setEnabled(false);
-    if (IsInputBlocked(nullptr)) return TheLoops().waitingDescriptors.push_back(notifier);
+    if (IsInputBlocked(nullptr)) return GetLoops().waitingDescriptors.push_back(notifier);
     RunCatchingExceptions(onReadable);
     if (*watching) notifier->setEnabled(true);
     Loop_RequestIdle();
@@ -273,7 +273,7 @@ Subscription Loop_WatchDescriptor(int descriptor, std::function<void()> onReadab
   return Subscription([notifier, watching] {
     *watching = false;
     if (!notifier) return;
-    std::erase(TheLoops().waitingDescriptors, notifier);
+    std::erase(GetLoops().waitingDescriptors, notifier);
     notifier->setEnabled(false);
     notifier->deleteLater();
   });

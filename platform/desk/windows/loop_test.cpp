@@ -26,7 +26,7 @@ using testing::IsEmpty;
 
 class LoopTest : public ProbeTest {};
 
-TEST_F(LoopTest, PostedMessagesKeepTheirOrderFromAnyThreadAndThroughInnerLoops) {
+TEST_F(LoopTest, DeliversPostedMessagesInOrder) {
   const ZWND window = Open("Probe");
   const ZWND doomed = CreateChild(window, 2, {});
   std::vector<uintptr_t> order;
@@ -44,7 +44,7 @@ TEST_F(LoopTest, PostedMessagesKeepTheirOrderFromAnyThreadAndThroughInnerLoops) 
   EXPECT_TRUE(std::ranges::is_sorted(order) && order.back() == 999);
 }
 
-TEST_F(LoopTest, IdlePassesComeFromTheMainLoopAloneAndThenRest) {
+TEST_F(LoopTest, CallsTheIdleHandlerOnlyFromTheMainLoop) {
   const ZWND window = Open("Probe");
   int passes = 0, wanted = 3;
   Loop_SetIdleHandler([&] { return ++passes < wanted; });
@@ -65,7 +65,7 @@ TEST_F(LoopTest, IdlePassesComeFromTheMainLoopAloneAndThenRest) {
   EXPECT_GT(passes, before);
 }
 
-TEST_F(LoopTest, APumpForOneWindowHoldsAllElseBack) {
+TEST_F(LoopTest, HandlesOnlyTheInputOfThePumpedWindow) {
   const ZWND frame = Open("Probe");
   const ZWND progress = Wnd_Create({.className = "Probe",
                                     .rect = {600, 0, 700, 100},
@@ -106,7 +106,7 @@ TEST_F(LoopTest, APumpForOneWindowHoldsAllElseBack) {
   for (const int end : ends) close(end);
 }
 
-TEST_F(LoopTest, AWindowThatIgnoresInputStaysEnabled) {
+TEST_F(LoopTest, KeepsWindowsEnabledThatIgnoreInput) {
   const ZWND frame = Open("Probe");
   const ZWND child = CreateChild(frame, 2, {0, 0, 50, 50});
   RecordMessages({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_KEYDOWN, WM_CLOSE});
@@ -120,7 +120,7 @@ TEST_F(LoopTest, AWindowThatIgnoresInputStaysEnabled) {
   EXPECT_THAT(TakeRecorded(), ElementsAre("0 key 65"));
 }
 
-TEST_F(LoopTest, ADragIsTrackedUntilReleaseEscapeOrADialog) {
+TEST_F(LoopTest, TracksADragUntilReleaseEscapeOrADialog) {
   const ZWND window = Open("Probe");
   TrackOptions options;
   std::vector<std::string> steps;
@@ -167,7 +167,7 @@ TEST_F(LoopTest, ADragIsTrackedUntilReleaseEscapeOrADialog) {
   EXPECT_EQ(end, TrackEnd::kCancelled);
 }
 
-TEST_F(LoopTest, AModalDialogTakesCaptureFocusAndWaitCursorForItsTime) {
+TEST_F(LoopTest, SuspendsCaptureFocusAndWaitCursorForAModalDialog) {
   const ZWND window = Open("Probe");
   const WaitCursor wait;
   Wnd_SetCapture(window);
@@ -190,7 +190,7 @@ TEST_F(LoopTest, AModalDialogTakesCaptureFocusAndWaitCursorForItsTime) {
   EXPECT_NE(QApplication::overrideCursor(), nullptr);
 }
 
-TEST_F(LoopTest, AWindowThatGetsKeysIsActiveAlsoWhenTheToolkitMissedIt) {
+TEST_F(LoopTest, ActivatesAWindowThatReceivesKeys) {
   const ZWND window = Open("Probe");
   QWindow other;
   other.show();
@@ -204,7 +204,7 @@ TEST_F(LoopTest, AWindowThatGetsKeysIsActiveAlsoWhenTheToolkitMissedIt) {
   EXPECT_EQ(Wnd_GetFocus(), window);
 }
 
-TEST_F(LoopTest, KeyFiltersComeBeforeMnemonicsAndMenusLeaveTheFocus) {
+TEST_F(LoopTest, CallsKeyFiltersBeforeMnemonics) {
   QMainWindow frame;
   QMenu* menu = frame.menuBar()->addMenu("&File");
   menu->addAction("&Open");
@@ -236,7 +236,7 @@ TEST_F(LoopTest, KeyFiltersComeBeforeMnemonicsAndMenusLeaveTheFocus) {
   EXPECT_THAT(TakeRecorded(), ElementsAre("2 key 71"));
 }
 
-TEST_F(LoopTest, AMouseFilterAndAPopupTakeClicks) {
+TEST_F(LoopTest, SendsClicksToMouseFiltersAndPopups) {
   const ZWND window = Open("Probe");
   RecordMessages({WM_LBUTTONDOWN, WM_CLOSE});
   {
@@ -256,7 +256,7 @@ TEST_F(LoopTest, AMouseFilterAndAPopupTakeClicks) {
   EXPECT_FALSE(Wnd_Exists(popup));
 }
 
-TEST_F(LoopTest, ATerminationSignalClosesTheMainWindowWhenNothingIsBusy) {
+TEST_F(LoopTest, ClosesTheMainWindowOnATerminationSignal) {
   const ZWND window = Open("Probe");
   Loop_SetMainWindow(window);
   Wnd_Activate(Open("Probe"));
@@ -273,7 +273,7 @@ TEST_F(LoopTest, ATerminationSignalClosesTheMainWindowWhenNothingIsBusy) {
   EXPECT_THAT(TakeRecorded(), ElementsAre("0 close"));
 }
 
-TEST_F(LoopTest, ATerminationSignalCancelsDialogsButNoQuestionsAndNoTypedText) {
+TEST_F(LoopTest, CancelsOnlyDialogsWithoutQuestionsOrTypedTextOnASignal) {
   const ZWND window = Open("Probe");
   Loop_SetMainWindow(window);
   SetHandler(WM_CLOSE, [](ZWND, uintptr_t, intptr_t) { return Loop_Quit(7), 0; });

@@ -17,22 +17,22 @@
 namespace desk {
 namespace {
 
-struct Offered {
+struct Delivery {
   ZWND window;
   uint32_t message;
-  bool declined = false;
+  bool wasPassedOn = false;
 };
 
-Offered* offered = nullptr;
+Delivery* currentDelivery = nullptr;
 
-QLineEdit* LineOf(QWidget* widget) {
+QLineEdit* FindLineEdit(QWidget* widget) {
   if (auto* combo = qobject_cast<QComboBox*>(widget)) return combo->lineEdit();
   if (qobject_cast<QAbstractSpinBox*>(widget)) return widget->findChild<QLineEdit*>();
   return qobject_cast<QLineEdit*>(widget);
 }
 
-QString TextOf(QWidget* widget) {
-  if (const QLineEdit* line = LineOf(widget)) return line->text();
+QString GetWidgetText(QWidget* widget) {
+  if (const QLineEdit* line = FindLineEdit(widget)) return line->text();
   if (auto* combo = qobject_cast<QComboBox*>(widget)) return combo->currentText();
   if (auto* edit = qobject_cast<QPlainTextEdit*>(widget)) return edit->toPlainText();
   if (auto* edit = qobject_cast<QTextEdit*>(widget)) return edit->toPlainText();
@@ -42,8 +42,8 @@ QString TextOf(QWidget* widget) {
   return widget->windowTitle();
 }
 
-void SetTextOf(QWidget* widget, const QString& text) {
-  if (QLineEdit* line = LineOf(widget)) return line->setText(text);
+void SetWidgetText(QWidget* widget, const QString& text) {
+  if (QLineEdit* line = FindLineEdit(widget)) return line->setText(text);
   if (auto* combo = qobject_cast<QComboBox*>(widget)) return combo->setCurrentText(text);
   if (auto* edit = qobject_cast<QPlainTextEdit*>(widget)) return edit->setPlainText(text);
   if (auto* edit = qobject_cast<QTextEdit*>(widget)) return edit->setPlainText(text);
@@ -59,13 +59,13 @@ void SetTextOf(QWidget* widget, const QString& text) {
 
 intptr_t CopyText(QWidget* widget, size_t size, char* buffer) {
   if (size == 0 || !buffer) return 0;
-  const size_t length = FromQt(TextOf(widget)).copy(buffer, size - 1);
+  const size_t length = FromQt(GetWidgetText(widget)).copy(buffer, size - 1);
   buffer[length] = 0;
   return static_cast<intptr_t>(length);
 }
 
 bool IsChanged(QWidget* widget) {
-  if (const QLineEdit* line = LineOf(widget)) return line->isModified();
+  if (const QLineEdit* line = FindLineEdit(widget)) return line->isModified();
   if (auto* edit = qobject_cast<QPlainTextEdit*>(widget)) return edit->document()->isModified();
   auto* edit = qobject_cast<QTextEdit*>(widget);
   return edit && edit->document()->isModified();
@@ -85,7 +85,7 @@ void Edit(Field* field, uint32_t message) {
     field->textCursor().removeSelectedText();
 }
 
-ZWND ParentWithin(const WindowEntry& entry) {
+ZWND GetParentInWindow(const WindowEntry& entry) {
   return entry.widget->isWindow() ? nullptr : Wnd_GetParent(entry.handle);
 }
 
@@ -96,23 +96,24 @@ intptr_t Wnd_Send(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpar
   if (!entry) return 0;
   const DispatchScope dispatching;
   const ZWNDPROC procedure = entry->procedure ? entry->procedure : Wnd_CallDefault;
-  intptr_t answer = message == WM_CREATE ? -1 : 0;
-  RunCatchingExceptions([&] { answer = procedure(window, message, wparam, lparam); });
-  return answer;
+  intptr_t result = message == WM_CREATE ? -1 : 0;
+  RunCatchingExceptions([&] { result = procedure(window, message, wparam, lparam); });
+  return result;
 }
 
 bool SendAndCheckHandled(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  Offered mine{window, message};
-  Offered* outer = std::exchange(offered, &mine);
+  Delivery mine{window, message};
+  Delivery* outer = std::exchange(currentDelivery, &mine);
   Wnd_Send(window, message, wparam, lparam);
-  offered = outer;
-  return !mine.declined;
+  currentDelivery = outer;
+  return !mine.wasPassedOn;
 }
 
 intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   WindowEntry* entry = FindEntry(window);
   if (!entry) return 0;
-  if (offered && offered->window == window && offered->message == message) offered->declined = true;
+  if (currentDelivery && currentDelivery->window == window && currentDelivery->message == message)
+    currentDelivery->wasPassedOn = true;
   QWidget* widget = entry->widget;
   switch (message) {
     case WM_CLOSE:
@@ -124,12 +125,12 @@ intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr
     case WM_QUERYENDSESSION:
       return 1;
     case WM_SETTEXT:
-      SetTextOf(widget, lparam ? ToQt(reinterpret_cast<const char*>(lparam)) : QString());
+      SetWidgetText(widget, lparam ? ToQt(reinterpret_cast<const char*>(lparam)) : QString());
       return 1;
     case WM_GETTEXT:
       return CopyText(widget, wparam, reinterpret_cast<char*>(lparam));
     case WM_GETTEXTLENGTH:
-      return static_cast<intptr_t>(FromQt(TextOf(widget)).size());
+      return static_cast<intptr_t>(FromQt(GetWidgetText(widget)).size());
     case WM_SETFONT:
       entry->font = wparam ? *reinterpret_cast<const Font*>(wparam) : Font();
       widget->setFont(ToQt(*entry->font));
@@ -139,7 +140,7 @@ intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr
     case WM_PASTE:
     case WM_CLEAR:
     case WM_UNDO:
-      Edit(LineOf(widget), message);
+      Edit(FindLineEdit(widget), message);
       Edit(qobject_cast<QPlainTextEdit*>(widget), message);
       Edit(qobject_cast<QTextEdit*>(widget), message);
       return 0;
@@ -147,12 +148,12 @@ intptr_t Wnd_CallDefault(ZWND window, uint32_t message, uintptr_t wparam, intptr
       return IsChanged(widget);
     case WM_MOUSEWHEEL:
     case WM_MOUSEHWHEEL: {
-      const ZWND parent = ParentWithin(*entry);
+      const ZWND parent = GetParentInWindow(*entry);
       return Wnd_Send(parent, message, wparam,
                       MakePointParam(Wnd_FromScreen(parent, Wnd_ToScreen(window, GetPointParam(lparam)))));
     }
     case WM_CONTEXTMENU:
-      return Wnd_Send(ParentWithin(*entry), message, wparam, lparam);
+      return Wnd_Send(GetParentInWindow(*entry), message, wparam, lparam);
     default:
       return 0;
   }
@@ -187,8 +188,8 @@ void Wnd_SetText(ZWND window, std::string_view text) {
 std::string Wnd_GetText(ZWND window) {
   // The minimum size of the buffer. A procedure may handle WM_GETTEXT but not WM_GETTEXTLENGTH, and the
   // default length can then be too small.
-  constexpr intptr_t kLeastRoom = 1024;
-  std::string text(std::max(Wnd_Send(window, WM_GETTEXTLENGTH), kLeastRoom) + 1, '\0');
+  constexpr intptr_t kMinBufferSize = 1024;
+  std::string text(std::max(Wnd_Send(window, WM_GETTEXTLENGTH), kMinBufferSize) + 1, '\0');
   Wnd_Send(window, WM_GETTEXT, text.size(), reinterpret_cast<intptr_t>(text.data()));
   return text.substr(0, text.find('\0'));
 }

@@ -17,7 +17,7 @@ class Outline : public QWidget {
     setAttribute(Qt::WA_ShowWithoutActivating);
   }
 
-  void Cover(const QRegion& onScreen) {
+  void ShowAt(const QRegion& onScreen) {
     const QRect bounds = onScreen.boundingRect();
     setGeometry(
         {isWindow() ? bounds.topLeft() : parentWidget()->mapFromGlobal(bounds.topLeft()), bounds.size()});
@@ -47,7 +47,7 @@ struct Overlay::Widgets {
     const bool fits = inside->parentWidget()->geometry().contains(region.boundingRect());
     if (region.isEmpty() || !fits) inside->hide();
     if (region.isEmpty() || fits) outside->hide();
-    if (!region.isEmpty()) (fits ? inside : outside)->Cover(region);
+    if (!region.isEmpty()) (fits ? inside : outside)->ShowAt(region);
   }
 };
 

@@ -11,7 +11,7 @@
 namespace desk {
 namespace {
 
-ScrollBar* BarOf(ZWND window, Bar bar) {
+ScrollBar* FindBar(ZWND window, Bar bar) {
   const auto* framed = Wnd_GetWidgetAs<FramedWidget>(window);
   return framed ? framed->GetBar(bar) : Wnd_GetWidgetAs<ScrollBar>(window);
 }
@@ -60,10 +60,10 @@ void ScrollBar::SendScrollMessage(uint32_t code, int position) {
 void ScrollBar::paintEvent(QPaintEvent* event) {
   if (minimum() < maximum()) return QScrollBar::paintEvent(event);
   const auto* framed = dynamic_cast<FramedWidget*>(parentWidget());
-  const auto ground =
+  const auto background =
       framed ? static_cast<ZCOLOR>(Wnd_Send(framed->Client()->Handle(), WM_CTLCOLORSCROLLBAR)) : 0;
-  QPainter(this).fillRect(event->rect(),
-                          ground ? ToQColor(ground) : palette().color(QPalette::Active, QPalette::Base));
+  QPainter(this).fillRect(
+      event->rect(), background ? ToQColor(background) : palette().color(QPalette::Active, QPalette::Base));
 }
 
 void ScrollBar::wheelEvent(QWheelEvent* event) {
@@ -86,7 +86,7 @@ void RegisterScrollBarClass() {
 }
 
 void Wnd_SetScrollRange(ZWND window, Bar bar, const ScrollRange& range) {
-  ScrollBar* widget = BarOf(window, bar);
+  ScrollBar* widget = FindBar(window, bar);
   if (!widget) return;
   widget->setRange(range.first, range.last);
   widget->setPageStep(range.page);
@@ -94,21 +94,21 @@ void Wnd_SetScrollRange(ZWND window, Bar bar, const ScrollRange& range) {
 }
 
 ScrollRange Wnd_GetScrollRange(ZWND window, Bar bar) {
-  const ScrollBar* widget = BarOf(window, bar);
+  const ScrollBar* widget = FindBar(window, bar);
   return widget ? ScrollRange{widget->minimum(), widget->maximum(), widget->pageStep()} : ScrollRange{};
 }
 
 void Wnd_SetScrollPosition(ZWND window, Bar bar, int32_t position) {
-  if (ScrollBar* widget = BarOf(window, bar)) widget->SetPosition(position);
+  if (ScrollBar* widget = FindBar(window, bar)) widget->SetPosition(position);
 }
 
 int32_t Wnd_GetScrollPosition(ZWND window, Bar bar) {
-  const ScrollBar* widget = BarOf(window, bar);
+  const ScrollBar* widget = FindBar(window, bar);
   return widget ? widget->Position() : 0;
 }
 
 void Wnd_ShowScrollBar(ZWND window, Bar bar, bool show) {
-  if (ScrollBar* widget = BarOf(window, bar)) widget->setVisible(show);
+  if (ScrollBar* widget = FindBar(window, bar)) widget->setVisible(show);
   SendSizeIfChanged(window);
 }
 

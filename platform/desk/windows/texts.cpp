@@ -9,7 +9,7 @@
 namespace desk {
 namespace {
 
-QChar Widen(char character) {
+QChar ToQChar(char character) {
   return QChar(static_cast<char16_t>(platform::ToUnicode(static_cast<uint8_t>(character))));
 }
 
@@ -18,7 +18,7 @@ QChar Widen(char character) {
 QString ToQt(std::string_view text) {
   QString wide;
   wide.reserve(static_cast<qsizetype>(text.size()));
-  for (char character : text) wide += Widen(character);
+  for (char character : text) wide += ToQChar(character);
   return wide;
 }
 

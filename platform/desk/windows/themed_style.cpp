@@ -13,13 +13,13 @@ namespace {
 
 // Returns the icon in the colors for the selected menu item, which has a highlighted background. Qt would use
 // the colors for an icon under the mouse pointer, which are meant for a normal background.
-QIcon OnHighlight(const QIcon& icon, const QPainter& painter, int side) {
+QIcon GetHighlightedIcon(const QIcon& icon, const QPainter& painter, int side) {
   return icon.pixmap({side, side}, painter.device()->devicePixelRatio(), QIcon::Selected);
 }
 
 // Draws a colored line along the selected tab. Qt only makes the other tabs darker, which nobody notices with
 // a dark palette.
-void MarkTab(const QStyleOptionTab& tab, QPainter& painter) {
+void DrawSelectedTabLine(const QStyleOptionTab& tab, QPainter& painter) {
   constexpr int kThickness = 2;
   QRect line = tab.rect.adjusted(1, 1, -1, -1);
   switch (tab.shape) {
@@ -89,12 +89,12 @@ class ThemedStyle : public QProxyStyle {
     if (const auto* entry = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
         entry && element == CE_MenuItem && entry->state & State_Selected && !entry->icon.isNull()) {
       QStyleOptionMenuItem marked = *entry;
-      marked.icon = OnHighlight(entry->icon, *painter, pixelMetric(PM_SmallIconSize, option, widget));
+      marked.icon = GetHighlightedIcon(entry->icon, *painter, pixelMetric(PM_SmallIconSize, option, widget));
       return QProxyStyle::drawControl(element, &marked, painter, widget);
     }
     QProxyStyle::drawControl(element, option, painter, widget);
     if (element == CE_TabBarTabShape && option->state & State_Selected && baseStyle()->name() == "fusion")
-      MarkTab(*static_cast<const QStyleOptionTab*>(option), *painter);
+      DrawSelectedTabLine(*static_cast<const QStyleOptionTab*>(option), *painter);
   }
 
   // Sets the color of the hint that is displayed in an empty text field. If the palette doesn't define this

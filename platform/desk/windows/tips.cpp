@@ -45,7 +45,7 @@ class LineTip : public QLabel {
     move(std::max(screen.left(), std::min(corner.x(), screen.right() - width())), corner.y());
   }
 
-  bool BelongsTo(QPoint onScreen) const { return area_.contains(parentWidget()->mapFromGlobal(onScreen)); }
+  bool IsValidAt(QPoint onScreen) const { return area_.contains(parentWidget()->mapFromGlobal(onScreen)); }
 
  protected:
   bool event(QEvent* event) override {
@@ -93,7 +93,7 @@ void HideTipIfNeeded(const QWidget* receiver, const QEvent& event) {
   switch (event.type()) {
     case QEvent::MouseMove:
     case QEvent::Leave:
-      if (!Key_IsDown(VK_LBUTTON) && !tip->BelongsTo(ToQt(Desk_PointerPosition()))) HideLineTip();
+      if (!Key_IsDown(VK_LBUTTON) && !tip->IsValidAt(ToQt(Desk_PointerPosition()))) HideLineTip();
       break;
     case QEvent::MouseButtonPress:
       if (event.spontaneous() && receiver != tip) HideLineTip();

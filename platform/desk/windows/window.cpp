@@ -12,7 +12,7 @@
 namespace desk {
 namespace {
 
-Qt::CursorShape ShapeOf(Cursor cursor) {
+Qt::CursorShape ToQtCursor(Cursor cursor) {
   // In the same order as the values of `Cursor`.
   constexpr Qt::CursorShape kShapes[] = {
       Qt::ArrowCursor,     Qt::IBeamCursor,      Qt::PointingHandCursor, Qt::WaitCursor,
@@ -22,16 +22,16 @@ Qt::CursorShape ShapeOf(Cursor cursor) {
   return kShapes[static_cast<size_t>(cursor)];
 }
 
-void CollectWithin(ZWND parent, std::vector<ZWND>& all) {
+void CollectDescendants(ZWND parent, std::vector<ZWND>& all) {
   for (ZWND child : Wnd_Children(parent)) {
     all.push_back(child);
-    CollectWithin(child, all);
+    CollectDescendants(child, all);
   }
 }
 
-std::vector<ZWND> AllWithin(ZWND parent) {
+std::vector<ZWND> GetDescendants(ZWND parent) {
   std::vector<ZWND> all;
-  CollectWithin(parent, all);
+  CollectDescendants(parent, all);
   return all;
 }
 
@@ -137,7 +137,7 @@ ZWND Wnd_FindById(ZWND parent, int32_t id) {
 }
 
 std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className) {
-  std::vector<ZWND> all = AllWithin(parent);
+  std::vector<ZWND> all = GetDescendants(parent);
   std::erase_if(all, [&](ZWND window) { return !Wnd_IsClass(window, className); });
   return all;
 }
@@ -168,9 +168,9 @@ ZRECT Wnd_GetClientRect(ZWND window) {
   return client ? FromQt(client->rect()) : ZRECT{};
 }
 
-ZPOINT Wnd_ToScreen(ZWND window, ZPOINT clientRect) {
+ZPOINT Wnd_ToScreen(ZWND window, ZPOINT clientPoint) {
   const QWidget* client = Wnd_ClientWidget(window);
-  return client ? FromQt(client->mapToGlobal(ToQt(clientRect))) : clientRect;
+  return client ? FromQt(client->mapToGlobal(ToQt(clientPoint))) : clientPoint;
 }
 
 ZPOINT Wnd_FromScreen(ZWND window, ZPOINT screenPoint) {
@@ -235,7 +235,7 @@ void Wnd_AcceptDroppedFiles(ZWND window, bool accept) {
 
 void Wnd_SetCursor(ZWND window, Cursor cursor) {
   WindowEntry* entry = FindEntry(window);
-  if (entry && std::exchange(entry->cursor, cursor) != cursor) entry->client->setCursor(ShapeOf(cursor));
+  if (entry && std::exchange(entry->cursor, cursor) != cursor) entry->client->setCursor(ToQtCursor(cursor));
 }
 
 Cursor Wnd_GetCursor(ZWND window) {

@@ -23,7 +23,7 @@ using testing::IsEmpty;
 
 class WindowTest : public ProbeTest {};
 
-TEST_F(WindowTest, LivesFromCreateToDestroyWithItsChildren) {
+TEST_F(WindowTest, CreatesAndDestroysWindowsWithTheirChildren) {
   RecordMessages({WM_CREATE, WM_SIZE, WM_DESTROY, WM_NCDESTROY});
   const ZWND top =
       Wnd_Create({.className = "PROBE", .text = "Title", .style = 0, .rect = {0, 0, 200, 100}, .id = 1});
@@ -48,7 +48,7 @@ TEST_F(WindowTest, LivesFromCreateToDestroyWithItsChildren) {
   EXPECT_EQ(Wnd_Create({.className = "Unknown"}), nullptr);
 }
 
-TEST_F(WindowTest, ARefusedOrThrowingCreationLeavesNothing) {
+TEST_F(WindowTest, LeavesNoWindowWhenCreationFails) {
   SetHandler(WM_CREATE, [](ZWND, uintptr_t, intptr_t) { return -1; });
   EXPECT_EQ(Open("Probe"), nullptr);
   SetHandler(WM_CREATE,
@@ -57,7 +57,7 @@ TEST_F(WindowTest, ARefusedOrThrowingCreationLeavesNothing) {
   EXPECT_THAT(Wnd_FindByClass(nullptr, "Probe"), IsEmpty());
 }
 
-TEST_F(WindowTest, MayDestroyItselfInsideAnyHandlerAndGoOnInALoop) {
+TEST_F(WindowTest, AllowsWindowsToDestroyThemselvesInAnyHandler) {
   const std::pair<uint32_t, std::function<void(ZWND)>> cases[] = {
       {WM_LBUTTONDOWN,
        [](ZWND w) {
@@ -103,7 +103,7 @@ TEST_F(WindowTest, MayDestroyItselfInsideAnyHandlerAndGoOnInALoop) {
   }
 }
 
-TEST_F(WindowTest, AWidgetThatIsDeletedTakesItsWindowsWithIt) {
+TEST_F(WindowTest, DestroysTheWindowsInsideADeletedWidget) {
   RecordMessages({WM_DESTROY});
   auto holder = std::make_unique<QWidget>();
   const ZWND outer = Wnd_FromWidget(holder.get());
@@ -113,7 +113,7 @@ TEST_F(WindowTest, AWidgetThatIsDeletedTakesItsWindowsWithIt) {
   EXPECT_FALSE(Wnd_Exists(outer) || Wnd_Exists(inner));
 }
 
-TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
+TEST_F(WindowTest, ConvertsKeysToVirtualKeyCodes) {
   const struct {
     int key;
     Qt::KeyboardModifiers modifiers;
@@ -143,7 +143,7 @@ TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
   EXPECT_EQ(Key_Label(VK_OEM_2) + Key_Label(0xE2) + Key_Label(VK_OEM_PERIOD), "#<");
 }
 
-TEST_F(WindowTest, CharactersAreTheCodePagesOrUnicode) {
+TEST_F(WindowTest, SendsCharactersInTheCodePageOrInUnicode) {
   RecordMessages({WM_CHAR});
   Open("Probe");
   Type("a€Жẞ\t");
@@ -160,7 +160,7 @@ TEST_F(WindowTest, CharactersAreTheCodePagesOrUnicode) {
   EXPECT_THAT(TakeRecorded(), ElementsAre("0 char 1046", "0 char 83", "0 char 83"));
 }
 
-TEST_F(WindowTest, ADialogGetsTheKeysThatAControlDoesNotWant) {
+TEST_F(WindowTest, PassesUnusedKeysOnToTheDialog) {
   QDialog dialog;
   const ZWND control = CreateChild(Wnd_FromWidget(&dialog), 2, {0, 0, 50, 50}, WS_TABSTOP | WS_BORDER);
   auto* field = new QLineEdit(&dialog);
@@ -184,7 +184,7 @@ TEST_F(WindowTest, ADialogGetsTheKeysThatAControlDoesNotWant) {
   EXPECT_FALSE(dialog.isVisible());
 }
 
-TEST_F(WindowTest, MouseAndWheelComeWithTheirPlacesAndUnwantedOnesRise) {
+TEST_F(WindowTest, SendsMouseMessagesWithPositionsAndPassesThemToTheParent) {
   const ZWND top = Open("Probe");
   const ZWND child = CreateChild(top, 2, {20, 20, 120, 120});
   RecordMessages({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_MOUSEWHEEL, WM_CONTEXTMENU});
@@ -209,7 +209,7 @@ TEST_F(WindowTest, MouseAndWheelComeWithTheirPlacesAndUnwantedOnesRise) {
   EXPECT_THAT(TakeRecorded(), ElementsAre("2 down 180,180 1", "2 up 180,180 0"));
 }
 
-TEST_F(WindowTest, ScrollingRepaintsOnlyWhatWasUncovered) {
+TEST_F(WindowTest, RepaintsOnlyTheNewAreaAfterScrolling) {
   const ZWND window = Open("Probe", {200, 100});
   RecordMessages({WM_PAINT});
   Wnd_Scroll(window, 0, -16);
@@ -230,7 +230,7 @@ TEST_F(WindowTest, ScrollingRepaintsOnlyWhatWasUncovered) {
   EXPECT_THAT(TakeRecorded(), ElementsAre("0 paint 0,0,200,100"));
 }
 
-TEST_F(WindowTest, WhereDrawingsFoundNoTimeScrollingRepaintsAll) {
+TEST_F(WindowTest, RepaintsEverythingAfterScrollingAnIncompletePicture) {
   const ZWND window = Open("Probe", {200, 100});
   RecordMessages({WM_PAINT});
   {
@@ -251,7 +251,7 @@ TEST_F(WindowTest, WhereDrawingsFoundNoTimeScrollingRepaintsAll) {
   }
 }
 
-TEST_F(WindowTest, TheCaretShowsOnlyWithTheFocus) {
+TEST_F(WindowTest, DisplaysTheCaretOnlyInTheFocusedWindow) {
   const ZWND window = Open("Probe", {20, 20});
   const auto pixel = [&] { return CaptureWindow(window).Pixels().at(5 * 20 + 5); };
   QApplication::setCursorFlashTime(0);
@@ -261,7 +261,7 @@ TEST_F(WindowTest, TheCaretShowsOnlyWithTheFocus) {
   EXPECT_EQ(pixel(), 0xFFFFFFFF);
 }
 
-TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
+TEST_F(WindowTest, LetsTheWindowMoveItsScrollBar) {
   const ZWND window = Open("Probe", {200, 300}, WS_VSCROLL);
   const int32_t x = Wnd_GetClientRect(window).right + 5;
   Wnd_SetScrollRange(window, Bar::kVertical, {0, 1'000'000, 1000});
@@ -289,7 +289,7 @@ TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
   EXPECT_EQ(Wnd_GetClientRect(window).right, 200);
 }
 
-TEST_F(WindowTest, AScrollBarWithNothingToScrollHasTheGroundOfItsWindow) {
+TEST_F(WindowTest, FillsAnUnusedScrollBarWithTheBackground) {
   const ZWND window = Open("Probe", {200, 100}, WS_VSCROLL);
   const auto ground = [&] { return ToImage(CaptureWindow(window)).pixelColor(195, 50); };
   EXPECT_EQ(ground(), ToQColor(Style_Color(SystemColor::kWindow)));
@@ -297,7 +297,7 @@ TEST_F(WindowTest, AScrollBarWithNothingToScrollHasTheGroundOfItsWindow) {
   EXPECT_EQ(ground(), ToQColor(0x1020FF));
 }
 
-TEST_F(WindowTest, TipsArePlainText) {
+TEST_F(WindowTest, DisplaysToolTipsAsPlainText) {
   const ZWND window = Open("Probe");
   Wnd_SetTipProvider(window, [](ZPOINT point) -> std::optional<Tip> {
     if (point.y >= 40) return std::nullopt;
@@ -309,7 +309,7 @@ TEST_F(WindowTest, TipsArePlainText) {
   EXPECT_EQ(GetTipAt(window, {5, 45}), "");
 }
 
-TEST_F(WindowTest, DroppedPathsKeepTheirBytes) {
+TEST_F(WindowTest, KeepsTheBytesOfDroppedPaths) {
   const ZWND window = Open("Probe");
   std::vector<std::string> dropped;
   SetHandler(WM_DROPFILES, [&](ZWND, uintptr_t paths, intptr_t) {
@@ -338,7 +338,7 @@ void Paste(ZWND field, const std::string& text) {
   Wnd_Send(field, WM_PASTE);
 }
 
-TEST_F(WindowTest, FieldsKeepToTheCodePage) {
+TEST_F(WindowTest, RestrictsFieldsToTheCodePage) {
   for (const ZWND field : CodePageFields(Open("Probe"))) {
     const int32_t beeps = CountBeeps();
     Wnd_SetFocus(field);
@@ -354,7 +354,7 @@ TEST_F(WindowTest, FieldsKeepToTheCodePage) {
   }
 }
 
-TEST_F(WindowTest, APasteIsUndoneAlsoWhereTheCodePageLacksIt) {
+TEST_F(WindowTest, UndoesPastingOfUnsupportedCharacters) {
   for (const ZWND field : CodePageFields(Open("Probe"))) {
     Wnd_SetFocus(field);
     Type("ab");
@@ -373,7 +373,7 @@ TEST_F(WindowTest, APasteIsUndoneAlsoWhereTheCodePageLacksIt) {
   }
 }
 
-TEST_F(WindowTest, AKeyFieldTakesOneStroke) {
+TEST_F(WindowTest, StoresTheKeyPressedInAKeyField) {
   const ZWND window = Open("Probe");
   const ZWND field =
       Wnd_Create({.className = kKeyFieldClass, .rect = {0, 0, 100, 24}, .parent = window, .id = 7});
@@ -388,7 +388,7 @@ TEST_F(WindowTest, AKeyFieldTakesOneStroke) {
   EXPECT_THAT(TakeRecorded(), ElementsAre("0 command 7 768", "0 command 7 768"));
 }
 
-TEST_F(WindowTest, MixedTextsShowBothEncodings) {
+TEST_F(WindowTest, DisplaysTextWithMixedEncodings) {
   EXPECT_EQ(MixedToQt("Gr\xF6\xDF"
                       "e /h\xC3\xB6he \xE2\x82"),
             QString("Größe /höhe â‚"));

@@ -46,7 +46,7 @@ std::vector<std::string> Placeholders(std::string_view text) {
 
 // Registers a simple widget for the class of each custom control, because the libraries with the real classes
 // aren't loaded in this test.
-void RegisterStandIns(const FormNode& node) {
+void RegisterPlaceholderClasses(const FormNode& node) {
   if (node.kind == "custom") {
     Wnd_RegisterWidgetClass(node.Text("class"),
                             [isField = node.HasOption("field")](QWidget* parent, uint32_t) -> QWidget* {
@@ -56,7 +56,7 @@ void RegisterStandIns(const FormNode& node) {
                               return frame;
                             });
   }
-  std::ranges::for_each(node.children, RegisterStandIns);
+  std::ranges::for_each(node.children, RegisterPlaceholderClasses);
 }
 
 void ExpectSamePlaceholders(const FormNode& english, const FormNode& other) {
@@ -90,7 +90,7 @@ class Forms : public test::DeskTest {
   void* german_ = platform::LoadModule(ModuleName("deu"));
 };
 
-TEST_F(Forms, EveryTextIsTranslatedWithItsPlaceholders) {
+TEST_F(Forms, TranslatesAllTextsWithTheirPlaceholders) {
   for (uint32_t number = 0; number <= kLastText; ++number) {
     const auto english = Res_Text(english_, number), german = Res_Text(german_, number);
     EXPECT_EQ(english.has_value(), german.has_value()) << "text " << number << " is missing in one language";
@@ -107,18 +107,18 @@ TEST_F(Forms, EveryTextIsTranslatedWithItsPlaceholders) {
   }
 }
 
-TEST_F(Forms, EveryPictureCanBeRead) {
+TEST_F(Forms, LoadsAllPictures) {
   for (const uint32_t number : Res_ListIds(english_, "picture"))
     EXPECT_TRUE(Res_Picture(english_, number)) << number;
 }
 
-TEST_F(Forms, EveryDialogOpensWithNothingClipped) {
+TEST_F(Forms, DisplaysAllDialogsWithoutCutOffText) {
   test::UseRealFonts();
   for (const auto& [module, language] : {std::pair(english_, "enu"), std::pair(german_, "deu")}) {
     for (const uint32_t number : Res_ListIds(module, "dialog")) {
       const std::string name = ModuleName(language) + '-' + std::to_string(number);
       SCOPED_TRACE(name);
-      RegisterStandIns(*LoadForm(module, FormTableName("dialog", number)));
+      RegisterPlaceholderClasses(*LoadForm(module, FormTableName("dialog", number)));
       const ZWND dialog = Dlg_Create(module, number, nullptr, nullptr);
       ASSERT_TRUE(dialog);
       Wnd_Show(dialog);
