@@ -39,7 +39,7 @@ enum : int {
   kSections,
   kKeep = 197,
   kLeft = 218,
-  kCentre,
+  kCenter,
   kRight,
   kTop = 230,
   kBottom,
@@ -329,12 +329,13 @@ TEST_F(Dialogs, ScrollsStoredDialogsThatAreTooHigh) {
     };
     EXPECT_EQ(Dlg_FocusedId(dialog), 100);
     EXPECT_LT(Wnd_GetScreenRect(dialog).Height(), Desk_WorkAreaOf(dialog).Height())
-        << "the title bar is above";
+        << "there must be space for the title bar";
     EXPECT_FALSE(isReached());
     Dlg_Enable(dialog, 51, false);
     Press(VK_TAB);
     EXPECT_TRUE(isReached());
-    EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, 50))->isEnabled()) << "it is no label of the gray button";
+    EXPECT_TRUE(Wnd_Widget(Dlg_GetControl(dialog, 50))->isEnabled())
+        << "this text is not the label of the disabled button";
     ClickControl(dialog, kIdOk);
   });
   const ZWND dialog =

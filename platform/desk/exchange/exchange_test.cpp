@@ -481,7 +481,8 @@ TEST_F(DisplayTest, BringsActivatedWindowsToTheCurrentWorkspace) {
   ASSERT_TRUE(WaitForOutput("active\n"));
   Desktop("run", "xdotool key F2");
   ASSERT_TRUE(WaitForOutput("key 113 0\n"));
-  EXPECT_THAT(GetOutput("cat */log"), testing::Not(HasSubstr("hidden"))) << "a new window has no place yet";
+  EXPECT_THAT(GetOutput("cat */log"), testing::Not(HasSubstr("hidden")))
+      << "a new window must not be hidden and shown again";
   ASSERT_TRUE(WaitForWindowCount(2));
 
   const std::string window = Window();
@@ -507,9 +508,10 @@ TEST_F(DisplayTest, BringsActivatedWindowsToTheCurrentWorkspace) {
   Press(window, "F4");
   ASSERT_TRUE(WaitForOutput("activated\n"));
   const std::string log = GetOutput("cat */log");
-  EXPECT_THAT(log.substr(log.find("key 115")), testing::Not(HasSubstr("hidden"))) << "without its message";
+  EXPECT_THAT(log.substr(log.find("key 115")), testing::Not(HasSubstr("hidden")))
+      << "the window must not appear without its message box";
   EXPECT_THAT(Desktop("stop"), testing::ContainsRegex("hidden\nhidden\n(active\n)*closing\n$"))
-      << "its question would be away";
+      << "the question must appear on the current workspace";
 }
 
 TEST_F(DisplayTest, RestoresAWindowThatTheWindowManagerHasLost) {

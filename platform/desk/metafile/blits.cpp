@@ -65,10 +65,10 @@ std::optional<platform::Raster> Player::Decode(std::string_view packed) {
 
 LogicalBrush Player::MakePatternBrush(std::optional<platform::Raster> pattern, bool isStencil) {
   constexpr size_t kMaxPatternPixels = 512 * 512;
-  constexpr ZCOLOR kGrey = 0x808080;
-  if (!pattern || pattern->pixels.size() > kMaxPatternPixels) return {{kGrey}};
+  constexpr ZCOLOR kGray = 0x808080;
+  if (!pattern || pattern->pixels.size() > kMaxPatternPixels) return {{kGray}};
   const Picture picture = Picture::FromPixels({pattern->width, pattern->height}, pattern->pixels);
-  return {{.color = kGrey, .pattern = picture}, isStencil ? picture : Picture()};
+  return {{.color = kGray, .pattern = picture}, isStencil ? picture : Picture()};
 }
 
 void Blit::AdjustSourceToRowOrder(std::string_view bitmapHeader) {

@@ -73,7 +73,7 @@ void Answer(const QPointer<QWidget>& dialog, int showing) {
   answer(Wnd_FromWidget(dialog));
   ProcessPendingEvents();
   if (!isUp()) return;
-  ADD_FAILURE() << "the answer did not close " << Describe(dialog);
+  ADD_FAILURE() << "the handler did not close " << Describe(dialog);
   Cancel(dialog);
 }
 
@@ -121,7 +121,7 @@ void WatchDialogs() {
 void CheckAnswersWereUsed() {
   for (const auto& [number, answer] : std::exchange(TheAnswers().waiting, {}))
     ADD_FAILURE() << (number == kMessageBox ? "a message" : "dialog " + std::to_string(number))
-                  << " was expected, but did not come";
+                  << " was expected, but did not appear";
 }
 
 void ExpectDialog(int32_t id, std::function<void(ZWND)> handler) {

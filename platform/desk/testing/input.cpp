@@ -64,7 +64,7 @@ void SendMouse(QEvent::Type type, ZWND window, ZPOINT point, uint32_t modifiers,
   if (!target) {
     buttons.setFlag(changed, false);
     if (type == QEvent::MouseButtonPress && !soon)
-      ADD_FAILURE() << "the window to be clicked is hidden or gone";
+      ADD_FAILURE() << "the window to click is hidden or no longer exists";
     return;
   }
 
@@ -78,7 +78,7 @@ QWindow* KeyWindow() {
   ProcessPendingEvents();
   QWindow* window = FindNativeWindow(QApplication::activePopupWidget());
   if (!window) window = QApplication::focusWindow();
-  if (!window) ADD_FAILURE() << "no window is active to take keys";
+  if (!window) ADD_FAILURE() << "no window is active, so keys have no effect";
   return window;
 }
 
@@ -150,7 +150,7 @@ void WatchScript() {
   if (!inOtherLoop || !(Wnd_GetCapture() || QApplication::activePopupWidget())) return;
   if (!script.steps.empty()) return RunNextStep();
   if (!script.deadline.hasExpired()) return;
-  ADD_FAILURE() << "a drag or a menu waits for input that the test does not give";
+  ADD_FAILURE() << "a drag or a menu is waiting for input that the test does not send";
   ReleaseButtons();
   if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
 }
@@ -239,7 +239,7 @@ void Drag(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers) {
 void TurnWheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers) {
   ProcessPendingEvents();
   QWindow* target = FindNativeWindow(Wnd_Widget(window));
-  ASSERT_TRUE(target) << "the window is hidden or gone";
+  ASSERT_TRUE(target) << "the window is hidden or no longer exists";
   pointer = ToQt(Wnd_ToScreen(window, point));
   QWheelEvent event(target->mapFromGlobal(pointer), pointer, {}, {0, delta}, buttons,
                     ToQtModifiers(modifiers), Qt::NoScrollPhase, false);
@@ -276,7 +276,7 @@ std::string GetTipAt(ZWND window, ZPOINT point) {
 
 void DropFiles(ZWND window, const std::vector<std::string>& paths) {
   QWidget* widget = Wnd_ClientWidget(window);
-  ASSERT_TRUE(widget) << "the window is gone";
+  ASSERT_TRUE(widget) << "the window no longer exists";
   QByteArray list;
   for (const std::string& path : paths)
     list += "file://" + QByteArray::fromStdString(path).toPercentEncoding("/") + "\r\n";

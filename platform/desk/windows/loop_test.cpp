@@ -263,7 +263,7 @@ TEST_F(LoopTest, ClosesTheMainWindowOnATerminationSignal) {
   ProcessPendingEvents();
   RecordMessages({WM_CLOSE});
   SetHandler(WM_CLOSE, [&](ZWND, uintptr_t, intptr_t) {
-    EXPECT_EQ(Wnd_GetActive(), window) << "it would take the keys from its question";
+    EXPECT_EQ(Wnd_GetActive(), window) << "if activated later, it would take the focus from its question";
     return Loop_Quit(7), 0;
   });
   raise(SIGTERM);
