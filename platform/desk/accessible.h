@@ -42,8 +42,8 @@ struct AccessInfo {
   std::string name;  // if empty, the text of the window's label in its dialog
 
   // Only for documents. `text` is the visible part of the document with some text before and after it, and
-  // with "\n" between paragraphs. Positions are offsets in this text. It should start at the same position of
-  // the document for as long as possible, because the offsets of all characters then remain the same.
+  // with "\n" between paragraphs. Positions are offsets in this text. As long as the text starts at the same
+  // position of the document, each character keeps its offset.
   std::string text;
   // This must change if the text starts or ends at another position of the document.
   uint64_t partId = 0;

@@ -106,8 +106,8 @@ DESK_EXPORT void Dlg_SetMinimumSize(ZWND dialog, ZSIZE size);
 DESK_EXPORT void Dlg_DisableAutoLayout(ZWND dialog);
 // Returns the IDs of all controls in tab order.
 DESK_EXPORT std::vector<int> Dlg_ControlIds(ZWND dialog);
-// Returns the size of four dialog units horizontally and eight vertically, in pixels and for the font of this
-// dialog.
+// Returns how many pixels of this dialog correspond to four dialog units horizontally and to eight
+// vertically.
 DESK_EXPORT ZSIZE Dlg_BaseUnits(ZWND dialog);
 
 // --- Dialogs from stored items ---
@@ -220,7 +220,7 @@ DESK_EXPORT int List_SelectedIndex(ZWND dialog, int id);
 DESK_EXPORT std::optional<intptr_t> List_SelectedData(ZWND dialog, int id);
 // Selects only this item and scrolls to it. kNoItem clears the selection.
 DESK_EXPORT void List_Select(ZWND dialog, int id, int index);
-// If no item has this data, clears the selection and returns false.
+// Selects the first item with this data. If there is none, clears the selection and returns false.
 DESK_EXPORT bool List_SelectData(ZWND dialog, int id, intptr_t data);
 // Returns all selected items of a list with the option "multi".
 DESK_EXPORT std::vector<int> List_SelectedIndices(ZWND dialog, int id);

@@ -88,8 +88,7 @@ struct FaceInfo {
 // then remains the same.
 DESK_EXPORT const std::vector<FaceInfo>& Font_Faces();
 
-// Returns the size of four dialog units horizontally and eight vertically. This is 6 by 12 for "Helv" with 8
-// points.
+// Returns the width of four dialog units and the height of eight. This is 6 by 12 for "Helv" with 8 points.
 DESK_EXPORT ZSIZE Font_BaseUnits(const Font& font);
 
 }  // namespace desk

@@ -61,7 +61,7 @@
 //   custom class="Name"    a window of a registered class: style=BITS, sunken (adds a frame), nofocus
 // Options for all controls
 //   width=CHARACTERS  height=LINES        the minimum size
-//   grow                   uses all space that is left. Only a dialog with such a control is resizable
+//   grow                   uses the space that is left in both directions, and makes the dialog resizable
 //   wide  fixed            uses the space that is left in its row, or never does
 //   disabled  hidden  indent
 //   tip="..."              the tool tip

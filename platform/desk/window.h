@@ -190,8 +190,9 @@ DESK_EXPORT bool Wnd_IsVisible(ZWND window);  // false if the window or one of i
 DESK_EXPORT void Wnd_Raise(ZWND window);
 // Brings the window's top-level window to the front, even if it is minimized.
 DESK_EXPORT void Wnd_Activate(ZWND window);
-// Activates a window in which something was opened for another program. If the user continues to type in the
-// other program, the window isn't activated. This takes a moment, during which windows are only painted.
+// Activates a window because the user has opened something in it from another program. If the user continues
+// to type in the other program, the window isn't activated. This takes a moment, during which windows are
+// only painted.
 DESK_EXPORT void Wnd_ActivateForOtherProgram(ZWND window);
 DESK_EXPORT ZWND Wnd_GetActive();
 // Enables or disables a window, everything inside it, and the windows that it owns. Disabled controls are

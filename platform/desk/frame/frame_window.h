@@ -48,7 +48,7 @@ class FrameWindow : public QMainWindow {
 // used, because it would also change the title of the window.
 constexpr char kFileProperty[] = "file";
 
-// Returns the custom window inside a frame with a title bar; null if there is none.
+// Returns the custom window that the frame of a child window contains; null if there is none.
 ZWND GetChildWindow(const QMdiSubWindow* childFrame);
 
 }  // namespace desk
