@@ -1,11 +1,14 @@
-// file:         "BM", u32 size, u32 0, u32 offset of the bits; then the packed bitmap
-// core header:  u32 12, u16 width, u16 height, u16 planes, u16 depth; colours are blue, green, red
-// full header:  u32 size (40 or more), i32 width, i32 height (negative: top row first), u16 planes, u16
-// depth,
-//               u32 compression, u32 size of the bits, 2 x u32 resolution, u32 colours used, u32 important;
-//               from byte 40 the masks of red, green, blue and opacity, within the header or behind one of
-//               40; colours are blue, green, red, 0
-// bits:         rows from the bottom, each filled up to four bytes
+// The formats of bitmaps. All numbers are little-endian.
+//
+//   file         "BM", u32 size, u32 0, u32 offset of the pixel data; then the packed bitmap
+//   core header  u32 12, u16 width, u16 height, u16 planes, u16 bits per pixel;
+//                colors are stored as blue, green, red
+//   full header  u32 size (40 or more), i32 width, i32 height (negative: the top row is stored first),
+//                u16 planes, u16 bits per pixel, u32 compression, u32 size of the pixel data,
+//                2 x u32 resolution, u32 number of colors used, u32 number of important colors;
+//                from byte 40 on, the masks of red, green, blue and opacity. They are part of the header,
+//                or follow it if its size is 40. Colors are stored as blue, green, red, 0
+//   pixel data   rows from bottom to top, each padded to a multiple of four bytes
 #include "platform/bitmap.h"
 
 #include <algorithm>
@@ -58,7 +61,7 @@ Palette ReadPalette(const BitmapHeader& header, std::string_view info) {
   return palette;
 }
 
-// The bits of a pixel that hold one colour.
+// Extracts one color component from a pixel. The mask selects the bits of the component.
 class Channel {
  public:
   explicit Channel(uint32_t mask = 0) : shift_(mask ? std::countr_zero(mask) : 0), most_(mask >> shift_) {}
@@ -89,7 +92,8 @@ uint32_t* RowOf(Raster& raster, const BitmapHeader& header, int32_t storedRow) {
   return raster.pixels.data() + row * header.width;
 }
 
-// Of pixels that are 8 bits or fewer, the first in the high bits.
+// Returns one pixel of a row that has 8 or fewer bits per pixel. The first pixel of a byte is in its high
+// bits.
 uint8_t IndexAt(std::string_view bytes, size_t pixel, uint16_t depth) {
   const size_t bit = pixel * depth;
   return static_cast<uint8_t>(bytes[bit / 8]) >> (8 - depth - bit % 8) & ((1 << depth) - 1);
@@ -116,8 +120,10 @@ void DecodeRows(const BitmapHeader& header, std::string_view info, std::string_v
   }
 }
 
-// Pairs of count and value. After a count of 0: 0 ends the row, 1 the picture, 2 moves by two further bytes,
-// and any other value counts the plain pixels that follow, filled up to two bytes.
+// Decodes run-length encoded pixels, which are stored as pairs of a count and a value. If the count is 0, the
+// value is a command: 0 ends the row, 1 ends the image, and 2 skips the distances in the next two bytes (to
+// the right, then to the next rows). Any other value is the number of uncompressed pixels that follow, padded
+// to an even number of bytes.
 void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_view bits, Raster& raster) {
   enum Escape { kEndOfRow, kEndOfPicture, kMove };
   const size_t perByte = 8 / header.depth;
@@ -234,7 +240,7 @@ uint32_t BlendOnWhite(uint32_t pixel) {
 
 std::string EncodeBitmap(const Raster& raster) {
   constexpr uint16_t kDepth = 24;
-  constexpr int kPixelsPerMetre = 3780;  // 96 to the inch
+  constexpr int kPixelsPerMetre = 3780;  // 96 pixels per inch
   const size_t rowSize = RowSize(raster.width, kDepth);
   const auto size = static_cast<int64_t>(rowSize * raster.height);
   std::string packed;

@@ -1,5 +1,6 @@
-// Windows and OS/2 bitmaps. A "packed" one is header, masks, colour table and bits without a gap, as
-// infobases, metafiles and embedded objects hold it; a file has 14 more bytes in front.
+// Reads and writes Windows and OS/2 bitmaps. In a "packed" bitmap, the header, color masks, color table and
+// pixel data follow each other without gaps. Infobases, metafiles and embedded objects contain packed
+// bitmaps. A bitmap file begins with 14 additional bytes.
 #pragma once
 
 #include <cstdint>
@@ -10,10 +11,11 @@
 
 namespace platform {
 
-// No picture may have more: it is refused before memory is taken.
+// Images with more pixels are rejected before any memory is allocated for them.
 constexpr int64_t kMaxPixels = 100'000'000;
 
-// Rows from the top, each pixel 0xAARRGGBB with the colours not multiplied by the opacity.
+// An uncompressed image. The rows are stored from top to bottom. Each pixel is 0xAARRGGBB, and its colors are
+// not premultiplied by the opacity.
 struct Raster {
   int32_t width = 0;
   int32_t height = 0;
@@ -22,54 +24,57 @@ struct Raster {
   bool operator==(const Raster&) const = default;
 };
 
-// All of it transparent.
 Raster MakeTransparentRaster(int32_t width, int32_t height);
 
-// What the header of a packed bitmap says.
+// The header of a packed bitmap, and the positions of the parts that follow it.
 struct BitmapHeader {
   int32_t width = 0;
   int32_t height = 0;  // never negative
   bool topDown = false;
   uint16_t depth = 0;
   uint32_t compression = 0;
-  uint32_t colors = 0;     // in the table
-  size_t tableOffset = 0;  // behind header and masks
-  size_t bitsOffset = 0;   // behind the table
+  uint32_t colors = 0;     // number of colors in the color table
+  size_t tableOffset = 0;  // start of the color table, after the header and the masks
+  size_t bitsOffset = 0;   // start of the pixel data, after the color table
 };
 
 constexpr size_t kBitmapFileHeaderSize = 14;
-constexpr size_t kMaxBitmapHeaderSize = 140;  // `ReadBitmapHeader` looks at no more bytes than these
+constexpr size_t kMaxBitmapHeaderSize = 140;  // `ReadBitmapHeader` never needs more bytes than this
 
-// None when the header is cut short or makes no sense, or the picture is too large.
+// Returns std::nullopt if the header is truncated or invalid, or if the image is too large.
 std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed);
 
-// 1, 2, 4, 8, 16, 24 and 32 bits, both run-length forms, masks. The fourth byte is transparency only where a
-// mask says so. Pixels that the bits leave out, or that lie behind damage, are transparent. None when
-// `ReadBitmapHeader` gives none.
+// Decodes bitmaps with 1, 2, 4, 8, 16, 24 or 32 bits per pixel, with or without run-length encoding and color
+// masks. The fourth byte of a 32-bit pixel is its opacity only if the header contains a mask for the opacity.
+// Pixels that are missing in the data, or that follow damaged data, become transparent. Returns std::nullopt
+// if `ReadBitmapHeader` rejects the header.
 std::optional<Raster> DecodeBitmap(std::string_view packed);
-// The same, where the bits lie apart from header and table.
+// Decodes a bitmap whose pixel data is stored separately from its header and color table.
 std::optional<Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits);
 
-// A packed bitmap of 24 bits, with white behind what is transparent.
+// Creates a packed bitmap with 24 bits per pixel. Transparent areas become white.
 std::string EncodeBitmap(const Raster& raster);
 
-// The packed bitmap of a file: a gap before the bits is dropped, a short table is filled with zeros, and an
-// offset that points into the header is ignored. None when it is no bitmap file.
+// Returns the packed bitmap that a bitmap file contains. Removes any gap before the pixel data, fills up a
+// short color table with zeros, and ignores an offset of the pixel data that points into the header. Returns
+// std::nullopt if this is not a bitmap file.
 std::optional<std::string> ExtractPackedBitmap(std::string_view file);
-// None when `ReadBitmapHeader` gives none.
+// Creates a bitmap file from a packed bitmap. Returns std::nullopt if `ReadBitmapHeader` rejects the header.
 std::optional<std::string> MakeBitmapFile(std::string_view packed);
 
-// How a device keeps its bitmap, without a palette: rows from the top, each filled up to an even number of
-// bytes unless their length is given.
+// Describes the pixels of a device-dependent bitmap, which has no color table. The rows are stored from top
+// to bottom. If `stride` is 0, each row is padded to an even number of bytes.
 struct DeviceBitmap {
   int32_t width = 0, height = 0;
   int32_t depth = 1;
   int32_t stride = 0;
 };
-// 16 colours are the standard ones, 256 are taken as greys. None when the bits are no such bitmap.
+// Creates a bitmap file from the pixels of a device-dependent bitmap. 4-bit pixels use the 16 standard
+// colors, and 8-bit pixels are shades of gray. Returns std::nullopt if the description is invalid or `bits`
+// is too short for it.
 std::optional<std::string> MakeBitmapFile(const DeviceBitmap& bitmap, std::string_view bits);
 
-// The opaque colour that a pixel has on white.
+// Returns the opaque color that results from drawing this pixel on a white background.
 uint32_t BlendOnWhite(uint32_t pixel);
 
 }  // namespace platform

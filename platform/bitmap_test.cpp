@@ -31,7 +31,7 @@ std::string Noise(size_t count) {
   return bytes;
 }
 
-// 13 by 3 pixels each.
+// Returns bitmaps in various formats, each with 13 by 3 pixels.
 std::vector<std::string> Samples() {
   const std::string rows8 = "\x05\x07\0\x03\x01\x02\x03\0\x05\x09\0\0"s,
                     rows4 = "\x05\x7A\0\x05\x12\x34\x50\0\x03\x9C\0\0"s;
@@ -93,7 +93,9 @@ TEST_F(Bitmaps, DamageIsRefusedOrLeavesPixelsOut) {
     for (size_t at = 0; at < sample.size(); at += at < 60 ? 1 : 7) {
       DecodeBitmap(sample.substr(0, at));
       std::string changed = sample;
-      changed[at] = at % 4 < 2 ? Noise(1)[0] : at % 4 == 2 ? '\1' : '\x7F';  // small sizes, or refused ones
+      // If these bytes belong to a 32-bit width or height, random high bytes could produce images with
+      // millions of pixels. The fixed values keep the image small, or make it so large that it is rejected.
+      changed[at] = at % 4 < 2 ? Noise(1)[0] : at % 4 == 2 ? '\1' : '\x7F';
       if (const auto file = MakeBitmapFile(changed)) DecodeBitmap(ExtractPackedBitmap(*file).value_or(""));
     }
   }

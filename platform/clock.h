@@ -5,10 +5,11 @@
 
 namespace platform {
 
-// Since some moment before the process began; these clocks never jump and never wrap.
+// Returns the time since some moment before the process started. These clocks never jump and never wrap
+// around.
 uint64_t GetMonotonicMilliseconds();
 uint64_t GetMonotonicMicroseconds();
-uint64_t GetUptimeMilliseconds();  // goes on while the machine sleeps
+uint64_t GetUptimeMilliseconds();  // also counts the time while the computer is asleep
 
 struct SYSDATE {
   uint32_t month, day, year;
@@ -23,6 +24,6 @@ struct SYSDATETIME {
 SYSDATE GetDate();
 SYSTIME GetTime();
 SYSDATETIME GetDateTime();
-uint32_t SecondsSince2000();  // 0 when the clock is not set
+uint32_t SecondsSince2000();  // returns 0 if the clock is set to a time before 2000
 
 }  // namespace platform

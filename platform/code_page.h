@@ -1,5 +1,6 @@
-// The one-byte characters of stored and exchanged text (Windows-1252) and Unicode. The five codes that the
-// code page leaves unused stand for themselves, so that nothing stored gets lost on the way.
+// Converts between Unicode and Windows-1252, the one-byte encoding of stored and exchanged text. Five byte
+// values have no character in Windows-1252. They are converted to the code point with the same number and
+// back, so that no stored byte is lost.
 #pragma once
 
 #include <cstdint>
@@ -10,49 +11,54 @@
 namespace platform {
 
 char32_t ToUnicode(uint8_t character);
-// The character for a code point, or `otherwise` when the code page lacks it.
+// Returns the Windows-1252 character for a code point, or `defaultValue` if there is none.
 uint8_t FromUnicode(char32_t code, uint8_t defaultValue = '?');
 
 std::string ToUtf8(std::string_view text);
-// What is no UTF-8 and what the code page lacks becomes a question mark.
+// Invalid UTF-8 and characters that Windows-1252 doesn't contain become question marks.
 std::string FromUtf8(std::string_view text);
 
-// ---- Nearest forms: typographic variants, ligatures, spaces, letters without their accents.
+// ---- Transliteration: characters that Windows-1252 doesn't contain are replaced by similar ones. This works
+// for typographic variants, ligatures, special spaces and letters with accents.
 
-// Appends the character, or its nearest form, which may be several characters or none. False when it has no
-// form.
+// Appends the character, or its replacement, which can be several characters or none. Returns false if there
+// is no replacement.
 bool AppendTransliterated(char32_t code, std::string* text);
-// What has no form becomes a question mark, and is added to `missing`.
+// Transliterates a whole string. Characters without a replacement become question marks, and their number is
+// added to `missingCount`.
 std::string Transliterate(std::u32string_view text, size_t* missingCount = nullptr);
 
-// ---- Other encodings. What they do not allow is decoded as U+FFFD.
+// ---- Other encodings. Invalid bytes are decoded as U+FFFD.
 
 constexpr char32_t kReplacementCharacter = 0xFFFD;
 enum CodePage : uint32_t {
   kOem = 437,
-  kUtf16 = 1200,  // the low byte first
+  kUtf16 = 1200,  // little-endian
   kUtf16BigEndian = 1201,
   kWindowsLatin = 1252,
   kMacintosh = 10000,
   kUtf8 = 65001,
 };
 
-// Takes one character off the front of UTF-8 text, which must not be empty. None, after one byte at least,
-// where it is not well-formed.
+// Removes the first character from a UTF-8 string and returns it. The string must not be empty. If it doesn't
+// start with a valid character, removes at least one byte and returns std::nullopt.
 std::optional<char32_t> ReadUtf8Character(std::string_view& text);
 bool IsUtf8(std::string_view text);
 void AppendUtf8(char32_t code, std::string* text);
 
-// A code page by its number: those above, and the Windows, OEM, Macintosh and ISO ones, also of two bytes.
-// One that is not known reads as Windows-1252.
+// Code pages are identified by their Windows numbers. Supported are those above and the code pages of
+// Windows, DOS, the Macintosh and ISO, including those with two bytes per character. Text in an unknown code
+// page is decoded as Windows-1252.
 bool IsKnownCodePage(uint32_t codePage);
 std::u32string Decode(std::string_view bytes, uint32_t codePage);
-// The bytes of a character in a Windows or OEM code page; empty when it lacks the character.
+// Returns the bytes of a character in a Windows or DOS code page, or an empty string if the code page doesn't
+// contain the character.
 std::string Encode(char32_t code, uint32_t codePage);
-// What a byte means in the face "Symbol"; 0 where that has no character.
+// Returns the character that a byte represents in the font "Symbol", or 0 if the font has no character there.
 char32_t SymbolToUnicode(uint8_t character);
 
-// ---- Case and classes of the one-byte characters. A letter without a form in the other case stays as it is.
+// ---- Case and character classes in Windows-1252. A letter without a counterpart in the other case remains
+// unchanged.
 
 char ToLower(char character);
 char ToUpper(char character);
@@ -71,11 +77,12 @@ inline bool IsDigit(char character) {
 inline bool IsAlphanumeric(char character) {
   return IsDigit(character) || IsLetter(character);
 }
-// The blank, the one that does not break, and tab to carriage return.
+// Returns true for spaces, non-breaking spaces, and the control characters from tab to carriage return.
 inline bool IsSpace(char character) {
   return character == ' ' || character == '\xA0' || (character >= '\t' && character <= '\r');
 }
-// Negative, 0 or positive, by the codes of the small letters.
+// Compares the codes of the characters after converting them to lowercase. Returns a negative number, 0 or a
+// positive number.
 int CompareNoCase(std::string_view a, std::string_view b);
 inline bool EqualNoCase(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CompareNoCase(a, b) == 0;

@@ -1,5 +1,6 @@
-// A command travels as its length (8 bytes) and its bytes; the server answers each with one byte. The name
-// belongs to whoever holds the lock on the file beside the socket.
+// Commands are sent through a Unix socket: first the length (8 bytes), then the command itself. The server
+// confirms each command with one byte. A lock file next to the socket ensures that only one server uses a
+// name at a time.
 #include "platform/conversation.h"
 
 #include <fcntl.h>
@@ -21,7 +22,8 @@
 namespace platform {
 namespace {
 
-constexpr size_t kLongestFolder = 80;  // so that a socket's name fits behind it
+// A socket path can have up to 107 characters, and the file name needs 27 of them.
+constexpr size_t kLongestFolder = 80;
 using Length = uint64_t;
 
 bool IsPrivateFolder(const std::string& path) {
@@ -30,7 +32,7 @@ bool IsPrivateFolder(const std::string& path) {
          (folder.st_mode & 077) == 0;
 }
 
-// Without the number of its screen.
+// Returns the display of this process without the screen number, such as ":0" for ":0.1".
 std::string Display() {
   for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY"}) {
     const char* value = getenv(variable);
@@ -41,7 +43,7 @@ std::string Display() {
   return "";
 }
 
-// Empty when the user has no place of his own.
+// Returns an empty string if there is no folder that only this user can access.
 std::string SocketPath(std::string_view service, std::string_view topic) {
   const char* runtime = getenv("XDG_RUNTIME_DIR");
   std::string folder = runtime ? runtime : "";
@@ -78,8 +80,9 @@ void CloseDescriptor(int& descriptor) {
   if (descriptor >= 0) close(std::exchange(descriptor, -1));
 }
 
-// The descriptor, or -1 and errno. The holder deletes the file when he goes: a lock on that one is worth
-// nothing.
+// Returns the descriptor of the locked file, or -1 after setting `errno`. The previous owner deletes the lock
+// file when it closes. A lock on the deleted file would not keep anybody out, so the function then tries
+// again with a new file.
 int TakeLock(const std::string& path) {
   while (true) {
     const int lock = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
@@ -109,7 +112,7 @@ ConversationServer::ListenResult ConversationServer::Listen(std::string_view ser
   lock_ = TakeLock(path_ + ".lock");
   if (lock_ < 0) return errno == EWOULDBLOCK ? ListenResult::kNameTaken : ListenResult::kFailed;
 
-  unlink(path_.c_str());  // of one that died
+  unlink(path_.c_str());  // left by a server that crashed
   const sockaddr_un address = AddressOf(path_);
   socket_ = NewSocket();
   events_ = epoll_create1(EPOLL_CLOEXEC);
@@ -158,7 +161,8 @@ void ConversationServer::Read(int conversation, std::vector<Event>& events) {
   for (Length length; bytes.size() >= sizeof length;) {
     std::memcpy(&length, bytes.data(), sizeof length);
     if (bytes.size() - sizeof length < length) break;
-    // A client that no longer waits has taken his command back.
+    // The confirmation can't be sent if the client has stopped waiting. The client has then withdrawn the
+    // command, so it must not be executed.
     if (send(conversation, "\1", 1, MSG_NOSIGNAL) == 1)
       events.push_back({Event::kCommand, conversation, bytes.substr(sizeof length, length)});
     bytes.erase(0, sizeof length + length);
@@ -211,7 +215,8 @@ bool ConversationClient::Execute(std::string_view command, uint32_t timeoutMs,
     pollfd state{socket_, static_cast<short>(rest.empty() ? POLLIN : POLLOUT)};
     if (poll(&state, 1, 50) <= 0 && shouldContinue && !shouldContinue()) break;
   }
-  // From here on the server can't answer, and drops the command; but he may just have done so.
+  // After this shutdown, the server can't confirm the command any more and drops it. But it may have sent the
+  // confirmation just before.
   char answer;
   const bool wasTaken = rest.empty() && shutdown(socket_, SHUT_RD) == 0 && read(socket_, &answer, 1) == 1;
   if (!wasTaken) Close();

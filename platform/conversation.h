@@ -1,5 +1,6 @@
-// Programs of one user on one display that give each other commands. A server listens under a service and a
-// topic, compared without case. Programs with settings of their own (BRIXA_SETTINGS) only hear one another.
+// Lets programs send commands to each other if they belong to the same user and the same display. A server
+// listens under the names of a service and a topic, which are not case-sensitive. If BRIXA_SETTINGS is set, a
+// program can only reach programs with the same value.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +16,8 @@ class ConversationServer {
  public:
   enum class ListenResult { kYes, kNameTaken, kFailed };
   struct Event {
-    enum Kind { kBegan, kCommand, kEnded } kind;  // the end comes once, also when the client was killed
-    int conversation;                             // given out again only after its end
+    enum Kind { kBegan, kCommand, kEnded } kind;  // kEnded is reported once, even if the client crashes
+    int conversation;                             // reused for another client only after kEnded
     std::string command;
   };
 
@@ -25,14 +26,17 @@ class ConversationServer {
   ConversationServer(const ConversationServer&) = delete;
   ConversationServer& operator=(const ConversationServer&) = delete;
 
-  // Of several that ask for one name at once, one gets it. It is free again when that one closes or dies.
+  // Starts the server. If several servers request the same name at once, only one of them gets it. The name
+  // becomes available again when that server closes or crashes.
   ListenResult Listen(std::string_view service, std::string_view topic);
-  // Gives the name up and ends all conversations, without events.
+  // Releases the name and ends all conversations without reporting events.
   void Close();
 
-  // Readable when there may be events; -1 unless listening.
+  // Returns a descriptor that becomes readable when there may be new events, or -1 if the server isn't
+  // listening.
   int GetDescriptor() const { return events_; }
-  // What has happened since the last time. Never waits. The clients learn that their commands were taken.
+  // Returns all events since the last call, without waiting for new ones. Confirms the received commands to
+  // the clients.
   std::vector<Event> TakeEvents();
 
  private:
@@ -41,7 +45,7 @@ class ConversationServer {
 
   std::string path_;
   int lock_ = -1, socket_ = -1, events_ = -1;
-  std::map<int, std::string> received_;  // for each conversation, what has come of its next command
+  std::map<int, std::string> received_;  // for each conversation, the received part of the next command
 };
 
 class ConversationClient {
@@ -51,15 +55,15 @@ class ConversationClient {
   ConversationClient(const ConversationClient&) = delete;
   ConversationClient& operator=(const ConversationClient&) = delete;
 
-  // False when nobody listens. Never waits.
+  // Returns false if no server is listening under this name. Never waits.
   bool Connect(std::string_view service, std::string_view topic);
   void Close();
-  // False too once the server has gone.
+  // Also returns false if the server has closed the connection.
   bool IsConnected() const;
 
-  // Sends a command of any length and waits until the server has taken it, for at most so many milliseconds,
-  // asking `goOn` some twenty times a second. Without success the conversation ends, and the server never
-  // gets the command.
+  // Sends a command of any length and waits up to `timeoutMs` milliseconds until the server has received it.
+  // Meanwhile, calls `shouldContinue` about 20 times per second and stops waiting if it returns false. If
+  // `Execute` returns false, the conversation has ended, and the server will not receive the command.
   bool Execute(std::string_view command, uint32_t timeoutMs,
                const std::function<bool()>& shouldContinue = {});
 

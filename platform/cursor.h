@@ -1,4 +1,5 @@
-// Little-endian numbers in foreign bytes, for the code that lies below `common::ByteReader` and never throws.
+// Reads little-endian numbers from data of any origin. It is used by code that must not throw exceptions or
+// is in a lower layer than `common::ByteReader`.
 #pragma once
 
 #include <bit>
@@ -8,7 +9,7 @@
 
 namespace platform {
 
-// What lies behind the end reads as zeros, and `Overrun` tells from then on.
+// Reading past the end returns zeros, and `HasOverrun` returns true from then on.
 class Cursor {
  public:
   explicit Cursor(std::string_view bytes) : remaining_(bytes) {}
@@ -16,7 +17,7 @@ class Cursor {
   bool HasOverrun() const { return overrun_; }
   std::string_view Remaining() const { return remaining_; }
 
-  // All of them, or none.
+  // Returns the next `count` bytes, or nothing if there are fewer.
   std::string_view ReadBytes(uint64_t count) {
     if (count > remaining_.size()) {
       overrun_ = true;
@@ -50,7 +51,7 @@ class Cursor {
   bool overrun_ = false;
 };
 
-// Appends each of the values with the width of `Number`.
+// Appends each value as a little-endian integer of the type `Number`.
 template <class Number>
 void AppendLittleEndian(std::string* bytes, std::initializer_list<int64_t> values) {
   for (const int64_t value : values)

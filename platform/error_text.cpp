@@ -53,7 +53,7 @@ std::string GetErrorText(int error) {
     case kOtherErrors + ELOOP:
       return "It is a link, or lies behind one.";
   }
-  // Not strerror: its language would follow the C library's locale.
+  // `strerror` is not used here, because it translates the text into the language of the C library's locale.
   const char* text = error > kOtherErrors ? strerrordesc_np(error - kOtherErrors) : nullptr;
   return text ? std::string(text) + "." : std::string();
 }

@@ -1,4 +1,4 @@
-// What the operating system says of its errors.
+// Error numbers and messages for errors of the operating system.
 #pragma once
 
 #include <cstdint>
@@ -6,10 +6,11 @@
 
 namespace platform {
 
-// The number by which callers know an `errno` value: a FileError where one fits, else 1000 above it.
+// Converts an `errno` value to the number that callers compare: a `FileError` if there is one for it,
+// otherwise `errno` + 1000.
 int ErrorFromErrno(int errnoValue);
-// A sentence for such a number, in English; empty when there is none. German resource modules have it under
-// kReasonTexts and the number (error_text.deu.txt).
+// Returns an English sentence for an error number, or an empty string if there is none. German resource
+// modules contain the translation under `kFirstReasonText` + error number (error_text.deu.txt).
 std::string GetErrorText(int error);
 constexpr uint32_t kFirstReasonText = 1000000;
 

@@ -21,13 +21,16 @@
 namespace platform {
 namespace {
 
-// Share modes are read locks on three bytes that no file reaches. Each opener takes its own and then looks
-// for the others', so that of two at once at least one gives way.
+// Share modes are implemented as read locks on three bytes, at offsets that no file reaches. When a file is
+// opened, the process first locks its own bytes and then checks whether others hold conflicting locks. If two
+// processes open the file at the same moment, at least one of them therefore fails.
 constexpr uint64_t kIsOpen = 0x7FFFFFFFFFFFFF00;
 constexpr uint64_t kWrites = kIsOpen + 1;
 constexpr uint64_t kDeniesWriting = kIsOpen + 2;
 
-constexpr int kTries = 10;  // for what may pass: a share mode in change, a network volume that stumbles
+// Operations are repeated after errors that may be temporary: another process may be changing its share mode,
+// or a network volume may fail briefly.
+constexpr int kTries = 10;
 
 std::atomic<FileJournal*> journal = nullptr;
 std::atomic<uint32_t> brokenConnections = 0;
@@ -36,8 +39,9 @@ FileJournal* Journal() {
   return journal.load(std::memory_order_acquire);
 }
 
-// A pipe doesn't hold us up. A file that a server has lent to another machine does, until it has it back.
-// Some network folders say "not supported" of a file that can't be changed there.
+// Opens a file without waiting if it is a pipe. If a file server has leased a regular file to another
+// computer, waits until the lease ends. Some network folders return ENOTSUP for files that can't be changed
+// there; this is reported as EROFS.
 int Open(const std::string& path, int mode, mode_t permissions = 0) {
   mode |= O_CLOEXEC | O_NOCTTY;
   const int descriptor = open(path.c_str(), mode | O_NONBLOCK, permissions);
@@ -59,7 +63,7 @@ struct flock MakeLock(short type, uint64_t offset, uint64_t length) {
   return lock;
 }
 
-// 0, or the errno of the refusal.
+// Sets, changes or releases a lock. Returns 0 or an `errno` value.
 int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
   struct flock lock = MakeLock(type, offset, length);
   while (fcntl(descriptor, F_OFD_SETLK, &lock) != 0) {
@@ -68,7 +72,8 @@ int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
   return 0;
 }
 
-// Whether another handle has any lock in the range. When that can't be known it counts as locked.
+// Returns whether another handle holds any lock in this range. If that can't be determined, the range counts
+// as locked.
 bool OthersHold(int descriptor, uint64_t offset, uint64_t length) {
   struct flock lock = MakeLock(F_WRLCK, offset, length);
   return fcntl(descriptor, F_OFD_GETLK, &lock) != 0 || lock.l_type != F_UNLCK;
@@ -83,11 +88,11 @@ int LockError(int number) {
   return number == EAGAIN || number == EACCES ? static_cast<int>(kLockViolation) : ErrorOf(number);
 }
 
-// 0 when nobody else has the file open and, if the file can be written, nobody can open it either until this
-// descriptor lets go.
+// Returns 0 if nobody else has the file open. If this descriptor can write, nobody else can open the file
+// until the descriptor is closed or its lock is released.
 int ClaimAlone(int descriptor) {
   int refused = SetLock(descriptor, F_WRLCK, kIsOpen, 1);
-  if (refused == EBADF) {  // open for reading only
+  if (refused == EBADF) {  // the file is open for reading only
     refused = SetLock(descriptor, F_RDLCK, kIsOpen, 1);
     if (refused == 0 && OthersHold(descriptor, kIsOpen, 1)) refused = EAGAIN;
   }
@@ -99,15 +104,17 @@ bool AreSame(const struct stat& a, const struct stat& b) {
   return a.st_ino == b.st_ino && a.st_dev == b.st_dev;
 }
 
-// Whether the name still leads to the open file: it may have been deleted or replaced since it was opened.
+// Returns whether the path still leads to the open file, which may have been deleted or replaced since it was
+// opened.
 bool IsNamed(int descriptor, const std::string& path) {
   struct stat opened, named;
   return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 && AreSame(opened, named);
 }
 
-// Deletes a file that is open. Some network folders delete no such file. There it gives up its name, which
-// may soon be another file's, and goes at the end of this object's life: close it before. When somebody else
-// still has it open, or this program dies, the next deletion of that name takes it along.
+// Deletes an open file. In some network folders, open files can't be deleted. The file is then renamed, which
+// makes its old name available for another file, and the destructor deletes it. Close the file before that.
+// If somebody else still has the file open, or if this program crashes, the renamed file remains until a file
+// with the same original name is deleted.
 class Deletion {
  public:
   Deletion() = default;
@@ -129,7 +136,8 @@ class Deletion {
   std::string left_;
 };
 
-// A trash keeps a note beside its files about each: where it was before.
+// Returns whether the file is in the trash. Trash folders contain a .trashinfo file for each deleted file,
+// which stores its original location.
 bool IsInTrash(const std::string& path) {
   constexpr std::string_view kFiles = "/files/";
   for (size_t at = 0; (at = path.find(kFiles, at)) != std::string::npos; ++at) {
@@ -183,7 +191,8 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
   if (flags & kOpenWriteThrough) mode |= O_DSYNC;
   if (flags & kOpenNoLink) mode |= O_NOFOLLOW;
 
-  // What is created and what exists take different ways, so that a file is cut only when nobody uses it.
+  // Opening and creating are separate steps instead of using O_TRUNC, because an existing file may only be
+  // truncated if nobody else uses it.
   int descriptor = -1;
   bool existed = true;
   if (!(flags & kOpenCreateNew) || (flags & kOpenReplace)) {
@@ -199,7 +208,8 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
     }
     descriptor = Open(path, mode | O_CREAT | O_EXCL, flags & kOpenPrivate ? 0600 : 0666);
     if (descriptor < 0) {
-      if (errno == EEXIST && (flags & kOpenReplace)) return kSharingViolation;  // made by somebody just now
+      // Somebody else created the file a moment ago. The caller tries again after this error.
+      if (errno == EEXIST && (flags & kOpenReplace)) return kSharingViolation;
       return ErrorOf(errno);
     }
   }
@@ -213,7 +223,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
   } else {
     if (existed && (flags & kOpenReplace)) {
       error = ClaimAlone(descriptor);
-      // A file that was renamed just now is not the one to cut.
+      // If the file was renamed or replaced in the meantime, the open file is the wrong one to truncate.
       if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
       if (error == 0 && Journal()) error = Journal()->OnCreate(path);
       if (error == 0 && ftruncate(descriptor, 0) != 0) error = ErrorOf(errno);
@@ -269,7 +279,7 @@ int CFile::ChangeSharing(bool shared) {
   }
 }
 
-// 0 when the file still has its name, and nobody else has it open or can open it.
+// Returns 0 if the path still leads to this file and nobody else has it open. Nobody else can then open it.
 int CFile::LockExclusively() {
   if (!IsOpen()) return kAccessDenied;
   int error = ClaimAlone(descriptor_);
@@ -337,7 +347,7 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
       flags_ = flags & ~(kOpenFallBackToRead | kOpenFallBackToShared);
       if (!GetFullPath(path, &path_)) path_ = path;
       temporary_ = true;
-      if (flags & kOpenUnnamed && unlink(path.c_str()) != 0) flags_ &= ~kOpenUnnamed;  // goes later
+      if (flags & kOpenUnnamed && unlink(path.c_str()) != 0) flags_ &= ~kOpenUnnamed;  // `Close` deletes it
       return error_ = 0;
     }
     if (errno != EEXIST) return error_ = ErrorOf(errno);
@@ -353,7 +363,7 @@ bool CFile::IsSameFile(const std::string& path) const {
   return IsOpen() && IsNamed(descriptor_, ToNativePath(path));
 }
 
-// Not when a network folder just doesn't answer.
+// A network folder that doesn't respond is no reason to report the file as gone.
 bool CFile::IsGone() const {
   if (!IsOpen()) return false;
   struct stat opened, named;
@@ -371,7 +381,7 @@ bool CFile::IsReplaced() const {
   return IsGone() && access(path_.c_str(), F_OK) == 0;
 }
 
-// Also made from the time of creation: a new file may get the number of one that is gone.
+// The ID also depends on the creation time, because a new file may get the inode number of a deleted one.
 uint32_t CFile::GetFileId() const {
   struct statx status = {};
   if (statx(descriptor_, "", AT_EMPTY_PATH, STATX_INO | STATX_BTIME, &status) != 0) return 0;
@@ -398,7 +408,7 @@ int CFile::ChangeOpenType(uint32_t flags) {
   struct stat before, now;
   if (fstat(descriptor_, &before) != 0 || fstat(file.descriptor_, &now) != 0 || !AreSame(before, now)) {
     if (IsVolumeReplaced()) ++brokenConnections;
-    return error_ = kFileNotFound;  // another one has its name
+    return error_ = kFileNotFound;  // the path now leads to another file
   }
   TakeOverFrom(file);
   return 0;
@@ -421,7 +431,8 @@ int CFile::Reconnect() {
       error = LockError(SetLock(descriptor, type, lockedRanges_[i].offset, lockedRanges_[i].length));
     return error;
   };
-  lockAll(descriptor_, F_RDLCK);  // shared for a moment, so that nobody finds them gone
+  // Both descriptors hold shared locks for a moment, so that the ranges are never unlocked in between.
+  lockAll(descriptor_, F_RDLCK);
   lockAll(again, F_RDLCK);
   close(std::exchange(descriptor_, again));
   error_ = lockAll(descriptor_, F_WRLCK);
@@ -431,7 +442,8 @@ int CFile::Reconnect() {
 void CFile::Close() {
   if (descriptor_ < 0) return;
   Deletion deletion;
-  // The name goes first: as long as the file is open nobody else can have taken it over.
+  // The file is deleted before it is closed. Once it is closed, its path could already lead to somebody
+  // else's file.
   if (temporary_ && !(flags_ & kOpenUnnamed) && IsNamed(descriptor_, path_)) {
     FileJournal* listener = Journal();
     if (!listener || listener->OnDelete(path_) == 0) deletion.Delete(path_);
@@ -481,7 +493,7 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
 
 void CFile::DropCache() {
   if (!IsOpen()) return;
-  // Some folders ask for a file's size only when it is opened.
+  // In some network folders, the file size is only updated when the file is opened.
   const int again = Open(path_, O_RDONLY);
   if (again >= 0) close(again);
   struct statx status;
@@ -519,23 +531,25 @@ bool CFile::ExpandSize(uint64_t size) {
     while (result != 0 && errno == EINTR);
     return result == 0 || Fail(ErrorOf(errno));
   }
-  // ext4 keeps what it has reserved when the space runs out, and nobody else could write any more. Volumes
-  // that don't know their space say 0.
+  // If the disk gets full during the allocation, ext4 keeps the space that it has reserved until then, and
+  // nobody else could write any more. So the free space is checked first. Volumes that can't determine their
+  // free space report 0.
   struct statvfs volume {};
   if (fstatvfs(descriptor_, &volume) == 0 && volume.f_bavail != 0 && volume.f_frsize != 0 &&
       (size - now) / volume.f_frsize > volume.f_bavail)
     return Fail(kDiskFull);
-  // First the space, then the size, so that a full disk leaves the file as it was. Unlike ftruncate this
-  // never takes away what another process has just appended.
+  // Reserves the space before changing the size, so that a full disk leaves the file unchanged. Unlike
+  // `ftruncate`, `fallocate` never cuts off data that another process has just appended.
   const off_t from = static_cast<off_t>(now), more = static_cast<off_t>(size - now);
   do result = fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, from, more);
   while (result != 0 && errno == EINTR);
   if (result == 0) {
     do result = fallocate(descriptor_, 0, from, more);
     while (result != 0 && errno == EINTR);
-  } else if (errno == EOPNOTSUPP || errno == ENOSYS) {  // a file system that can't reserve
+  } else if (errno == EOPNOTSUPP || errno == ENOSYS) {  // the file system can't reserve space
     result = ftruncate(descriptor_, static_cast<off_t>(size));
-    // SFTP folders of KDE set the time of the file as well, which only its owner may.
+    // In SFTP folders of KDE, `ftruncate` also sets the file's time, which only the owner may do. Other users
+    // enlarge the file by writing its last byte.
     if (result != 0 && errno == EPERM)
       result = pwrite(descriptor_, "", 1, static_cast<off_t>(size) - 1) == 1 ? 0 : -1;
   }
@@ -546,8 +560,8 @@ int CFile::Flush() {
   if (FileJournal* listener = Journal()) {
     if (int error = listener->OnFlush(path_)) return error_ = error;
   }
-  // Not repeated after a failure: the system forgets the pages it could not write, and a second call would
-  // report success.
+  // Don't repeat this after a failure: the system discards the pages that it could not write, so a second
+  // call would report success.
   return error_ = fdatasync(descriptor_) == 0 ? 0 : ErrorOf(errno);
 }
 
@@ -563,7 +577,9 @@ bool CFile::LockRange(uint64_t offset, uint64_t length, bool shared) {
   if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ErrorOf(EINVAL));
   if (Overlaps(offset, length)) return Fail(kLockViolation);
 
-  const bool asks = !shared && !(flags_ & kOpenWrite);  // a write lock needs write access: read and ask
+  // Write locks require write access. Without write access, the function sets a read lock and then checks
+  // whether others hold any lock.
+  const bool asks = !shared && !(flags_ & kOpenWrite);
   int refused = SetLock(descriptor_, shared || asks ? F_RDLCK : F_WRLCK, offset, length);
   if (refused == 0 && asks && OthersHold(descriptor_, offset, length)) {
     SetLock(descriptor_, F_UNLCK, offset, length);
@@ -617,7 +633,8 @@ int DeleteFile(const std::string& name) {
       descriptor = Open(path, O_RDONLY);
     }
     if (descriptor < 0) return ErrorOf(errno);
-    // Whoever opens the file meanwhile waits for this claim, then finds that the name is gone.
+    // Anybody who opens the file now has to wait for this lock, and then finds that the path no longer
+    // exists.
     int error = ClaimAlone(descriptor);
     if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
     if (error == 0 && Journal()) error = Journal()->OnDelete(path);
@@ -641,7 +658,8 @@ int FlushDirectoryOf(const std::string& name) {
   const std::string directory = slash == std::string::npos ? "." : path.substr(0, slash + 1);
   constexpr int kMode = O_RDONLY | O_DIRECTORY | O_CLOEXEC;
   int descriptor = open(directory.c_str(), kMode);
-  // WebDAV folders of KDE say at first that one into which files were moved is not there.
+  // In WebDAV folders of KDE, a folder seems to be missing the first time it is opened after files were moved
+  // into it.
   if (descriptor < 0 && errno == ENOENT) descriptor = open(directory.c_str(), kMode);
   if (descriptor < 0) return ErrorOf(errno);
   int error = fsync(descriptor) == 0 ? 0 : ErrorOf(errno);

@@ -1,4 +1,5 @@
-// One open file: positioned reads and writes, byte-range locks and share modes.
+// Reads and writes an open file at given offsets. Files have byte-range locks and share modes, which control
+// whether several processes may write to a file.
 #pragma once
 
 #include <cstddef>
@@ -10,21 +11,21 @@
 namespace platform {
 
 enum OpenFlags : uint32_t {
-  kOpenShared = 1,  // others may write the file too, and byte-range locks keep them apart
+  kOpenShared = 1,  // others may write to the file at the same time, coordinated by byte-range locks
   kOpenWrite = 2,
-  kOpenReplace = 16,           // create, replacing what is there
-  kOpenFallBackToRead = 32,    // on a sharing or access failure open for reading only
-  kOpenFallBackToShared = 64,  // on a sharing failure open shared
-  kOpenCreateNew = 256,        // create, failing when the file exists
+  kOpenReplace = 16,           // creates the file, or truncates an existing one
+  kOpenFallBackToRead = 32,    // opens the file for reading only if it can't be opened for writing
+  kOpenFallBackToShared = 64,  // opens the file as shared after a sharing violation
+  kOpenCreateNew = 256,        // creates the file, and fails if it already exists
   kOpenRandom = 512,
   kOpenSequential = 1024,
   kOpenWriteThrough = 2048,
-  kOpenUnnamed = 4096,  // a temporary file loses its name at once: a crash leaves nothing behind
-  kOpenPrivate = 8192,  // only this user may open a new file, until `TakePermissionsOf`
-  kOpenNoLink = 16384,  // fail if the name is a symbolic link, even if it became one just now
+  kOpenUnnamed = 4096,  // deletes the name of a temporary file at once, so that nothing remains after a crash
+  kOpenPrivate = 8192,  // only this user can open a new file, until `CopyPermissionsFrom` is called
+  kOpenNoLink = 16384,  // fails if the path is a symbolic link, even if it has just become one
 };
 
-// The error numbers that callers compare and messages show. Others are the system's own plus 1000.
+// Error numbers that callers compare and that messages show. Other errors have the number `errno` + 1000.
 enum FileError : int {
   kFileNotFound = 2,
   kPathNotFound = 3,
@@ -35,8 +36,8 @@ enum FileError : int {
   kDiskFull = 112,
 };
 
-// No function throws. Those that return an int give 0 or a FileError. After any failure `SystemError` has the
-// error number.
+// None of these functions throws. Functions that return an int return 0 or a FileError. After any failure,
+// `SystemError` returns the error number.
 class CFile {
  public:
   CFile() = default;
@@ -44,72 +45,77 @@ class CFile {
   CFile(const CFile&) = delete;
   CFile& operator=(const CFile&) = delete;
 
-  int TryOpen(uint32_t flags, const std::string& name);  // 0 or a FileError
-  // Makes a new file, and deletes it when it is closed. Question marks in the pattern become random digits.
-  // Never opens an existing file, nor follows a link.
+  int TryOpen(uint32_t flags, const std::string& name);  // returns 0 or a FileError
+  // Creates a temporary file, which is deleted when it is closed. Question marks in the pattern are replaced
+  // by random digits. Never opens an existing file and never follows a link.
   int CreateTemp(uint32_t flags, const std::string& pattern);
-  // Opens the file again with other flags, which releases its locks. After an error the file stays open as it
-  // was.
+  // Opens the file again with other flags, which releases all its locks. After an error, the file remains
+  // open as before.
   int ChangeOpenType(uint32_t flags);
-  // Says whether others may open the file to write. kSharingViolation: they may not, but somebody has it open
-  // so already. Keeps all locks.
+  // Changes whether others may open the file for writing. Returns kSharingViolation if somebody has already
+  // opened the file for writing and `shared` is false. Keeps all locks.
   int ChangeSharing(bool shared);
-  // After the connection to a network folder broke, its open files can no longer be used. This opens the file
-  // that has the name now, and takes the same locks on it. kLockViolation: another program has taken one of
-  // them.
+  // Restores access after the connection to a network folder was interrupted, which makes open files
+  // unusable. Opens the file that now has this path, and locks the same ranges again. Returns kLockViolation
+  // if another program has locked one of them in the meantime.
   int Reconnect();
-  // Goes on with the file that `other` has open, and with its access. Releases all locks, and closes `other`.
+  // Replaces this open file by that of `other`, including its access mode. Releases all locks and closes
+  // `other`.
   void TakeOverFrom(CFile& other);
-  // Gives this file the permissions of another one, see `CopyPermissions`. `writersOnly`: users who may only
-  // read that file get none.
+  // Gives this file the permissions of another one (see `CopyPermissions`). If `writersOnly` is true, users
+  // who can only read the other file get no access.
   int CopyPermissionsFrom(const std::string& path, bool writersOnly = false);
   void Close();
-  // Closes the file and deletes it. Returns kSharingViolation, and deletes nothing, when another file has its
-  // name, when somebody else has it open, or when `confirm` returns false. During that call nobody can open
-  // the file.
+  // Closes the file and deletes it. Returns kSharingViolation and deletes nothing if the path now leads to
+  // another file, if somebody else has the file open, or if `confirm` returns false. While `confirm` is
+  // running, nobody else can open the file.
   int Delete(const std::function<bool()>& confirm = {});
-  // Closes the file and renames `other` to its name, under the same conditions.
+  // Closes the file and renames `other` to its name. Fails in the same cases as `Delete`.
   int ReplaceWith(const std::string& other);
 
   bool IsOpen() const { return descriptor_ >= 0; }
-  bool IsSameFile(const std::string& path) const;  // the path leads to this very file
-  // The name no longer leads to this file: since it was opened, somebody has deleted, renamed, moved or
-  // replaced it, or a folder above it.
+  bool IsSameFile(const std::string& path) const;  // whether this path leads to the open file, not to a copy
+  // Returns whether the path no longer leads to this file, because somebody has deleted, renamed, moved or
+  // replaced the file or one of its parent folders.
   bool IsGone() const;
-  bool IsReplaced() const;  // the same, and another file has the name
-  // Another volume has the place of the one with the open file: a stick was pulled out and put back, too.
+  bool IsReplaced() const;  // whether the file is gone and another one now has its path
+  // Returns whether another volume has been mounted in place of the one with the open file. Unplugging a USB
+  // drive and plugging it in again has the same effect.
   bool IsVolumeReplaced() const;
-  // A number that the file keeps when it is renamed or moved, and that its copies do not have. 0: the volume
-  // has none.
+  // Returns a number that stays the same when the file is renamed or moved, and that copies of the file don't
+  // have. Returns 0 if the file system doesn't support this.
   uint32_t GetFileId() const;
-  // Changes `GetPath` to the present name of a file that was renamed or moved. False when the file was
-  // deleted, or lies in a trash.
+  // If the file was renamed or moved, updates the result of `GetPath`. Returns false if the file was deleted
+  // or is in the trash.
   bool FollowRename();
   const std::string& GetPath() const { return path_; }
   uint32_t GetOpenFlags() const { return flags_; }
   int SystemError() const { return error_; }
 
-  size_t ReadAt(uint64_t offset, void* buffer, size_t count);  // bytes read; 0 on failure
+  size_t ReadAt(uint64_t offset, void* buffer, size_t count);  // returns the bytes read, or 0 on failure
   bool WriteAt(uint64_t offset, const void* buffer, size_t count);
-  bool SetSize(uint64_t size);     // only ever cuts
-  bool ExpandSize(uint64_t size);  // grows with reserved space, or cuts
-  uint64_t GetSize();              // on failure 0, and SystemError is not 0
-  // Returns when all writes are on the disk: 0, or the system's error. After an error any write since the
-  // last successful flush may be lost, and flushing again does not bring it back.
+  bool SetSize(uint64_t size);     // truncates the file, but never enlarges it
+  bool ExpandSize(uint64_t size);  // truncates the file, or enlarges it and reserves the disk space
+  uint64_t GetSize();              // returns 0 on failure; `SystemError` is then not 0
+  // Waits until all writes are on the disk. Returns 0 or a FileError. After an error, any write since the
+  // last successful flush may be lost, and flushing again doesn't restore it.
   int Flush();
-  // Drops what this machine has cached of a file in a network folder, so that the next reads see what other
-  // machines have written.
+  // Discards the cached content of a file in a network folder, so that the next reads return what other
+  // computers have written.
   void DropCache();
 
-  // ---- Byte-range locks. They belong to this object, and keep off other processes as well as other objects
-  // of this one. None of these functions waits. A range that overlaps one that this object holds counts as
-  // locked. `Unlock` takes only ranges that were locked as a whole. When two files that are open for reading
-  // only lock one range at the same moment, both may be refused: wait for a random time before you try again.
+  // ---- Byte-range locks. A lock belongs to this object. It keeps out other processes, and also other
+  // objects of this process. None of these functions waits. A range counts as locked if it overlaps a range
+  // that this object has already locked. `Unlock` accepts only ranges that were locked exactly like this. If
+  // two processes have opened the file for reading only and lock the same range at the same moment, both may
+  // fail. In this case, wait for a random time before you try again.
   bool Lock(uint64_t offset, uint64_t length);
   bool LockShared(uint64_t offset, uint64_t length);
   bool Unlock(uint64_t offset, uint64_t length);
-  bool IsLock(uint64_t offset, uint64_t length);  // anybody has locked some of it, this object included
-  bool HoldsLock(uint64_t offset, uint64_t length) const;  // a lock of this object covers the whole range
+  // Returns whether anybody, including this object, has locked any part of the range.
+  bool IsLock(uint64_t offset, uint64_t length);
+  // Returns whether a single lock of this object covers the whole range.
+  bool HoldsLock(uint64_t offset, uint64_t length) const;
 
  private:
   struct Range {
@@ -130,21 +136,23 @@ class CFile {
   std::vector<Range> lockedRanges_;
 };
 
-// Deletes a file. Returns kSharingViolation, and deletes nothing, when somebody has it open.
+// Deletes a file. Returns kSharingViolation and deletes nothing if somebody has it open.
 int DeleteFile(const std::string& path);
-// Counts the errors of this process that a broken connection to a network folder, or a broken disk, causes. A
-// caller that compares two counts knows whether opening the file again may help.
+// Returns how many errors of this process were caused by a broken connection to a network folder or by a
+// defective disk. If the number has increased during an operation that failed, opening the file again may
+// help.
 uint32_t CountBrokenConnections();
-// Flushes the directory of this file, so that a name that was created, changed or deleted there survives a
-// power loss.
+// Flushes the folder that contains this file. Afterwards, names that were created, changed or deleted in the
+// folder survive a power failure.
 int FlushDirectoryOf(const std::string& path);
 
-// Hears of every change of a file in this process before it happens. With it tests record the changes, let
-// some of them fail, and replay a part of them, as a power loss would leave it.
+// Is notified before this process changes any file. Tests use it to record the changes, to make some of them
+// fail, and to simulate a power failure by repeating only a part of them.
 class FileJournal {
  public:
   virtual ~FileJournal() = default;
-  // Each returns 0, or an error: then nothing is changed, and the caller gets that error.
+  // Each function returns 0 or an error. After an error, the file isn't changed, and the caller gets this
+  // error.
   virtual int OnCreate(const std::string& /*path*/) { return 0; }
   virtual int OnWrite(const std::string& /*path*/, uint64_t /*offset*/, const void* /*bytes*/,
                       size_t /*count*/) {
@@ -155,6 +163,6 @@ class FileJournal {
   virtual int OnFlushDirectory(const std::string& /*path*/) { return 0; }
   virtual int OnDelete(const std::string& /*path*/) { return 0; }
 };
-void SetFileJournal(FileJournal* journal);  // null: none
+void SetFileJournal(FileJournal* journal);  // null removes the journal
 
 }  // namespace platform

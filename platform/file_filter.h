@@ -4,10 +4,10 @@
 
 namespace platform {
 
-// One entry of a file dialog's list of types.
+// An entry in the list of file types of a file dialog.
 struct FileFilter {
   std::string name;
-  std::string patterns;  // "*.tav;*.sdw": any case matches, and "*.*" is all files
+  std::string patterns;  // such as "*.tav;*.sdw"; not case-sensitive, and "*.*" matches all files
   bool operator==(const FileFilter&) const = default;
 };
 

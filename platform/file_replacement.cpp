@@ -16,7 +16,7 @@
 namespace platform {
 namespace {
 
-constexpr std::string_view kNameStart = "~new", kNameEnd = ".tmp";  // with a random number between them
+constexpr std::string_view kNameStart = "~new", kNameEnd = ".tmp";  // a random number goes between them
 
 bool IsNameOfNew(std::string_view name) {
   const size_t end = name.find_first_not_of("0123456789", std::min(kNameStart.size(), name.size()));
@@ -24,10 +24,10 @@ bool IsNameOfNew(std::string_view name) {
          name.substr(end) == kNameEnd;
 }
 
-// Never another file's.
+// Renames a file, but never replaces an existing one.
 bool TakeFreeName(const std::string& from, const std::string& to) {
   if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
-  const bool hasLinks = errno == EEXIST;  // not all file systems have
+  const bool hasLinks = errno == EEXIST;  // otherwise, the file system may not support hard links
   return !hasLinks && access(to.c_str(), F_OK) != 0 && rename(from.c_str(), to.c_str()) == 0;
 }
 
@@ -95,8 +95,8 @@ std::string FileReplacement::KeepNextToTarget(const std::string& suffix) {
   return kept;
 }
 
-// Somebody else who may write in the folder can replace either file with a link at any time. Links that the
-// caller gave were already resolved by `Begin`.
+// Anybody else with write access to the folder could replace either file with a link at any time, so links
+// are rejected here. Links in the path that the caller specified have already been resolved by `Begin`.
 int FileReplacement::ReplaceTarget(CFile& old) {
   if (!file_.IsOpen())
     if (const int error = file_.TryOpen(kOpenWrite | kOpenNoLink, path_)) return error;

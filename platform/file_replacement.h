@@ -1,5 +1,5 @@
-// A file that is written beside its target and takes the target's name when it is complete, so that a failure
-// or a kill leaves the old file as it was.
+// Replaces a file safely. The new content is written to a temporary file in the same folder, which is renamed
+// when it is complete. An error or a crash therefore leaves the old file unchanged.
 #pragma once
 
 #include <string>
@@ -8,10 +8,10 @@
 
 namespace platform {
 
-// 0 when nobody has the file open, so that it could be replaced now, or a FileError.
+// Returns 0 if nobody has the file open, so that it could be replaced now. Otherwise, returns a FileError.
 int CheckNotOpen(const std::string& path);
 
-// All results are 0 or a FileError.
+// Functions that return an int return 0 or a FileError.
 class FileReplacement {
  public:
   FileReplacement() = default;
@@ -19,27 +19,27 @@ class FileReplacement {
   FileReplacement(const FileReplacement&) = delete;
   FileReplacement& operator=(const FileReplacement&) = delete;
 
-  // Makes the new file, empty and open for writing. A link is followed to the file that it names; what is no
-  // regular file, or may not be written, is refused.
+  // Creates the new file, which is empty and open for writing. If `targetPath` is a link, the file that it
+  // leads to will be replaced. Fails if the target is not a regular file or can't be written.
   int Begin(const std::string& targetPath);
   CFile& GetFile() { return file_; }
-  // For a writer that wants a name: close the file first. Up to its first dot the name is that of no other
-  // file.
+  // Returns the path of the new file, for code that needs a path to write to. Close the file before you pass
+  // on the path. No other file has the same name up to the first dot.
   const std::string& GetPath() const { return path_; }
 
-  // Puts the file on the disk and in the target's place, with the old one's permissions. Not while somebody
-  // has the old one open through CFile (kSharingViolation).
+  // Writes the new file to the disk and replaces the target with it. The new file gets the permissions of the
+  // old one. Returns kSharingViolation if somebody has the old file open through CFile.
   int Commit();
-  // The same for a caller who keeps others from writing the old file: `held` is open for writing, does so
-  // until the place is taken, and is closed.
+  // Does the same while preventing others from writing to the old file. `targetFile` is the old file, which
+  // the caller has opened for writing. It is closed after the replacement.
   int Commit(CFile& targetFile);
-  // After a failed Commit the new file goes with this object, unless it is kept beside its target: as
-  // "book (ending).tav", or with a number behind the ending. Gives its path.
+  // Keeps the new file after `Commit` has failed. Otherwise, the destructor would delete it. The file is
+  // renamed to "book (suffix).tav", or "book (suffix 2).tav" if that name is taken. Returns its path.
   std::string KeepNextToTarget(const std::string& suffix);
   void Discard();
 
-  // Deletes the new files that killed programs have left in the target's folder: those that nobody has
-  // written to for a day. A younger one may belong to a program on another machine.
+  // Deletes temporary files that crashed programs have left in the target's folder, if nobody has written to
+  // them for a day. Newer ones may belong to a program on another computer.
   static void RemoveAbandoned(const std::string& target);
 
  private:

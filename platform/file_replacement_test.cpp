@@ -182,7 +182,7 @@ TEST_F(FilesTest, ATemporaryFolderIsPrivateAndGoesWithItsOwner) {
 
 TEST_F(FilesTest, WhatAKilledProgramHasLeftIsRemovedAndNothingElse) {
   setenv("TEMP", folder_.c_str(), 1);
-  fs::create_directory("brixa_temporary_backup");  // somebody's own
+  fs::create_directory("brixa_temporary_backup");  // a folder that the user created
   fs::permissions("brixa_temporary_backup", fs::perms(0755));
   TempFolder living;
   ASSERT_EQ(living.Create(), 0);

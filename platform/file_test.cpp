@@ -26,7 +26,8 @@ class FileTest : public TestFolder {
 
 constexpr uint32_t kShareWrite = kOpenShared | kOpenWrite;
 
-// Each user of a file holds one byte, its slot. Whoever looks must tell the living from the dead.
+// Each process that uses a file locks one byte, its slot. The locks must show which of these processes are
+// still running.
 TEST_F(FileTest, LocksTellLiveUsersFromDeadOnes) {
   Make();
   constexpr uint64_t kMine = 3842, kLive = 3843, kDead = 3844, kReaders = 3845, kFree = 3846;
@@ -45,7 +46,7 @@ TEST_F(FileTest, LocksTellLiveUsersFromDeadOnes) {
   ASSERT_EQ(mine.TryOpen(kShareWrite, path_), 0);
   ASSERT_TRUE(mine.Lock(kMine, 1));
   {
-    CFile passing;  // closing another handle must not end the locks of this one
+    CFile passing;  // closing this handle must not release the locks of `mine`
     ASSERT_EQ(passing.TryOpen(kShareWrite, path_), 0);
     EXPECT_TRUE(passing.IsLock(kMine, 1));
   }
@@ -138,7 +139,7 @@ TEST_F(FileTest, OfManyAtOnceOnlyOneWritesAlone) {
       for (int i = 0; i < 200; ++i) {
         CFile file;
         if (i % 10 == 9) {
-          // A name that comes and goes must never leave two with the file to themselves.
+          // Even if the file is deleted and created again, two threads must never have exclusive access.
           DeleteFile(path_);
         }
         if (file.TryOpen(kOpenReplace, path_) != 0) continue;
@@ -214,7 +215,8 @@ TEST_F(FileTest, TemporaryFilesNeverTouchWhatExists) {
     fs::create_symlink(folder_ + "/precious", folder_ + "/n" + digit + ".spi");
   }
   CFile file, fixed;
-  ASSERT_EQ(file.CreateTemp(0, folder_ + "/n?.spi"), 0);  // all names of one digit are taken: more digits
+  // All names with one digit exist, so the new name gets more digits.
+  ASSERT_EQ(file.CreateTemp(0, folder_ + "/n?.spi"), 0);
   const std::string made = file.GetPath();
   EXPECT_THAT(fs::path(made).filename().string(), testing::MatchesRegex("n[0-9][0-9]+\\.spi"));
   EXPECT_TRUE(file.WriteAt(0, "secret", 6));
@@ -234,13 +236,13 @@ TEST_F(FileTest, TemporaryFilesNeverTouchWhatExists) {
   EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), before - 1);
   EXPECT_TRUE(file.WriteAt(0, "x", 1));
   EXPECT_EQ(file.CreateTemp(0, folder_ + "/none/???.swp"), kFileNotFound);
-  setenv("TEMP", "/tmp", 1);  // often memory
+  setenv("TEMP", "/tmp", 1);  // often in memory, so that /var/tmp must be used instead
   ASSERT_EQ(file.CreateTemp(0, "???????.swp"), 0);
   unsetenv("TEMP");
   EXPECT_EQ(fs::path(file.GetPath()).parent_path(), "/var/tmp");
 }
 
-// On a disk: memory takes nothing when there is too little.
+// This file must be on a disk: file systems in memory reserve nothing if there is too little space.
 TEST_F(FileTest, WhatADiskHasNoRoomForLeavesRoomForOthers) {
   const std::string path = testing::TempDir() + "room." + std::to_string(getpid());
   CFile file;
@@ -299,14 +301,16 @@ TEST_F(FileTest, JournalHearsAndRefusesEveryChange) {
 
 TEST_F(FileTest, AFileThatWasLentIsWaitedFor) {
   Make();
-  // Who has borrowed it is asked to give it back, and ends.
+  // When the file is opened, the system signals the process that holds the lease. The signal ends that
+  // process.
   TestProcess borrower({[this] { return fcntl(open(path_.c_str(), O_RDWR), F_SETLEASE, F_WRLCK); }});
   ASSERT_EQ(borrower.RunStep(0), 0);
   CFile file;
   EXPECT_EQ(file.TryOpen(kShareWrite, path_), 0);
 }
 
-// Some network folders delete no open file, and others may take its name as soon as it is closed.
+// In some network folders, open files can't be deleted. As soon as a file is closed, another program may
+// create a file with the same name, which must not be deleted.
 TEST_F(FileTest, WhereNoOpenFileIsDeletedItGoesAndNoOther) {
   TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";

@@ -34,7 +34,9 @@ namespace fs = std::filesystem;
 
 constexpr char kNameStart[] = "~brixa-draft-", kOldEnding[] = "~old", kMark[] = "user.brixa.made";
 
-// What the mark of a file says as long as nobody has changed, renamed or copied it.
+// Committed files are marked, so that `IsCommittedFile` recognizes them. The mark contains the file's name,
+// size and modification time. Returns the mark that fits the file now: if somebody has changed, renamed or
+// copied the file, it differs from the stored mark.
 std::string Describe(const std::string& path, const std::string& name) {
   struct stat file;
   if (stat(path.c_str(), &file) != 0) return {};
@@ -44,14 +46,16 @@ std::string Describe(const std::string& path, const std::string& name) {
   return text;
 }
 
-// Marks a file that a draft has made. `ListOfMarks` does that where files can have no marks.
+// Marks a file with an extended attribute. If the file system doesn't support this, `ListOfMarks` stores the
+// mark.
 void Mark(const std::string& path, const std::string& name) {
   const std::string text = Describe(path, name);
   lsetxattr(path.c_str(), kMark, text.data(), text.size(), 0);
 }
 
-// The marks of files on file systems that keep none, such as FAT and some networks. They lie beside the
-// user's settings, the latest last, and the oldest go in time.
+// Stores the marks of files on file systems without extended attributes, such as FAT and some network file
+// systems. The list is a file in the user's settings folder. New marks are added at the end. If the list gets
+// too long, the oldest marks are removed.
 class ListOfMarks {
  public:
   static bool IsNeededFor(const std::string& path) {
@@ -98,7 +102,8 @@ ListOfMarks& MarksElsewhere() {
   return *list;
 }
 
-// Whether an entry of the folder can only be changed, and not replaced by another one.
+// Returns whether the user can only change the content of a file in this folder, but can't replace the file.
+// `file` is null if it doesn't exist yet.
 bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
   struct stat status;
   if (access(folder.c_str(), W_OK) != 0) return true;
@@ -107,7 +112,8 @@ bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
          status.st_mode & S_ISVTX && status.st_uid != user;
 }
 
-// Thousands of pictures reach the disk together, and each need not wait for the one before.
+// Starts writing a file to the disk without waiting for the end. This way, thousands of pictures are written
+// together, instead of one after the other.
 void BeginFlush(const std::string& path) {
   const int descriptor = open(path.c_str(), O_RDWR | O_CLOEXEC);
   if (descriptor < 0) return;
@@ -124,14 +130,15 @@ int Flush(const std::string& path, const std::string& model) {
   return error;
 }
 
-// Some file systems give all files the same rights, which nobody may change. These only have to be as wanted.
+// On some file systems, all files have the same permissions, which nobody can change. In this case, returns
+// true if they are the requested ones.
 bool TakeRights(int file, mode_t rights) {
   struct stat own;
   return fchmod(file, rights) == 0 || (fstat(file, &own) == 0 && (own.st_mode & 0777) == rights);
 }
 
-// Copies into a file that is there, and keeps its permissions, which only its owner may change; or into a new
-// one, which gets those of `from`.
+// Copies the content of a file. An existing target keeps its permissions, because only its owner may change
+// them. If `isNew` is true, creates the target with the permissions of `from`.
 int CopyContent(const std::string& from, const std::string& to, bool isNew = false) {
   constexpr size_t kMost = 1 << 30;
   constexpr int kFlags = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
@@ -153,14 +160,15 @@ int TakeName(const std::string& from, const std::string& to) {
   const auto take = [&] { return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno); };
   if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to))
     return error == kFileNotFound ? take() : error;
-  // `Delete` calls this when nobody can open the old file. It deletes nothing itself, since it would go by
-  // the whole name, which may lead elsewhere.
+  // `Delete` calls this function when nobody can open the old file. The function returns false to prevent
+  // `Delete` from deleting anything: `Delete` uses the full path, which might now lead to another file.
   std::optional<int> taken;
   const int refused = old.Delete([&] { return taken = take(), false; });
   return taken.value_or(refused);
 }
 
-// Where the folder keeps its files, and only their content can change. `kept` is a copy of the old one.
+// Replaces only the content of a file, for folders in which the file itself can't be replaced. If this fails,
+// restores the old content from the copy `kept`.
 int ChangeContent(const std::string& from, const std::string& to, const std::string& kept) {
   CFile old;
   if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to)) return error;
@@ -176,7 +184,8 @@ void PutBack(const std::string& old, const std::string& to) {
   if (rename(old.c_str(), to.c_str()) != 0) CopyContent(old, to);
 }
 
-// For undoing a step: does `work` only if the folder can still be reached without links.
+// Returns a function that undoes a step. It calls `work` only if the folder can still be reached without
+// links.
 template <typename Work>
 std::function<void()> InFolderOf(const std::string& path, Work work) {
   return [path, work] {
@@ -185,7 +194,8 @@ std::function<void()> InFolderOf(const std::string& path, Work work) {
   };
 }
 
-// Makes the folders that are missing.
+// Opens a folder, and creates it and its parent folders if they are missing. Adds functions to `undo` that
+// remove the created folders.
 int HoldOrMake(const std::string& path, FolderHandle* folder, std::vector<std::function<void()>>* undo) {
   int error = folder->Open(path);
   if (error != kFileNotFound || path == "/") return error;
@@ -196,8 +206,9 @@ int HoldOrMake(const std::string& path, FolderHandle* folder, std::vector<std::f
   return error;
 }
 
-// A killed program has left it, and nobody has written there for a day; a younger one may belong to a program
-// on another machine. What holds old files was taking their places, and they may have no other name.
+// Returns whether a crashed program has left this temporary file or folder. It must not have changed for a
+// day, because newer ones may belong to a program on another computer. A folder that contains old files is
+// never removed: the program crashed while it was replacing them, and there may be no other copy.
 bool IsAbandoned(const fs::path& draft) {
   std::error_code error;
   const fs::file_status status = fs::symlink_status(draft, error);
@@ -235,8 +246,9 @@ std::string FindLink(const std::string& path, const std::string& known) {
 
 int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
   std::string full;
-  std::error_code ignored;                                   // shows when the file is written
-  if (!GetFullPath(path, &full)) full = ToNativePath(path);  // its folder may be only in the draft yet
+  std::error_code ignored;  // errors are reported when the file is written
+  // If the file's folder doesn't exist yet, it may have been created among the temporary files.
+  if (!GetFullPath(path, &full)) full = ToNativePath(path);
   if (chosenPath_.empty()) {
     chosenPath_ = fs::absolute(ToNativePath(path), ignored);
     firstPath_ = full;
@@ -318,7 +330,8 @@ std::string FileTransaction::ReplaceTempPaths(std::string message) const {
   return message;
 }
 
-// Until all are there, the old files stay reachable beside the new ones.
+// Moves all files to their final paths. The old files are kept until this has succeeded, so that they can be
+// restored.
 int FileTransaction::MoveFiles(const std::vector<Move>& moves) {
   Undo undo;
   int error = 0;
@@ -332,7 +345,8 @@ int FileTransaction::MoveFiles(const std::vector<Move>& moves) {
   return error;
 }
 
-// Others may write in the folder too, and exchange what is in it for a link at any moment.
+// Moves one file through an open folder handle instead of by its path: other users with write access could
+// replace any part of the path with a link at any moment.
 int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
   FolderHandle folder;
   if (const int error = HoldOrMake(GetDir(move.to), &folder, undo)) return error;
@@ -341,12 +355,13 @@ int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
   const bool isNew = lstat(to.c_str(), &status) != 0;
   if (!isNew && !S_ISREG(status.st_mode)) return kIsLink;
   const bool staysInPlace = !isNew && KeepsItsFiles(folder.GetPath(), &status);
-  // Keeps the old file under another name, or else a copy: a second name is of no use when the file itself
-  // changes, and some file systems give it only one.
+  // Keeps the old file under a second name. If its content is going to change, or if the file system doesn't
+  // support hard links, keeps a copy instead.
   bool isKept = !isNew && !staysInPlace && link(to.c_str(), old.c_str()) == 0;
   if (!isNew && !isKept) {
     const int error = CopyContent(to, old, true);
-    if (error && (staysInPlace || !isLast)) return error;  // a later failure could not bring it back
+    // Without a copy, the old file could not be restored after a failure in this step or in a later one.
+    if (error && (staysInPlace || !isLast)) return error;
     isKept = !error;
   }
   if (const int error = staysInPlace ? ChangeContent(move.from, to, old) : TakeName(move.from, to))
@@ -379,7 +394,8 @@ void FileTransaction::Discard() {
   std::error_code ignored;
   for (const Folder& folder : folders_) {
     fs::remove_all(folder.draft, ignored);
-    rmdir(folder.draft.c_str());  // WebDAV folders of KDE say at first that it is not there
+    // In WebDAV folders of KDE, the first attempt to delete the folder reports that it doesn't exist.
+    rmdir(folder.draft.c_str());
   }
   folders_.clear();
   chosenPath_.clear();

@@ -1,9 +1,10 @@
-// Replaces several files as one. An export writes its files into temporary folders beside their final places,
-// and `Commit` then moves all of them there: a failure or a kill before that leaves the old files as they
-// were.
+// Replaces several files in a single step. An export writes its files to temporary folders next to the final
+// ones, and `Commit` then moves all files to their final paths. If an error or a crash occurs before that,
+// the old files remain unchanged.
 //
-// The path of the first file was chosen by the user, and may be a link or lead through one. The names of the
-// others may come from a document of anybody, and are refused when they lead through links.
+// The user has chosen the path of the first file, so it may contain links. The names of the other files may
+// come from a document that anybody could have written. Their paths are therefore rejected if they contain
+// links.
 #pragma once
 
 #include <functional>
@@ -14,11 +15,11 @@
 
 namespace platform {
 
-// Returns the first link in `path`, without the folders that it has in common with `known`. Empty when there
-// is none.
+// Returns the first link in `path`, or an empty string if there is none. Does not check the folders at the
+// beginning of the path that are also part of `known`.
 std::string FindLink(const std::string& path, const std::string& known = {});
 
-// All results are 0 or a FileError.
+// Functions that return an int return 0 or a FileError.
 class FileTransaction {
  public:
   FileTransaction() = default;
@@ -26,33 +27,35 @@ class FileTransaction {
   FileTransaction(const FileTransaction&) = delete;
   FileTransaction& operator=(const FileTransaction&) = delete;
 
-  // Sets `place` to the temporary path where the caller writes the file for `path`; to `path` itself when the
-  // first file is a device. Returns an error when the old file there may not be written or is open elsewhere,
-  // and kIsLink for a link.
+  // Sets `tempPath` to the temporary path to which the caller must write the new content of `path`. If the
+  // first file is a device, this is `path` itself. Returns an error if an existing file can't be written or
+  // is open elsewhere, and kIsLink if the path contains a link.
   int AddFile(const std::string& path, std::string* tempPath);
 
-  // Flushes the files and moves them to their places, the first one last. They get the permissions of the old
-  // files. After a failure the old files are in their places again, and the new ones are deleted.
+  // Writes the files to the disk and moves them to their final paths, the first file last. They get the
+  // permissions of the old files. After a failure, the old files are restored, and the new ones are deleted.
   int Commit();
-  // The paths to which `Commit` will move files.
+  // Returns the paths to which `Commit` will move the files.
   std::vector<std::string> ListTargetPaths() const;
-  // Returns a message that names each file where `Commit` will move it, and not where it is written now.
+  // Replaces the temporary paths in a message by the final paths of the files.
   std::string ReplaceTempPaths(std::string message) const;
-  // Whether `Commit` has moved this file here, and nobody has changed, renamed or replaced it since.
+  // Returns whether `Commit` has written this file, and nobody has changed, renamed or replaced it since.
   static bool IsCommittedFile(const std::string& path);
-  // Returns a new path in the folder of `path`, with the same extension, for a temporary file. If the program
-  // is killed, a later draft deletes that file.
+  // Returns the path for a new temporary file in the folder of `path`, with the same extension. If the
+  // program crashes, a later transaction deletes the file.
   static std::string MakeTempPathFor(const std::string& path);
-  // Instead of `Commit`: leaves the files in a folder of this name beside their places, with a number if the
-  // name is taken. Returns its path; empty when there are no files.
+  // Call this instead of `Commit` to keep the files in a separate folder next to their final paths. If `name`
+  // is taken, a number is added to it. Returns the path of the folder, or an empty string if there are no
+  // files.
   std::string KeepInFolder(const std::string& name);
   void Discard();
 
  private:
   struct Folder {
     std::string path, draft;
-    FolderHandle
-        files;  // the temporary one, which nobody can replace by a link while files are written there
+    // An open handle of the temporary folder, so that nobody can replace it with a link while files are
+    // written.
+    FolderHandle files;
   };
   using Undo = std::vector<std::function<void()>>;
   struct Move {
@@ -63,7 +66,7 @@ class FileTransaction {
   static int MoveFile(const Move& move, bool isLast, Undo* undo);
 
   std::vector<Folder> folders_;
-  std::string chosenPath_, firstPath_;  // the path of the first file, as it was given, and without links
+  std::string chosenPath_, firstPath_;  // path of the first file, as specified and with links resolved
 };
 
 }  // namespace platform

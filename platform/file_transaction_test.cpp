@@ -126,7 +126,7 @@ TEST_F(DraftTest, AFileIsOursUntilSomebodyTouchesIt) {
   };
   make();
   make();
-  Put("book", "old");  // as long as before
+  Put("book", "old");  // same length as before
   EXPECT_FALSE(FileTransaction::IsCommittedFile("book"));
   make();
   ASSERT_EQ(std::system("cp -a book copy"), 0);
@@ -176,7 +176,7 @@ TEST_F(DraftTest, NewFilesAreMadeWhereNoneCanBeChanged) {
   TestNetworkFolder disk("server", "disk");
   if (!disk.IsPossible()) GTEST_SKIP() << "this user cannot mount";
   disk.DenyOpeningForWrite();
-  for (const int error : {0, int{kAccessDenied}}) {  // the second time it is there
+  for (const int error : {0, int{kAccessDenied}}) {  // the second time, the file already exists
     FileTransaction draft;
     std::string place;
     EXPECT_EQ(draft.AddFile("disk/book", &place), error);
@@ -217,7 +217,8 @@ TEST_F(DraftTest, OnlyTheFirstFileMayBeALinkOrLieBehindOne) {
   EXPECT_EQ(Everything(), before);
 }
 
-// Who may write in the folder, too, sees when the first file is there, or the folder in which they are made.
+// Other users with write access can see when the first file or the temporary folder appears. They could then
+// replace a folder with a link, to redirect the remaining files.
 TEST_F(DraftTest, NobodyTurnsTheFilesElsewhereMeanwhile) {
   constexpr int kFiles = 400;
   fs::create_directories("real/pictures");
@@ -258,7 +259,7 @@ TEST_F(DraftTest, WhereFilesCannotBeReplacedTheyGetTheNewContent) {
     fs::permissions(file, fs::perms(0666));
   }
   fs::permissions("locked", fs::perms(0555));
-  fs::create_directory("temp");  // on the same disk
+  fs::create_directory("temp");  // on the same disk, where hard links are possible
   fs::permissions("temp", fs::perms(0777));
   const pid_t somebody = fork();
   if (somebody == 0) {
@@ -274,7 +275,7 @@ TEST_F(DraftTest, WhereFilesCannotBeReplacedTheyGetTheNewContent) {
       Put(place, "new");
     }
     if (!Everything().starts_with("locked locked/book=old locked/notes=old temp ")) _exit(4);
-    // The last one fails half-way, and both have their old content again.
+    // Writing the last file fails halfway. Afterwards, both files must have their old content.
     Put(fs::path(place).replace_filename("book"), std::string(100, 'x'));
     signal(SIGXFSZ, SIG_IGN);
     const rlimit small{50, RLIM_INFINITY}, usual{RLIM_INFINITY, RLIM_INFINITY};
@@ -291,7 +292,7 @@ TEST_F(DraftTest, WhereFilesCannotBeReplacedTheyGetTheNewContent) {
   waitpid(somebody, &status, 0);
   EXPECT_EQ(status, 0);
   EXPECT_EQ(Everything(), "locked locked/book=new locked/notes=new temp ");
-  fs::permissions("locked", fs::perms(0755));  // so that anybody can remove it
+  fs::permissions("locked", fs::perms(0755));  // so that the test folder can be deleted
 }
 
 }  // namespace

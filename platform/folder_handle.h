@@ -1,5 +1,6 @@
-// A folder that stays the same one, whatever others rename or put in its place meanwhile. Where several
-// people may write, a link could otherwise turn a path elsewhere between a look and a change.
+// Keeps a folder open, so that all operations affect this folder, even if somebody renames or replaces it.
+// With a path, other people who can write there could insert a link between a check and the following change,
+// and redirect the change to another folder.
 #pragma once
 
 #include <string>
@@ -7,7 +8,7 @@
 
 namespace platform {
 
-constexpr int kIsLink = 1040;  // a FileError: a link where there may be none
+constexpr int kIsLink = 1040;  // a FileError: the path contains a link where none is allowed
 
 class FolderHandle {
  public:
@@ -19,12 +20,14 @@ class FolderHandle {
   }
   ~FolderHandle();
 
-  // `path` is a full name. 0 or a FileError: kIsLink for a link anywhere on the way. With `wasMade`, a
-  // missing folder is made, but none above it, and `*wasMade` tells whether it was.
+  // Opens the folder with this absolute path. Returns 0 or a FileError, which is kIsLink if any part of the
+  // path is a link. If `wasCreated` is not null, creates the folder if it is missing, but not its parent
+  // folders, and sets `*wasCreated` to true if it did so.
   int Open(const std::string& path, bool* wasCreated = nullptr);
   bool IsOpen() const { return descriptor_ >= 0; }
 
-  // The way to it, also for programs that this one starts. Only as long as this object lives.
+  // Returns a path to this folder that programs started by this process can use, too. It is only valid while
+  // this object exists.
   std::string GetPath() const;
   std::string GetPathOf(const std::string& name) const { return GetPath() + '/' + name; }
 

@@ -20,12 +20,12 @@ std::string InCodePage(std::string_view name) {
   return IsUtf8(name) ? FromUtf8(name) : std::string(name);
 }
 
-// `folder` is empty or ends with a separator.
+// Finds the name in `folder` that matches one part of a path. `folder` is empty or ends with a separator.
 std::string FindStep(const std::string& folder, const std::string& step) {
   for (const std::string& name : {step, ToUtf8(step)})
     if (Exists(folder + name)) return name;
   const std::string wanted = InCodePage(step);
-  if (wanted.find('?') != std::string::npos) return "";  // stands for letters that cannot be compared
+  if (wanted.find('?') != std::string::npos) return "";  // a character that can't be compared
   std::string found;
   std::error_code error;
   for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end;
@@ -36,7 +36,8 @@ std::string FindStep(const std::string& folder, const std::string& step) {
   return found;
 }
 
-// Empty for a file on another machine.
+// Returns the path in a URL that begins with "file://", or an empty string if the file is on another
+// computer. `address` is the rest of the URL.
 std::string PathOfUrl(std::string_view address) {
   constexpr std::string_view kHere = "localhost";
   if (address.starts_with(kHere)) address.remove_prefix(kHere.size());
@@ -77,17 +78,19 @@ bool IsHiddenFrom(const std::string& document, const std::string& file) {
   std::error_code error, missing;
   const fs::path native = fs::absolute(ToNativePath(document), error), place = fs::canonical(file, missing);
   if (missing || place == fs::canonical(native, error)) return false;
-  const fs::path home = fs::canonical(native.parent_path(), error);  // of a link to a file, the link's folder
+  // If the document is a link, this is the folder of the link, not that of the file.
+  const fs::path home = fs::canonical(native.parent_path(), error);
   const auto [own, rest] = std::mismatch(place.begin(), place.end(), home.begin(), home.end());
-  if (own == place.end()) return false;  // the document's folder, or one above it
+  if (own == place.end()) return false;  // the document's folder or one of its parent folders
   const auto name = std::prev(place.end());
   const auto isHidden = [](const fs::path& step) { return step.native().starts_with('.'); };
-  // git-annex keeps a folder's files in ".git/annex/objects", with links in their places, so these are not
-  // hidden. Beside them may lie passwords.
+  // git-annex moves the files of a folder to ".git/annex/objects" and puts links in their place, so these
+  // files are not hidden. Other files in ".git" may contain passwords.
   const fs::path annex[] = {".git", "annex", "objects"};
   const auto kept = std::search(own, name, std::begin(annex), std::end(annex));
   if (kept != name) return std::any_of(own, kept, isHidden);
-  // Files that are attached to a book keep their names, in folders below its own.
+  // Files that are attached to a document are stored in subfolders of the document's folder. They keep their
+  // original names, which may begin with a dot.
   const bool isAttached = rest == home.end() && own != name;
   return std::any_of(own, name, isHidden) || (isHidden(*name) && !isAttached);
 }

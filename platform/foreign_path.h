@@ -1,4 +1,4 @@
-// Paths that were written on another system.
+// Finds files whose paths were written on another operating system.
 #pragma once
 
 #include <string>
@@ -6,15 +6,16 @@
 
 namespace platform {
 
-// The existing file or folder that a path means, which may have backslashes, another case and Windows-1252
-// letters. It is tried as its bytes stand, then as UTF-8, then step by step without case. A relative one
-// starts at `folder` (empty: the working folder). The address of a file on this machine ("file:///...") is
-// taken too. Drives and servers do not exist here. Empty when nothing is found.
+// Returns the existing file or folder that `path` refers to, or an empty string if there is none. The path
+// may contain backslashes, Windows-1252 characters and names in a different case. Each part of the path is
+// first compared byte by byte, then converted to UTF-8, and finally compared without regard to case. A
+// relative path starts at `folder` (empty: the working folder). `path` can also be the URL of a file on this
+// computer ("file:///..."). Windows drives and servers are not supported.
 std::string FindForeignPath(const std::string& folder, std::string_view path);
 
-// Whether an existing file is hidden, or lies in a hidden folder, that does not hold the document too. Links
-// are followed. Keys and passwords lie there, and a document that names them would carry them off. What
-// git-annex keeps is not hidden.
+// Returns whether an existing file is hidden or in a hidden folder, unless the document is in the same hidden
+// folder. Links are followed. Hidden files may contain keys and passwords, which would be copied if a
+// document could refer to them. Files managed by git-annex do not count as hidden.
 bool IsHiddenFrom(const std::string& document, const std::string& file);
 
 }  // namespace platform

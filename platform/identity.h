@@ -1,11 +1,11 @@
-// Who runs this process, and where.
+// The user and the computer that run this process.
 #pragma once
 
 #include <string>
 
 namespace platform {
 
-// In the code page of stored text; empty when the system doesn't say.
+// Both functions return Windows-1252 text, or an empty string if the system doesn't provide the name.
 std::string GetUserName();
 std::string GetComputerName();
 

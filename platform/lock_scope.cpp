@@ -15,7 +15,7 @@
 namespace platform {
 namespace {
 
-constexpr unsigned kCifs = 0xFF534D42, kSmb2 = 0xFE534D42, kVirtualBox = 0x786F4256;  // not in magic.h
+constexpr unsigned kCifs = 0xFF534D42, kSmb2 = 0xFE534D42, kVirtualBox = 0x786F4256;  // not in linux/magic.h
 
 std::atomic<uint8_t> machine = 0;
 
@@ -30,7 +30,7 @@ std::string DeviceOf(const struct stat& status) {
   return std::to_string(major(status.st_dev)) + ':' + std::to_string(minor(status.st_dev));
 }
 
-// What the system says of the mounted volume: its type and options.
+// Returns the type and the options with which this volume is mounted.
 std::string DescribeMount(const std::string& device) {
   std::ifstream mounts("/proc/self/mountinfo");
   const std::string field = " " + device + " ";
@@ -40,7 +40,8 @@ std::string DescribeMount(const std::string& device) {
   return {};
 }
 
-// FUSE has sshfs, the folders of file managers and much else, but also local disks and cluster file systems.
+// These FUSE file systems show the locks of all users. They are local disks and cluster file systems. All
+// other FUSE file systems, such as sshfs and the network folders of file managers, hide locks.
 constexpr std::string_view kFuseWithLocks[] = {" - fuseblk ", " - fuse.glusterfs ", " - fuse.ceph-fuse "};
 
 bool HidesLocks(unsigned type, const std::string& device) {
@@ -67,8 +68,9 @@ bool HidesLocks(unsigned type, const std::string& device) {
   }
 }
 
-// KDE mounts the folders of all servers below one, sorted by protocol. Through these two it writes in the
-// midst of a file, through all others it sends a new copy.
+// Returns whether KDE writes changes directly into the file on the server. It does so with the two protocols
+// below. With all others, it sends a new copy of the whole file. KDE mounts the folders of all servers in a
+// single folder, with a subfolder for each protocol.
 bool WritesInPlace(const std::string& path) {
   std::string full;
   GetFullPath(path, &full);

@@ -1,4 +1,5 @@
-// How far the locks on a file are seen. Some network folders keep them to the machine that takes them.
+// Determines who sees the locks on a file. On some network folders, only the computer that has set a lock
+// sees it.
 #pragma once
 
 #include <cstdint>
@@ -7,22 +8,26 @@
 namespace platform {
 
 struct LockScope {
-  // All who can open the file see each other's locks, unless they reach its folder through a network that
-  // hides them.
+  // Everybody who can open the file sees all locks, except for users who access its folder through a network
+  // that hides locks.
   bool coversAllUsers = true;
-  std::string name;  // the same for all programs that see each other's locks, and for no others
+  std::string name;  // same for all programs that see each other's locks, different for others
 };
-LockScope GetLockScope(const std::string& path);  // the file may still be missing
+LockScope GetLockScope(const std::string& path);  // the file may not exist yet
 
-// The file's folder keeps whole copies, and sends those that were changed some time later: of two who write
-// one file the last one has it.
+// Returns whether the folder keeps complete copies of the files and sends changed files to the server later.
+// If two people change the same file, only the version that is sent last remains.
 bool IsInSyncFolder(const std::string& path);
-// The folder keeps no copy of a file that was never open to write, and asks the server for each piece.
+// Returns whether the folder only caches files that were opened for writing. Other files are read from the
+// server piece by piece.
 bool CachesOnlyWrittenFiles(const std::string& path);
 
-// For tests: from now on this process sees no locks of processes with another number. 0 has the disk, and all
-// others reach it through a network folder that hides the locks.
+// For tests: simulates that this process runs on the computer with this number, and hides the locks of
+// processes with other numbers. Computer 0 contains the disk. All others use it through a network folder that
+// hides the locks.
 void SetTestMachine(uint8_t id);
+// Returns a number that is combined with the offset of each lock. It keeps the locks of simulated computers
+// apart.
 uint64_t GetMachineLockOffset();
 
 }  // namespace platform

@@ -18,7 +18,7 @@ TEST_F(LockReachTest, WhereFilesAreSentLaterIsToldByTheMount) {
       {"fuse.rclone", "cloud:", "far", "", true},
       {"fuse", "https://server/books", "far", "", true},
       {"fuse.sshfs", "server:", "far", "", false},
-      {"fuse.gvfsd-fuse", "gvfsd-fuse", "gvfs", "dav:host=server/", false},  // can only be read
+      {"fuse.gvfsd-fuse", "gvfsd-fuse", "gvfs", "dav:host=server/", false},  // this folder is read-only
       {"fuse.kio-fuse", "kio-fuse", "kio-fuse-a", "webdav/server/", true},
       {"fuse.kio-fuse", "kio-fuse", "kio-fuse-a", "fish/me@server/smb/", true},
       {"fuse.kio-fuse", "kio-fuse", "my files/kio-fuse-a", "sftp/me@server/books/", false},

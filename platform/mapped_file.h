@@ -1,4 +1,4 @@
-// A file that is read where the system keeps it, shared with every process that does the same.
+// A file that is mapped into memory for reading. All processes that map the same file share this memory.
 #pragma once
 
 #include <string>
@@ -17,8 +17,8 @@ class MappedFile {
     return *this;
   }
 
-  // False when the file can't be read; then the text is empty. Such a file must only ever be replaced by
-  // another one, never cut.
+  // Returns false if the file can't be read; the text is then empty. A mapped file may be replaced by another
+  // one, but must never be truncated, because reading the missing part would crash the process.
   bool Open(const std::string& path);
   std::string_view Text() const { return text_; }
 

@@ -12,7 +12,7 @@
 namespace platform {
 namespace {
 
-// The number in a control file of the system; the most there can be when it has none ("max").
+// Reads a limit from a control file of the system. Returns UINT64_MAX if the file contains no number ("max").
 uint64_t ReadLimit(const std::string& path) {
   std::ifstream file(path);
   std::string text;
@@ -21,7 +21,7 @@ uint64_t ReadLimit(const std::string& path) {
   return limit;
 }
 
-// A group's limit holds for all groups below it.
+// Returns the lowest memory limit of this process's control group and all its parent groups.
 uint64_t ControlGroupLimit() {
   uint64_t limit = UINT64_MAX;
   std::ifstream groups("/proc/self/cgroup");
@@ -60,7 +60,9 @@ void UseLargePages(const void* memory, size_t size) {
 }
 
 void ReleaseFreeMemory() {
-  constexpr size_t kMuch = 128 << 20;  // what a save of some hundred records needs again and again
+  // Saving a few hundred records repeatedly uses up to this much memory, so returning less would only cost
+  // time.
+  constexpr size_t kMuch = 128 << 20;
   if (mallinfo2().fordblks > kMuch) malloc_trim(0);
 }
 

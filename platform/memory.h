@@ -6,15 +6,15 @@
 
 namespace platform {
 
-// The machine's memory, or the share of it that the process's control group grants.
+// Returns the size of the computer's memory, or the limit of the process's control group if that is lower.
 uint64_t GetPhysicalMemory();
 
-// For what is about to be filled, such as a large picture: getting its memory in small pages takes longer
-// than decoding it.
+// Requests large pages for memory that is about to be filled, such as that of a large picture. With small
+// pages, allocating the memory takes longer than decoding the picture.
 void UseLargePages(const void* memory, size_t size);
 
-// Gives freed memory back to the system when there is much of it: after work that has taken far more than
-// what stays. Freed blocks between used ones would be kept else.
+// Returns freed memory to the system if there is a lot of it. Call this after an operation that needed much
+// more memory than it has left in use. Otherwise, free blocks between used ones would remain allocated.
 void ReleaseFreeMemory();
 
 }  // namespace platform

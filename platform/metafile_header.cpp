@@ -1,8 +1,11 @@
-// placeable header:  u32 0x9AC6CDD7, u16 0, i16 left, top, right, bottom, u16 units per inch, u32 0,
-//                    u16 the exclusive or of the ten words before it
-// WMF header:        u16 1 or 2, u16 9, u16 version, u32 size in words, u16 objects, u32 longest record, u16
-// 0 EMF header:        u32 1, u32 size, 4 x i32 bounds, 4 x i32 frame in hundredths of a millimetre, " EMF",
-// ...
+// The headers of metafiles:
+//
+//   placeable header  u32 0x9AC6CDD7, u16 0, i16 left, top, right, bottom, u16 units per inch, u32 0,
+//                     u16 checksum (the exclusive or of the ten 16-bit words before it)
+//   WMF header        u16 1 or 2, u16 9, u16 version, u32 size in 16-bit words, u16 number of objects,
+//                     u32 size of the longest record, u16 0
+//   EMF header        u32 1, u32 size, 4 x i32 bounds, 4 x i32 frame in hundredths of a millimeter,
+//                     " EMF", ...
 #include "platform/metafile_header.h"
 
 #include <algorithm>
@@ -24,7 +27,7 @@ int64_t ToTwips(int64_t from, int64_t to, int64_t unitsPerInch) {
 constexpr size_t kHeaderSize = 18;
 constexpr size_t kSizeOffset = 6;
 
-// The records that set a window's origin and extent.
+// Returns the metafile records that set the origin and the extent of the drawing's coordinate system.
 std::string WindowRecords(int left, int top, int width, int height) {
   constexpr int kWords = 5, kSetOrigin = 0x020B, kSetExtent = 0x020C;
   std::string records;

@@ -1,5 +1,5 @@
-// What the head of a Windows metafile (WMF) or an enhanced one (EMF) says. Playing them is the window
-// layer's.
+// Reads and writes the headers of Windows metafiles (WMF) and enhanced metafiles (EMF). The code that draws
+// metafiles is in `platform/desk`.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 
 namespace platform {
 
-// A WMF may begin with this box, and so may an EMF that an infobase holds.
+// The bounding box that may precede a WMF file. In infobases, it may also precede an EMF file.
 struct PlaceableHeader {
   int16_t left = 0;
   int16_t top = 0;
@@ -19,15 +19,15 @@ struct PlaceableHeader {
 };
 
 constexpr size_t kPlaceableHeaderSize = 22;
-constexpr size_t kMaxMetafileHeaderSize = kPlaceableHeaderSize + 88;  // no more is looked at to measure
+constexpr size_t kMaxMetafileHeaderSize = kPlaceableHeaderSize + 88;  // `GetMetafileSize` needs no more
 
-// None when the bytes do not begin with one. Its check sum is not tested.
+// Returns std::nullopt if the data doesn't begin with a placeable header. Does not verify its checksum.
 std::optional<PlaceableHeader> ReadPlaceableHeader(std::string_view bytes);
 std::string WritePlaceableHeader(const PlaceableHeader& header);
-// The bytes behind the placeable header, or all when there is none.
+// Returns the data after the placeable header, or all data if there is no such header.
 std::string_view SkipPlaceableHeader(std::string_view bytes);
 
-// Each with or without a placeable header.
+// Both functions accept metafiles with and without a placeable header.
 bool IsWindowsMetafile(std::string_view bytes);
 bool IsEnhancedMetafile(std::string_view bytes);
 
@@ -38,18 +38,23 @@ struct TwipSize {
   bool operator==(const TwipSize&) const = default;
 };
 
-// The frame of an EMF, else the placeable header's box; never negative. None when it has neither.
+// Returns the size of an EMF's frame, or else the size of the placeable header's box. It is never negative.
+// Returns std::nullopt if the metafile has neither.
 std::optional<TwipSize> GetMetafileSize(std::string_view bytes);
-// A header from (0, 0), at `unitsPerInch` or as many fewer as make the box fit.
+// Creates a header for a box that begins at (0, 0). Uses fewer than `unitsPerInch` if the box would be too
+// large otherwise.
 PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t unitsPerInch = 1440);
 
-// For a WMF that has none and sets no window, and so counts in pixels: the box that its lines and texts
-// roughly fill. None for any other.
+// Estimates the size of a WMF file without a placeable header from the area that its lines and texts cover.
+// Only works if the file doesn't set a coordinate system, so that its units are pixels. Returns std::nullopt
+// for all other files.
 std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes);
 
-// A WMF behind a new placeable header of that size. The box of its old one stays its window.
+// Returns the WMF file with a new placeable header of this size. The box of the old header remains the
+// coordinate system, so the drawing is scaled.
 std::string ResizeMetafile(std::string_view bytes, TwipSize size);
-// A placeable WMF that shows a packed bitmap. None when that has no header, or a side above 32767 pixels.
+// Creates a WMF file with a placeable header that shows a packed bitmap. Returns std::nullopt if the bitmap
+// has no valid header, or if its width or height exceeds 32,767 pixels.
 std::optional<std::string> MakeBitmapMetafile(std::string_view packed, TwipSize size);
 
 }  // namespace platform

@@ -12,8 +12,9 @@ bool IsLatinLetter(char32_t code) {
   return (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z') || (code >= 0xC0 && code < 0x250);
 }
 
-// Whether text begins with the last letter of a name in German quotes. With the closing quote behind it
-// "\xDF" could be UTF-8, as some capitals could, but no letter of another script ends a Latin word.
+// Returns whether the text begins with the last letter of a name and the closing German quotation mark, both
+// in Windows-1252. These two bytes, such as "\xDF\x93" after "Stra", could also be a UTF-8 character. But
+// that would be a letter of another script, which never ends a Latin word.
 bool EndsQuotedName(std::string_view text, char32_t before) {
   constexpr char32_t kOpeningQuote = 0x201E;
   constexpr char kClosingQuote = '\x93';

@@ -1,4 +1,4 @@
-// Messages are Windows-1252 with the UTF-8 of file names in them.
+// Converts messages, which are Windows-1252 text with file names in UTF-8.
 #pragma once
 
 #include <string>
@@ -7,13 +7,15 @@
 
 namespace platform {
 
-// What is well-formed UTF-8 stays, and every other byte is a Windows-1252 character.
+// Converts a message to UTF-8. Valid UTF-8 remains unchanged, and all other bytes are converted from
+// Windows-1252.
 std::string MixedToUtf8(std::string_view text);
-// For text that is stored, printed or reported: Windows-1252 throughout, in which other letters are "?".
+// Converts a message to Windows-1252, so that it can be stored, printed or reported. Characters that
+// Windows-1252 doesn't contain become question marks.
 std::string MixedToRecordText(std::string_view text);
 
-// For a message that has to fit on the screen: one a line, and of many only the first. `more` says with "%d"
-// how many are left out.
+// Joins lines for a message that has to fit on the screen. If there are too many, uses only the first ones
+// and adds `moreFormat`, in which "%d" is replaced by the number of missing lines.
 std::string JoinFirstLines(const std::vector<std::string>& lines, std::string_view moreFormat);
 
 }  // namespace platform

@@ -11,8 +11,9 @@
 namespace platform {
 namespace {
 
-// Null for none, so that a thread leaves nothing behind unless it has met a broken library. It is not
-// destroyed with the thread: other libraries call in while the process ends.
+// The error text of this thread, or null if there is none. It is not freed when the thread ends, because
+// other libraries still load modules while the process exits. Only threads that have tried to load a broken
+// library need it.
 thread_local std::string* lastError = nullptr;
 
 void SetLastError(std::string_view text) {
@@ -55,7 +56,8 @@ void* LoadModule(const std::string& name, const void* nearAddress, bool searchSy
   std::string home = GetModulePathAt(nearAddress);
   home.resize(home.rfind('/') + 1);
   if (!home.empty()) {
-    // One that is there and broken fails: an older one from elsewhere must not take its place.
+    // If the library exists but is broken, loading must fail instead of using an older version from another
+    // folder.
     const std::string path = home + file;
     if (access(path.c_str(), F_OK) == 0) return Open(path);
   }
@@ -80,7 +82,8 @@ const std::string& GetModuleError() {
 std::string GetModulePathAt(const void* address) {
   Dl_info info;
   if (!dladdr(address ? address : OwnAddress(), &info) || !info.dli_fname) return GetProgramPath();
-  // The program's own name is what it was started with, which says nothing about its place.
+  // For the program itself, `dladdr` returns the name with which it was started, which may not contain the
+  // folder.
   char resolved[PATH_MAX];
   if (info.dli_fname[0] != '/' || !realpath(info.dli_fname, resolved)) return GetProgramPath();
   return resolved;

@@ -1,32 +1,32 @@
-// Libraries that are loaded while the program runs.
+// Loads libraries at run time.
 #pragma once
 
 #include <string>
 
 namespace platform {
 
-// Loads a library by the name that settings and infobases use, such as "TAVSRV4.DLL": any case, any
-// extension or none. It is looked for beside the library or program that holds the address `beside`
-// (null: the code that calls), then on the system's normal path when `search` is set. A name with a
-// directory is loaded from there alone. Null when that fails; see `ModuleError`.
+// Loads a library by its name in settings and infobases, such as "TAVSRV4.DLL". The case and the extension
+// don't matter. Searches the folder of the library or program that contains the address `nearAddress` (null:
+// the calling code), and then the system's library folders if `searchSystem` is true. A name with a folder is
+// only loaded from that folder. Returns null after an error; see `GetModuleError`.
 void* LoadModule(const std::string& name, const void* nearAddress = nullptr, bool searchSystem = true);
 void FreeModule(void* module);
-void* FindModuleProcedure(void* module, const char* name);  // null when missing
+void* FindModuleProcedure(void* module, const char* name);  // null if it doesn't exist
 
-// Whether the library in this file exports a name itself. It is not loaded, and may be any file.
+// Returns whether this file is a library that exports `name` itself. Any file can be checked, because it is
+// read but not loaded.
 bool FileExports(const std::string& path, const std::string& name);
 
-// Why LoadModule failed last on this thread; empty when there simply is no such library.
+// Returns why the last failed `LoadModule` on this thread has failed, or an empty string if the library
+// doesn't exist.
 const std::string& GetModuleError();
 
-// The file of the library or program that holds this address (null: the calling code).
+// Returns the path of the library or program that contains this address (null: the calling code).
 std::string GetModulePathAt(const void* address = nullptr);
-// The file of a loaded module.
 std::string GetModulePath(void* module);
-// The file of the running program.
 std::string GetProgramPath();
 
-// "TavSrv4.dll" becomes "tavsrv4.so".
+// Converts a name from the settings to a file name: "TavSrv4.dll" becomes "tavsrv4.so".
 std::string MakeModuleFileName(const std::string& name);
 
 }  // namespace platform

@@ -1,5 +1,6 @@
-// A library's file begins with a header that leads to a table of sections. One of those is the table of
-// dynamic symbols, and names the section that holds their names.
+// Finds the names that a library exports. The library's file begins with a header, which contains the
+// position of the section table. One section is the table of dynamic symbols. It refers to another section
+// that contains their names.
 #include <elf.h>
 
 #include <cstring>
@@ -11,7 +12,7 @@
 namespace platform {
 namespace {
 
-// Empty when the file does not hold all of them.
+// Reads an array of records. Returns an empty vector if the file doesn't contain all of them.
 template <typename Record>
 std::vector<Record> ReadRecords(CFile& file, uint64_t offset, uint64_t count) {
   const uint64_t size = file.GetSize();

@@ -31,8 +31,8 @@ std::string NameOf(uint32_t codePage) {
   return "CP" + std::to_string(codePage);
 }
 
-// Opening a converter is slow, and filters convert a character at a time: each is kept, and lent to one
-// thread.
+// Opening a converter is slow, and filters convert only one character at a time. Each converter is therefore
+// kept open, and only one thread at a time can use it.
 class Converter {
  public:
   Converter(uint32_t codePage, bool encodes) : lock_(GetKept().mutex) {
@@ -45,14 +45,17 @@ class Converter {
   }
   bool IsOpen() const { return converter_ != kNoConverter; }
 
-  // Converts until the input ends or is not allowed, and takes that much off it.
+  // Converts up to the end of the input or the first invalid character, and removes the converted part from
+  // `in`.
   template <class Text>
   void Convert(std::string_view& in, Text* out) {
     char* from = const_cast<char*>(in.data());
     size_t left = in.size();
     while (Step(&from, &left, out) == E2BIG) {
     }
-    Step(nullptr, nullptr, out);  // some hold a letter back until they know its accents
+    // Some converters hold back a letter until they know whether an accent follows. This call outputs the
+    // letter.
+    Step(nullptr, nullptr, out);
     in.remove_prefix(in.size() - left);
   }
 

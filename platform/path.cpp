@@ -38,7 +38,7 @@ bool GetFullPath(const std::string& path, std::string* full) {
     *full = whole.get();
     return true;
   }
-  // The file isn't there yet: its folder must be.
+  // The file doesn't exist yet, but its folder must.
   size_t slash = native.rfind('/');
   std::string directory = slash == std::string::npos ? "." : native.substr(0, slash + 1);
   std::string name = slash == std::string::npos ? native : native.substr(slash + 1);
@@ -127,7 +127,8 @@ std::string MergePaths(const MergeInput& input) {
   if (!fromRoot && !base.directory.empty()) {
     std::string start(base.directory);
     std::string_view steps = path.directory;
-    // Each leading "." stays, each ".." goes up one folder, never above the base's first.
+    // Each leading "." is skipped. Each leading ".." goes up one folder, but not beyond the first folder of
+    // the base.
     while (steps.starts_with('.')) {
       size_t end = steps.find_first_of("/\\");
       std::string_view step = steps.substr(0, end);
@@ -187,7 +188,7 @@ bool ArePathsEquivalent(const std::string& a, const std::string& b) {
 }
 
 bool IsOnSameVolume(const std::string& a, const std::string& b) {
-  // A file that isn't there yet will lie where its folder does.
+  // If a file doesn't exist yet, its folder determines the volume.
   auto device = [](const std::string& path, dev_t* out) {
     struct stat status;
     std::string native = ToNativePath(path);
@@ -206,10 +207,11 @@ bool IsOnSameVolume(const std::string& a, const std::string& b) {
 std::string TruncateTo8Dot3(std::string_view path) {
   PathComponents parts = FindPathComponents(path);
   auto keep = [](std::string_view text, size_t most) {
-    const auto isInside = [](char c) { return (c & 0xC0) == 0x80; };  // a letter of several bytes
+    const auto isInside = [](char c) { return (c & 0xC0) == 0x80; };  // continues a UTF-8 character
     std::string kept;
     for (char c : text) {
-      if (kept.size() == most) {  // FAT, exFAT and NTFS refuse a name that ends in the midst of a letter
+      // FAT, exFAT and NTFS reject names that end in the middle of a character.
+      if (kept.size() == most) {
         while (isInside(c) && !kept.empty()) c = kept.back(), kept.pop_back();
         break;
       }
@@ -242,7 +244,7 @@ std::string FindFileAnyCase(const std::string& directory, std::string_view name)
       auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
       same = lower(candidate[i]) == lower(name[i]);
     }
-    // Of several always the same one.
+    // If several names match, the result doesn't depend on their order in the folder.
     if (same && (found.empty() || candidate < found)) found = candidate;
   }
   closedir(listing);

@@ -1,5 +1,5 @@
-// Names of files and folders. They are the file system's own bytes. "/" and "\" both separate when read; "/"
-// is written.
+// Paths of files and folders. They are bytes, exactly as the file system returns them. Both "/" and "\" are
+// accepted as separators, but only "/" is written.
 #pragma once
 
 #include <string>
@@ -7,20 +7,21 @@
 
 namespace platform {
 
-// With every separator as the system wants it.
+// Replaces all backslashes by slashes.
 std::string ToNativePath(std::string_view path);
 
-// The one full name of a file, whether or not it exists: from the root, links resolved. False when the system
-// refuses the name; it is never cut.
+// Determines the unique absolute path of a file, with all links resolved. The file doesn't have to exist, but
+// its folder does. Returns false if the system rejects the path. The path is never truncated.
 bool GetFullPath(const std::string& path, std::string* full);
 
-// The temporary folder without a separator at its end: TEMP, TMP, TMPDIR, then the system's.
+// Returns the temporary folder without a separator at the end. It is taken from TEMP, TMP or TMPDIR, or else
+// from the system's default.
 std::string GetTempPath();
-// The same for what may become large: where temporary files usually lie is memory on many machines.
+// Returns a temporary folder for large files. On many computers, the usual temporary folder is in memory.
 std::string GetLargeTempPath();
 
-// The drive is "X:" or the server and share of a name that begins with two backslashes. The directory is
-// without its last separator, unless it is the root. The extension has its dot.
+// The drive is "X:", or the server and share of a path that begins with two backslashes. The directory has no
+// separator at its end, unless it is the root directory. The extension includes the dot.
 struct PathComponents {
   std::string_view drive, directory, name, extension;
 };
@@ -31,25 +32,25 @@ std::string GetDir(std::string_view path);       // drive and directory
 std::string GetRootDir(std::string_view path);   // drive and a separator
 std::string GetFileName(std::string_view path);  // name and extension
 
-// What `path` lacks of drive, directory, name and extension comes from `base`; a relative directory starts
-// at the base's.
 struct MergeInput {
   std::string_view path, base;
 };
+// Returns `path`, with a missing drive, directory, name or extension taken from `base`. A relative directory
+// starts at the directory of `base`.
 std::string MergePaths(const MergeInput& input);
 
-// Takes out "." and ".." steps. Empty when they lead above the start or are malformed.
+// Removes "." and ".." from a path. Returns an empty string if ".." leads above the beginning of the path.
 std::string CondensePath(std::string_view path);
 
-// Whether both name the same file; for names that don't exist, whether they read the same.
+// Returns whether both paths lead to the same file. If neither file exists, compares the absolute paths.
 bool ArePathsEquivalent(const std::string& a, const std::string& b);
 bool IsOnSameVolume(const std::string& a, const std::string& b);
 
-// At most 8 characters of the name and 3 of the extension, without those that some systems refuse.
+// Shortens the name to 8 bytes and the extension to 3, and removes characters that some systems don't allow.
 std::string TruncateTo8Dot3(std::string_view path);
 
-// The file in `directory` whose name equals `name` but for the case of its letters; the exact name first.
-// Empty when there is none.
+// Returns the path of the file in `directory` that has this name. An exact match is preferred to a name in a
+// different case. Returns an empty string if there is no such file.
 std::string FindFileAnyCase(const std::string& directory, std::string_view name);
 
 }  // namespace platform

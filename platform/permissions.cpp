@@ -1,8 +1,9 @@
-// An access list, as the system gives and takes it:
+// An access control list (ACL), as the system reads and writes it:
 //
-//     u32 2, then for each entry  u16 kind, u16 rights, u32 user or group
+//   u32 2, then for each entry: u16 kind, u16 rights, u32 user or group
 //
-// Its mask limits all users and groups on it, and stands in `st_mode` where the group's rights are else.
+// The mask of a list limits the rights of all users and groups in it. If a file has a list, the group bits of
+// `st_mode` contain the mask instead of the group's rights.
 #include "platform/permissions.h"
 
 #include <linux/limits.h>
@@ -24,10 +25,10 @@ constexpr uint32_t kVersion = 2, kNoId = UINT32_MAX;
 constexpr size_t kEntrySize = 8;
 constexpr uint32_t kRead = 4, kWrite = 2, kAll = kRead | kWrite;
 
-using Who = std::pair<uint32_t, uint32_t>;  // kind, and user or group
+using Who = std::pair<uint32_t, uint32_t>;  // kind of the entry, and user or group ID
 constexpr uint32_t kUser = 2, kNamedGroup = 8, kNamed = kUser | kNamedGroup;
 constexpr Who kOwner{1, kNoId}, kGroup{4, kNoId}, kMask{16, kNoId}, kOthers{32, kNoId};
-using Rights = std::map<Who, uint32_t>;  // has a mask only if there is a list
+using Rights = std::map<Who, uint32_t>;  // contains a mask only if the file has an access list
 
 Rights FromMode(mode_t mode) {
   return {{kOwner, mode >> 6 & kAll}, {kGroup, mode >> 3 & kAll}, {kOthers, mode & kAll}};
@@ -37,7 +38,8 @@ mode_t ToMode(Rights& rights) {
   return rights[kOwner] << 6 | rights[rights.contains(kMask) ? kMask : kGroup] << 3 | rights[kOthers];
 }
 
-// Of a list that can't be read only the owner's rights are certain.
+// Reads the rights to a file. If the access list can't be read, returns only the rights of the owner, because
+// nothing is known about the others.
 Rights Read(const std::string& path, mode_t mode) {
   std::string bytes(XATTR_SIZE_MAX, 0);
   const ssize_t size = getxattr(path.c_str(), kName, bytes.data(), bytes.size());
@@ -50,13 +52,16 @@ Rights Read(const std::string& path, mode_t mode) {
     Who who{in.ReadU16(), kNoId};
     const uint32_t allowed = in.ReadU16() & kAll, id = in.ReadU32();
     if (who.first & kNamed) who.second = id;
-    rights.try_emplace(who, allowed).first->second &= allowed;  // a container may give several the same ID
+    // In a container, several users or groups may have the same ID. They only get the rights that all of them
+    // have.
+    rights.try_emplace(who, allowed).first->second &= allowed;
   }
   rights.try_emplace(kMask, rights[kGroup]);
   return rights;
 }
 
-// Also true for a file of another user that has this very list.
+// Stores the access list of an open file. Also returns true if the list can't be changed but is already the
+// same, which can happen if the file belongs to another user.
 bool Write(int file, const Rights& rights) {
   std::string bytes;
   AppendLittleEndian<uint32_t>(&bytes, {kVersion});
@@ -69,7 +74,7 @@ bool Write(int file, const Rights& rights) {
   return fgetxattr(file, kName, present.data(), present.size()) > 0 && present == bytes;
 }
 
-// The rights that each named entry of these kinds gives.
+// Returns the rights that all entries of these kinds have in common. The mask is taken into account.
 uint32_t CommonTo(uint32_t kinds, const Rights& rights) {
   uint32_t common = kAll;
   for (const auto& [who, allowed] : rights)
@@ -77,15 +82,17 @@ uint32_t CommonTo(uint32_t kinds, const Rights& rights) {
   return common;
 }
 
-// For where lists can't be written. Whoever was named counts there as one of the group or of the others, so
-// these get no more than he had.
+// Removes the named users and groups, for file systems that can't store access lists. Without the list, these
+// users belong to the file's group or to the others. So the group and the others only get rights that all
+// named users had.
 Rights WithoutNames(Rights rights) {
   const uint32_t common = CommonTo(kNamed, rights);
   if (rights.contains(kMask)) rights[kGroup] &= rights[kMask];
   return {{kOwner, rights[kOwner]}, {kGroup, rights[kGroup] & common}, {kOthers, rights[kOthers] & common}};
 }
 
-// When the mask has to grow for him, the others keep what it left them.
+// Adds a user to the access list. If the mask has to grow for this user, the other entries are reduced to the
+// rights that they had with the old mask.
 void AddUser(Rights& rights, uid_t user, uint32_t allowed) {
   const uint32_t mask = rights[kMask];
   if (allowed & ~mask)
@@ -112,18 +119,20 @@ int CopyPermissions(const std::string& sourcePath, int targetDescriptor, bool wr
   if (isListed && !hasOwner) AddUser(rights, model.st_uid, rights[kOwner]);
   if (!hasGroup) {
     if (isListed) rights[{kNamedGroup, model.st_gid}] |= rights[kGroup];
-    // Our own group gets no more than everybody, nor than a group on the list: somebody may be in both.
+    // The file now belongs to this process's group. This group only gets the rights that everybody has and
+    // that each group in the list has, because a user may be a member of several groups.
     rights[kGroup] = rights[kOthers] & CommonTo(kNamedGroup, rights);
   }
 
-  // The folder may have given the file a list of its own.
+  // The file may have inherited an access list from its folder.
   const bool hasList = fgetxattr(targetDescriptor, kName, nullptr, 0) > 0;
   if ((isListed || hasList) && !Write(targetDescriptor, rights)) {
     rights = WithoutNames(rights);
-    if (!Write(targetDescriptor, rights) && hasList) rights[kGroup] = 0;  // as its mask
+    // If the inherited list can't be changed, it is disabled: the group bits of the mode are its mask.
+    if (!Write(targetDescriptor, rights) && hasList) rights[kGroup] = 0;
   }
-  // Some file systems give all files the same rights, which nobody may change. These only have to be as
-  // wanted.
+  // On some file systems, all files have the same permissions, which nobody can change. This is fine if they
+  // are the requested ones.
   const mode_t mode = ToMode(rights) & 0666;
   return fchmod(targetDescriptor, mode) == 0 || (own.st_mode & 0666) == mode ? 0 : errno;
 }

@@ -1,13 +1,15 @@
-// Who may read and write a file: its permissions, and the access list that some files have besides.
+// Controls who may read and write a file: with its permissions, and with the access control list that some
+// files have.
 #pragma once
 
 #include <string>
 
 namespace platform {
 
-// Gives the open file `to` the permissions and the access list of `from`. Nobody gets more rights than he has
-// there. Who is on the list keeps them, as do the owner and the group of `from`, and root gives the file to
-// that owner. `writersOnly`: who may only read `from` gets none. Returns 0 or an errno.
+// Gives an open file the permissions and the access list of another file. Nobody gets more rights than they
+// have to the other file. The users and groups in the list keep their rights, and so do the owner and the
+// group of the other file. If this process runs as root, the file also gets the same owner. If `writersOnly`
+// is true, users who can only read the other file get no access. Returns 0 or an `errno` value.
 int CopyPermissions(const std::string& sourcePath, int targetDescriptor, bool writersOnly);
 
 }  // namespace platform

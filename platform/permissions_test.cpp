@@ -28,10 +28,10 @@ struct Entry {
 
 struct Person {
   uid_t user;
-  std::vector<gid_t> groups;  // the first one is that of his new files
+  std::vector<gid_t> groups;  // the first one becomes the group of new files
 };
 
-// While it lives, this process is that person's. Only root can.
+// Runs this process as another person until the object is destroyed. Only root can do this.
 class As {
  public:
   explicit As(const Person& person) {
@@ -68,7 +68,7 @@ class PermissionsTest : public TestFolder {
     ASSERT_EQ(replacement.Commit(), 0);
   }
 
-  // "r", "w", both or neither.
+  // Returns "r", "w", "rw" or an empty string.
   static std::string RightsOf(const Person& person, const char* path) {
     const As him(person);
     std::string rights;
@@ -130,7 +130,8 @@ TEST_F(PermissionsTest, NobodyGainsOrLosesRightsByAColleaguesFile) {
   const Person anna{kAnna, {kAnna}}, writers[] = {{0, {0}}, {kBert, {kBerts, kOffice}}, {kBert, {kBerts}}};
   const Person others[] = {{kCarla, {kOffice}}, {kCarla, {kBerts}}, {kEmil, {kEmil}},
                            {kEmil, {kOffice}},  {kEmil, {kGuests}}, {kEmil, {kOffice, kGuests}}};
-  // The new file may belong to their group, which then gets no right that one of them lacked.
+  // These people belong to Bert's group, which may become the group of the new file. The group must not give
+  // any of them a right that they didn't have before.
   const Person berts[] = {{kEmil, {kBerts}}, {kEmil, {kBerts, kOffice}}, {kEmil, {kBerts, kGuests}}};
   fs::permissions(folder_, fs::perms(0777));
   const unsigned seed = std::random_device()();
@@ -140,7 +141,7 @@ TEST_F(PermissionsTest, NobodyGainsOrLosesRightsByAColleaguesFile) {
   for (int round = 0; round < 300 && !HasFailure(); ++round) {
     fs::remove("book");
     std::ofstream("book") << "old";
-    // The system passes by a list whose mask leaves nothing.
+    // The mask is never 0, because the system ignores access lists with such a mask.
     std::vector<Entry> list = {{kOwner, 6},
                                {kUser, any(), kCarla},
                                {kGroup, any()},

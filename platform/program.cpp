@@ -33,10 +33,12 @@ ProgramResult NotStarted(const ProgramCall& call, int error) {
   return {ProgramResult::kNotStarted, error, name + ": " + strerrordesc_np(error)};
 }
 
-// All that starting takes, made beforehand: between fork and exec nothing may be allocated.
+// Prepares everything that is needed to start a program, because no memory may be allocated between fork and
+// exec.
 class Launch {
  public:
-  // `input` is what the program reads, -1 for nothing; `group` that of another process, 0 for its own.
+  // `input` is the descriptor that becomes the program's standard input; -1 for none. `group` is the process
+  // group that the program joins; 0 for a new one.
   explicit Launch(const ProgramCall& call, int input = -1, pid_t group = 0) : folder_(call.folder) {
     if (call.arguments.empty()) return;
     const std::string& name = call.arguments[0];
@@ -98,7 +100,7 @@ class Launch {
   posix_spawnattr_t attributes_;
 };
 
-// Leaves the process to be collected.
+// Returns whether the process ends within this time. Its exit status can still be read afterwards.
 bool WaitForEnd(pid_t process, int milliseconds) {
   for (int pause = 1;; pause = std::min(2 * pause, 10)) {
     siginfo_t info{};
@@ -122,8 +124,9 @@ ProgramResult Collect(pid_t process) {
   return ResultOf(status);
 }
 
-// Leads the group of a program and ends it when this process dies, however that comes. It outlasts the
-// program, so that the number of the group stays its own.
+// A process that leads the process group of a program and ends the whole group if this process exits or
+// crashes. It runs longer than the program, so that the system can't give the number of the group to other
+// processes.
 class Guard {
  public:
   Guard() {
@@ -158,7 +161,8 @@ class Guard {
   }
 
  private:
-  // Nothing is ever written to what it reads, which ends with this process.
+  // The script waits for input, but nothing is ever written. The pipe is closed when this process ends, and
+  // the script then ends the whole group.
   static constexpr char kScript[] =
       "trap '' HUP INT TERM; read end || { kill -TERM 0; sleep 1; kill -KILL 0; }";
 
@@ -182,8 +186,8 @@ bool Record(const ProgramCall& call) {
   return true;
 }
 
-// The browsers that are tried one after the other. Without them the desktop may start one for terminals,
-// which nobody sees.
+// Returns the browsers that are tried one after the other. Without this list, the desktop might start a text
+// browser without a terminal, which would be invisible.
 std::string WebBrowsers() {
   const char* given = getenv("BROWSER");
   return given ? given : "x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany";
@@ -213,8 +217,8 @@ ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& s
   return Collect(process);
 }
 
-// A go-between starts the program, watches it and ends, so that the system collects it and nobody here has
-// to.
+// An intermediate process starts the program, watches it and then exits. Afterwards, the system is
+// responsible for the program, and this process doesn't have to wait for its exit status.
 StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult::kRunning} {
   if (Record(call)) return;
   Launch launch(call);
@@ -229,14 +233,15 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
   } news{EAGAIN, 0};
   const pid_t between = fork();
   if (between == 0) {
-    // Else it would keep the locks of files that the caller closes.
+    // Closes all inherited files. Otherwise, this process would keep the caller's file locks after the caller
+    // has closed the files.
     const auto kept = static_cast<unsigned>(channel[1]);
     close_range(STDERR_FILENO + 1, kept - 1, 0);
     close_range(kept + 1, ~0U, 0);
     news.error = launch.Spawn(&news.process);
     int status = 0;
     bool isTold = write(channel[1], &news, sizeof news) == sizeof news;
-    pollfd listener{channel[1], 0, 0};  // reports when the other end has been closed
+    pollfd listener{channel[1], 0, 0};  // reports when the caller has closed its end of the pipe
     for (int waited = 0; !news.error && waited < call.watchMilliseconds; waited += kPollMilliseconds)
       if (waitpid(news.process, &status, WNOHANG) != 0 || poll(&listener, 1, kPollMilliseconds) > 0) break;
     if (call.watchMilliseconds) isTold &= write(channel[1], &status, sizeof status) == sizeof status;

@@ -1,5 +1,5 @@
-// Other programs. They are started from a list of arguments, never through a shell, in a process group of
-// their own.
+// Starts other programs. They get a list of arguments, are never started through a shell, and run in their
+// own process group.
 #pragma once
 
 #include <cstdint>
@@ -11,28 +11,29 @@
 namespace platform {
 
 struct ProgramCall {
-  std::vector<std::string> arguments;  // the program first; a name without a slash is sought on PATH
-  std::string folder;                  // to work in; empty: the caller's
-  std::vector<std::string> variables;  // "NAME=value", over those of the caller
-  bool isQuiet = false;                // what it prints is dropped
-  int watchMilliseconds = 0;           // for so many milliseconds a program that is left running may yet fail
+  std::vector<std::string> arguments;  // the program first; without a slash in its name, PATH is searched
+  std::string folder;                  // working folder; empty for that of the caller
+  std::vector<std::string> variables;  // "NAME=value"; added to the caller's variables, or replacing them
+  bool isQuiet = false;                // discards the program's output
+  int watchMilliseconds = 0;           // how long a program that is left running is watched for a failure
 };
 
 struct ProgramResult {
   enum Kind { kRunning, kExited, kKilled, kNotStarted, kCancelled, kTimedOut };
   Kind kind = kNotStarted;
-  int code = 0;       // the exit code, the signal, or the errno with which it was not started
-  std::string error;  // when not started: the program's name and the reason
+  int code = 0;       // exit code, signal, or the `errno` value if the program was not started
+  std::string error;  // the program's name and the reason if it was not started
 
   bool HasSucceeded() const { return kind == kExited && code == 0; }
 };
 
-// Waits for the end. `goOn` is asked some twenty times a second; when it says no, or after the time-out in
-// milliseconds (0: none), the program's whole group is ended, as it is when this process dies.
+// Runs a program and waits until it ends. Calls `shouldContinue` about 20 times per second. If it returns
+// false, or after `timeoutMs` milliseconds (0: no limit), ends the program's whole process group. The group
+// also ends if this process exits or crashes.
 ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& shouldContinue = {},
                          uint32_t timeoutMs = 0);
 
-// A program that is left running, also when this object or the caller has gone.
+// A program that is left running, even after this object or the calling process has ended.
 class StartedProgram {
  public:
   explicit StartedProgram(const ProgramCall& call);
@@ -40,39 +41,43 @@ class StartedProgram {
   StartedProgram(const StartedProgram&) = delete;
   StartedProgram& operator=(const StartedProgram&) = delete;
 
-  // kRunning unless it could not be started, or `WaitWhileWatched` has seen it fail.
+  // Returns kRunning, unless the program could not be started or `WaitWhileWatched` has detected a failure.
   const ProgramResult& GetResult() const { return result_; }
   bool HasEnded() const;
 
-  // For as long as it is watched; then -1. There is something to read when that is over.
+  // Returns a descriptor that becomes readable when the program is no longer watched. Returns -1 after
+  // `WaitWhileWatched`.
   int GetWatchDescriptor() const { return watch_; }
+  // Waits until the program ends, or until the time for which it is watched is over.
   const ProgramResult& WaitWhileWatched();
 
  private:
   ProgramResult result_;
-  int watch_ = -1, watcher_ = 0;  // the other end and its process
+  int watch_ = -1, watcher_ = 0;  // the pipe from the process that watches the program, and its process ID
   static constexpr int kRecorded = -1, kEnded = -2;
-  int processFolder_ = kRecorded;  // its folder in /proc, which never becomes that of a later process
+  // The program's folder in /proc. An open folder never refers to a later process with the same ID.
+  int processFolder_ = kRecorded;
 };
 
-// Starts a program and leaves it running. kRunning unless it failed, at once or while watched.
+// Starts a program and leaves it running. The result is kRunning, unless the program has failed at once or
+// while it was watched.
 ProgramResult StartProgram(const ProgramCall& call);
-// Lets the desktop open a file or an address. It is watched, and exits when no program takes that. A window
-// does not wait for it: `desk::Desk_Open`.
+// Returns a call that opens a file or address with the user's default program. The call is watched, because
+// it fails if there is no such program. Windows use `desk::Desk_Open`, which doesn't wait for the result.
 ProgramCall MakeOpenCall(const std::string& fileOrAddress);
-// Whether the call has failed because no program takes the file or address. A browser that was started and
-// failed took it.
+// Returns whether a call from `MakeOpenCall` failed because no program can open the file or address. Returns
+// false if a browser was started but failed.
 bool HasNoHandler(const ProgramResult& result);
 
-// The file that a program's name stands for; empty when there is none that can be run. The working folder is
-// never searched.
+// Returns the path of a program, or an empty string if there is no executable file with this name. Never
+// searches the working folder.
 std::string FindProgram(const std::string& name);
 
-// Cuts at blanks outside double quotes; the quotes go.
+// Splits a command line at spaces and tabs that are not in double quotes. Removes the quotes.
 std::vector<std::string> SplitCommandLine(std::string_view line);
 
-// While this variable names a file, programs that would be left running are only noted there
-// (test_programs.h).
+// If this environment variable is set to a file name, programs that would be left running are not started,
+// but only recorded in this file (see test_programs.h).
 constexpr char kProgramRecordVariable[] = "BRIXA_RECORD_PROGRAMS";
 
 }  // namespace platform

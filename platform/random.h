@@ -1,11 +1,11 @@
-// Random bytes of the operating system, fit for keys.
+// Random bytes from the operating system, suitable for cryptographic keys.
 #pragma once
 
 #include <cstddef>
 
 namespace platform {
 
-// False when the system has none to give; the buffer is then worthless.
+// Returns false if the system can't provide random bytes. The buffer must not be used in this case.
 [[nodiscard]] bool FillRandomBytes(void* buffer, size_t count);
 
 }  // namespace platform

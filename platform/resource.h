@@ -6,12 +6,13 @@
 
 namespace platform {
 
-// Every library with resources exports this one function under the name below. With a name it looks up a
-// data table, without one the numbered text. Null when there is none; the bytes live as long as the library.
+// Each library with resources exports a function of this type under the name `kFindResource`. It returns the
+// data table with this name, or the text with this number if `name` is null. It returns null if there is no
+// such resource. The data is valid as long as the library is loaded.
 using FindResourceProc = const uint8_t* (*)(const char* name, uint32_t number, size_t* size);
 constexpr char kFindResource[] = "Module_FindResource";
 
-// The modules of the product also export two texts: what they are, and their version.
+// The libraries of the product also export two strings: a description and the version.
 constexpr char kModuleDescription[] = "Module_Description";
 constexpr char kModuleVersion[] = "Module_Version";
 

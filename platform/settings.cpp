@@ -1,9 +1,9 @@
-// One line a key, below the comment that opens the file:
+// The settings file begins with a comment. Each of the following lines contains a key and its text:
 //
 //   Software/Brixa/4/Server/LanguageModules/Brixa_US_English = tavenu4.dll
 //
-// "\" stands before a "/", "=" or "\" that belongs to a name and makes "\n", "\r" and "\0" of names and
-// texts.
+// In the names of a key, a backslash precedes "/" and "=". In names and texts, a backslash is written as
+// "\\", and line breaks and null characters are written as "\n", "\r" and "\0".
 #include "platform/settings.h"
 
 #include <pwd.h>
@@ -128,7 +128,7 @@ Tree Parse(std::string_view text) {
   return tree;
 }
 
-// The tree as it was last read, read again when the file has changed.
+// Keeps the settings of a file in memory, and reads the file again only if it has changed.
 class Store {
  public:
   const Tree& Get(const std::string& path) {
@@ -142,7 +142,7 @@ class Store {
   Tree tree_;
 };
 
-// Calls `use` with the current tree of a root.
+// Calls `use` with the current settings of the user or of the installation.
 template <typename Use>
 auto WithTree(SettingsRoot root, const Use& use) {
   static std::mutex* mutex = new std::mutex;

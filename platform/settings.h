@@ -1,8 +1,9 @@
-// The settings store: two trees of keys, one of the user and one of the installation. Every key may hold one
-// text. Keys are compared without regard to the case of a to z and listed in order.
+// The settings of the user and those of the installation. Both are trees of keys, and each key can have a
+// text. Keys are sorted, and compared without regard to the case of the letters A to Z.
 //
-// Each tree is one readable file, "user.txt" and "machine.txt" in the directory that BRIXA_SETTINGS names.
-// Without it the user's lies in the user's configuration folder and the installation's beside the libraries.
+// Each tree is stored in a text file, "user.txt" or "machine.txt". If the environment variable BRIXA_SETTINGS
+// is set, it names the folder of both files. Otherwise, "user.txt" is in the user's configuration folder, and
+// "machine.txt" is in the folder "settings" next to the libraries.
 #pragma once
 
 #include <memory>
@@ -15,10 +16,10 @@ namespace platform {
 
 enum class SettingsRoot { kUser, kMachine };
 
-// The directory of a tree's file. Programs keep other files of their settings there too.
+// Returns the folder of the settings file. Programs also store other files with settings in this folder.
 std::string GetSettingsFolder(SettingsRoot root);
 
-// The names from the root down. A name may hold any byte, separators too.
+// The names from the root of the tree to the key. A name may contain any byte, even a separator.
 using SettingsKey = std::vector<std::string>;
 
 std::optional<std::string> ReadSetting(SettingsRoot root, const SettingsKey& key);
@@ -27,16 +28,17 @@ std::optional<std::string> ReadSetting(SettingsRoot root, const SettingsKey& key
 using SettingsList = std::vector<std::pair<std::string, std::optional<std::string>>>;
 SettingsList ListSettings(SettingsRoot root, const SettingsKey& key);
 
-// Several changes made as one: others see all of them or none. A key without a text is deleted with
-// everything below it. False when the store can't be written; it is then as before.
+// A new text for a key. Without a text, the key is deleted with everything below it.
 struct SettingsChange {
   SettingsKey key;
   std::optional<std::string> text;
 };
+// Makes several changes in one step: other programs see either all of them or none. Returns false if the file
+// can't be written. The settings then remain unchanged.
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes);
 
-// A tree as it was when the draft was made, with changes that nobody else sees until they are handed to
-// ChangeSettings.
+// A copy of the settings that can be changed. Nobody else sees the changes until they are passed to
+// `ChangeSettings`.
 class SettingsDraft {
  public:
   explicit SettingsDraft(SettingsRoot root);

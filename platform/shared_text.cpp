@@ -27,7 +27,8 @@ bool SameFile(const struct stat& a, const struct stat& b) {
          same(a.st_mtim, b.st_mtim) && same(a.st_ctim, b.st_ctim);
 }
 
-// Where the file itself stands, or will stand: people keep their settings elsewhere and put a link here.
+// Returns the path of the actual file if `path` is a link, even if that file doesn't exist yet. Some people
+// keep their settings in another folder and put a link in this one.
 std::string BehindLinks(const std::string& path) {
   constexpr int kMostLinks = 40;
   std::filesystem::path file = path;
@@ -45,7 +46,7 @@ bool Replace(const std::string& path, const std::string& text, mode_t mode) {
   unlink(fresh.c_str());
   Descriptor file{open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
   if (file.number < 0) return false;
-  // open() has left out the permissions that the umask forbids, but other users must be able to read shared
+  // `open` has removed the permissions that the umask forbids, but other users must be able to read shared
   // settings.
   fchmod(file.number, mode);
   size_t done = 0;
@@ -69,7 +70,7 @@ bool SharedText::Refresh() {
   struct stat now = {};
   if (stat(path_.c_str(), &now) != 0) now = {};
   if (read_ && SameFile(now, status_)) return false;
-  if (!Load()) {  // half a text would pass for a whole one; the next call tries again
+  if (!Load()) {  // an incomplete text would look complete, so discard it; the next call tries again
     text_.clear();
     status_ = {};
   }
@@ -77,7 +78,7 @@ bool SharedText::Refresh() {
   return true;
 }
 
-// False when there is a file that can't be read.
+// Returns false if the file exists but can't be read.
 bool SharedText::Load() {
   text_.clear();
   status_ = {};
@@ -95,7 +96,7 @@ bool SharedText::Load() {
 
 bool SharedText::Change(mode_t mode, const std::function<std::string(const std::string&)>& change) {
   const std::string file = BehindLinks(path_);
-  // Whoever holds this file's lock is the only one to write. It is never replaced itself.
+  // Only the process that has locked this file may write. The lock file itself is never replaced.
   Descriptor guard{open((file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
   if (guard.number < 0) return false;
   while (flock(guard.number, LOCK_EX) != 0) {

@@ -1,5 +1,5 @@
-// A small text file that several processes read and change. A change replaces the file as a whole, so that
-// everybody sees it as it was before or after, also when a program or the machine stops in the middle.
+// A small text file that several processes read and change. Each change replaces the whole file, so that
+// everybody sees either the old or the new text, even after a crash or a power failure.
 #pragma once
 
 #include <sys/stat.h>
@@ -15,13 +15,14 @@ class SharedText {
   explicit SharedText(std::string path) : path_(std::move(path)) {}
   const std::string& GetPath() const { return path_; }
 
-  // Reads the file again if somebody has changed it; true when there is new text. No file is an empty text.
+  // Reads the file again if somebody has changed it, and returns true in this case. If the file doesn't
+  // exist, the text is empty.
   bool Refresh();
   const std::string& Get() const { return text_; }
 
-  // Replaces the text with what `change` makes of the current one, while nobody else can write. The file then
-  // has the permissions `mode`, whatever the umask is. Returns false if it can't be read or written, and
-  // leaves it as it was.
+  // Replaces the text by the result of `change`, which gets the current text. Nobody else can write to the
+  // file in the meantime. The file then has the permissions `mode`, regardless of the umask. Returns false if
+  // the file can't be read or written. It then remains unchanged.
   bool Change(mode_t mode, const std::function<std::string(const std::string&)>& change);
 
  private:
@@ -30,7 +31,7 @@ class SharedText {
   std::string path_;
   std::string text_;
   bool read_ = false;
-  struct stat status_ = {};  // of the file when it was read
+  struct stat status_ = {};  // status of the file when it was last read
 };
 
 }  // namespace platform

@@ -34,7 +34,7 @@ char32_t WingdingToUnicode(uint8_t character) {
   return character < 0x20 ? 0 : U'•';
 }
 
-// Formulas have these signs in the face "MT Extra".
+// The font "MT Extra" contains additional symbols for formulas.
 char32_t MathSignToUnicode(uint8_t character) {
   switch (character) {
     case '&':

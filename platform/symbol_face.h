@@ -1,4 +1,4 @@
-// What bytes mean in faces of signs, for which `SymbolToUnicode` is the usual one.
+// Converts the characters of symbol fonts, such as Wingdings, to Unicode.
 #pragma once
 
 #include <cstdint>
@@ -6,10 +6,10 @@
 
 namespace platform {
 
-// Gives 0 where the face has no character.
+// Returns 0 if the font contains no such character.
 using SignToUnicode = char32_t (*)(uint8_t character);
-// Null for a face that is not known. Of "Wingdings" the marks and arrows that lists use are there; any other
-// sign of it is a bullet.
+// Returns null if the font is unknown. For Wingdings, only the symbols and arrows that are used in lists are
+// converted. All other characters become bullets.
 SignToUnicode FindSymbolConverter(std::string_view face);
 
 }  // namespace platform

@@ -1,5 +1,5 @@
-// A folder for temporary files that only its user can enter. It goes with its owner, and so does all that is
-// in it.
+// A folder for temporary files that only the current user can access. The destructor deletes the folder and
+// everything in it.
 #pragma once
 
 #include <string>
@@ -13,18 +13,18 @@ class TempFolder {
   TempFolder(const TempFolder&) = delete;
   TempFolder& operator=(const TempFolder&) = delete;
 
-  // Makes it unless it is there: 0 or a FileError.
+  // Creates the folder unless it already exists. Returns 0 or a FileError.
   int Create();
   void Remove();
-  // Without a separator at its end; empty until it is made.
+  // Returns the path without a separator at its end, or an empty string until the folder is created.
   const std::string& GetPath() const { return path_; }
 
-  // Removes those of this user whose programs were killed.
+  // Removes the temporary folders that crashed programs of this user have left.
   static void RemoveAbandoned();
 
  private:
   std::string path_;
-  int lock_ = -1;  // tells others that the owner lives
+  int lock_ = -1;  // shows other processes that the folder is in use
 };
 
 }  // namespace platform

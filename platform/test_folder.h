@@ -1,5 +1,5 @@
-// For tests: each runs in an empty folder of its own, with settings of its own that begin with the modules of
-// this build.
+// For tests: each test runs in its own empty folder. It also has its own settings, which initially contain
+// the modules of this build.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@
 
 namespace platform {
 
-// The full path of something in the build folder, such as "bin/wordbook" or "tests/torture".
+// Returns the full path of a file in the build folder, such as "bin/wordbook" or "tests/torture".
 inline std::string GetBuildPath(const std::string& name) {
   return std::filesystem::path(GetProgramPath()).parent_path().parent_path() / name;
 }
@@ -23,8 +23,9 @@ inline std::string GetBuildPath(const std::string& name) {
 class TestFolder : public testing::Test {
  protected:
   TestFolder() {
-    // In memory where the system offers that, programs there can run (not in most containers) and files can
-    // be marked: the tests flush thousands of times.
+    // The tests flush files thousands of times, so a folder in memory is preferred. It is only suitable if
+    // programs in it can be started, which most containers prevent, and if files can have extended
+    // attributes.
     for (const std::string& parent : {std::string("/dev/shm/"), testing::TempDir()}) {
       std::string pattern = parent + "infobase_XXXXXX";
       if (!mkdtemp(pattern.data())) continue;

@@ -1,4 +1,4 @@
-// A program that takes the commands of others while the test does something else.
+// For tests: receives commands from other programs while the test does something else.
 #pragma once
 
 #include <chrono>
@@ -17,7 +17,7 @@ class TestListener {
     thread_ = std::jthread([this](const std::stop_token& stop) { Listen(stop); });
   }
 
-  // All that has come. Nobody listens any more.
+  // Stops listening and returns all commands that were received.
   std::vector<std::string> Finish() {
     thread_.request_stop();
     thread_.join();

@@ -1,5 +1,5 @@
-// For tests: a folder as some networks give it. Locks stay on this machine, sizes are remembered, writes are
-// on their way for a while, and the connection can break.
+// For tests: a folder that behaves like some network folders. Locks only work on this computer, file sizes
+// are cached, writes are delayed, and the connection can break.
 #pragma once
 
 #include <dirent.h>
@@ -33,12 +33,13 @@
 
 namespace platform {
 
-// Leads to a folder on the disk, which plays the server. A process of its own answers the system, and sees
-// what changes there through this folder alone. It is a copy of the caller's, as it is when this is made:
-// nothing there may be open yet.
+// Mounts a folder that shows another folder on the disk, which plays the role of the server. A separate
+// process handles all file operations. It only notices changes that are made through the mounted folder. The
+// constructor creates this process as a copy of the caller's process, so no file in the folder may be open
+// before.
 class TestNetworkFolder {
  public:
-  // `kind` and `source`: what the system says of such mounts.
+  // `kind` and `source` are the file system type and the source that the system reports for this mount.
   TestNetworkFolder(const std::string& server, const std::string& folder, const char* kind = "fuse.sshfs",
                     const char* source = "server")
       : folder_(std::filesystem::absolute(folder)) {
@@ -57,7 +58,7 @@ class TestNetworkFolder {
     new (sharedState_) SharedState;
     process_ = fork();
     if (process_ == 0) {
-      prctl(PR_SET_PDEATHSIG, SIGKILL);  // it would keep the folder mounted
+      prctl(PR_SET_PDEATHSIG, SIGKILL);  // otherwise, it would keep the folder mounted if the test crashes
       Server(device, std::filesystem::absolute(server), *sharedState_).Run();
       _exit(0);
     }
@@ -73,34 +74,37 @@ class TestNetworkFolder {
   TestNetworkFolder(const TestNetworkFolder&) = delete;
   TestNetworkFolder& operator=(const TestNetworkFolder&) = delete;
 
-  bool IsPossible() const { return isPossible_; }  // this user may mount folders
-  // The connection is made anew: names lead to their files again, but what was open before gives errors.
+  bool IsPossible() const { return isPossible_; }  // whether this user may mount folders
+  // Interrupts the connection and restores it. Afterwards, all paths work again, but files that were open
+  // before return errors.
   void Break() { ++sharedState_->connection; }
   void BreakConnectionAfter(int changes) { sharedState_->changesLeft = changes; }
   bool HasBroken() const { return sharedState_->changesLeft < 0; }
   void SetReachable(bool isReachable) { sharedState_->isReachable = isReachable; }
-  // From now on all files seem to be somebody else's, and anybody may do anything with them but change that.
+  // From now on, all files seem to belong to another user. Everybody can read and write them, but nobody can
+  // change their permissions.
   void DenyPermissionChanges() { sharedState_->hasFixedRights = true; }
-  // From now on no file gets a size but by writing behind its end.
+  // From now on, nobody can set the size of a file. It only grows when somebody writes beyond its end.
   void DenyResizing() { sharedState_->hasFixedSizes = true; }
-  // From now on no file that is there can be opened to write.
+  // From now on, existing files can't be opened for writing.
   void DenyOpeningForWrite() { sharedState_->hasFixedContents = true; }
-  // From now on no open file is deleted. `thenTaken`: as soon as it is closed, somebody puts another file in
-  // its place.
+  // From now on, open files can't be deleted. If `replaceOnClose` is true, each file is replaced by another
+  // one as soon as it is closed, as if another program had created it.
   void DenyDeletingOpenFiles(bool replaceOnClose = false) {
     sharedState_->keepsOpenFiles = true;
     sharedState_->areNamesTaken = replaceOnClose;
   }
-  // The next write is done when somebody has read the old content of that file, or nobody wants anything for
-  // a while. From now on files show no change in their times.
+  // Delays the next write until somebody has read the old content of the file, or until nothing has been
+  // requested for a second. From now on, files do not show when they were changed.
   void DelayNextWrite() { sharedState_->hidesTimes = sharedState_->readOvertakes = true; }
-  // From now on a file is sent as a whole when it is closed, if it could be written.
+  // From now on, a file that was opened for writing is sent as a whole when it is closed.
   void UploadFilesOnClose() { sharedState_->sendsWholeFiles = true; }
-  // From now on a name that was looked up seems to stay there, until the file is opened.
+  // From now on, a file that was found once seems to exist until somebody tries to open it, even if it has
+  // been deleted.
   void CacheNames() { sharedState_->remembersNames = true; }
-  // From now on every flush succeeds, also when the folder is gone.
+  // From now on, every flush succeeds, even if the server can't be reached.
   void IgnoreFlushes() { sharedState_->needsNoFlush = true; }
-  // The next name that is looked up does not seem to be there.
+  // The next file or folder that is looked up seems to be missing.
   void HideNextName() { sharedState_->missesName = true; }
 
  private:
@@ -123,7 +127,7 @@ class TestNetworkFolder {
         pollfd next{device_, POLLIN, 0};
         if (!late.empty() && poll(&next, 1, kLongestWait) == 0) Reply(std::exchange(late, {}).data());
         const ssize_t size = read(device_, request.data(), request.size());
-        if (size < 0 && errno == ENODEV) return;  // no longer mounted
+        if (size < 0 && errno == ENODEV) return;  // the folder is no longer mounted
         if (size < static_cast<ssize_t>(sizeof(fuse_in_header))) continue;
         const auto& head = ReadAs<fuse_in_header>(request.data());
         if (head.opcode == FUSE_WRITE && late.empty() && line_.readOvertakes.exchange(false)) {
@@ -166,7 +170,8 @@ class TestNetworkFolder {
     std::string GetNodePath(uint64_t node) const { return node == FUSE_ROOT_ID ? root_ : nodes_.at(node); }
     std::string GetChildPath(uint64_t node, const char* name) const { return GetNodePath(node) + '/' + name; }
 
-    // What is known already of a file's size and times is not asked for again.
+    // Returns the size, times and permissions of a file. They are cached, so that changes on the server
+    // remain unnoticed.
     int GetStatus(uint64_t node, const std::string& path, fuse_attr& attr) {
       auto known = known_.find(path);
       if (known == known_.end()) {
@@ -218,7 +223,7 @@ class TestNetworkFolder {
       return unlink(path.c_str()) == 0 ? ForgetPath(path) : errno;
     }
 
-    // Who has the file open goes on to read it.
+    // Keeps a file that is about to be replaced, so that processes that have opened it can still read it.
     void KeepForReaders(const std::string& path) {
       const std::string hidden = path + ".hidden";
       const auto isIt = [&path](const auto& file) { return file.second.path == path; };
@@ -260,11 +265,11 @@ class TestNetworkFolder {
       const auto& head = ReadAs<fuse_in_header>(request);
       answer_.clear();
       const int error = HandleRequest(head, request + sizeof head);
-      if (error < 0) return;  // wants no answer
+      if (error < 0) return;  // this request needs no reply
       fuse_out_header out{static_cast<uint32_t>(sizeof out + (error ? 0 : answer_.size())), -error,
                           head.unique};
       answer_.insert(0, reinterpret_cast<char*>(&out), sizeof out);
-      static_cast<void>(write(device_, answer_.data(), out.len) < 0);  // the caller may be gone
+      static_cast<void>(write(device_, answer_.data(), out.len) < 0);  // fails if the caller no longer exists
     }
 
     int HandleRequest(const fuse_in_header& head, const char* in) {
@@ -280,10 +285,10 @@ class TestNetworkFolder {
         return kNoAnswer;
       if (head.opcode == FUSE_WRITE || head.opcode == FUSE_SETATTR || head.opcode == FUSE_FSYNC)
         if (line_.changesLeft-- == 0) ++line_.connection;
-      if (connection_ != line_.connection || !line_.isReachable)
-        pending_.clear();  // what was on its way is lost
+      if (connection_ != line_.connection || !line_.isReachable) pending_.clear();  // delayed writes are lost
       connection_ = line_.connection;
-      // Without a connection the server closes what was open there.
+      // If the server can't be reached, all operations fail except closing: the server closes its files
+      // anyway.
       if (!line_.isReachable && head.opcode != FUSE_RELEASE) return EIO;
       if (head.opcode != FUSE_WRITE) WritePending();
       const auto file = [&](uint64_t number) -> Open* {
@@ -370,7 +375,7 @@ class TestNetworkFolder {
           return AppendReply(fuse_write_out{wanted.size, 0});
         }
         case FUSE_FSYNC:
-          if (line_.needsNoFlush) return ENOSYS;  // the system asks no more
+          if (line_.needsNoFlush) return ENOSYS;  // the system then never asks for a flush again
           [[fallthrough]];
         case FUSE_FLUSH:
           return file(ReadAs<uint64_t>(in)) ? 0 : EIO;
@@ -388,7 +393,7 @@ class TestNetworkFolder {
           return 0;
         }
         case FUSE_STATFS:
-          return AppendReply(fuse_statfs_out{{.bsize = 4096, .namelen = 255}});  // tells no sizes
+          return AppendReply(fuse_statfs_out{{.bsize = 4096, .namelen = 255}});  // the size is unknown
         default:
           return ENOSYS;
       }

@@ -1,4 +1,4 @@
-// For tests: a second process that does what it is told, step by step, and can be killed.
+// For tests: a second process that runs steps when the test requests them, and that can be killed.
 #pragma once
 
 #include <signal.h>
@@ -12,8 +12,9 @@
 
 namespace platform {
 
-// The steps run in a copy of this process, made here: whatever they use must not be open yet, since locks on
-// an open file would be shared with the copy. What they keep between them lives in the copy.
+// The steps run in a copy of this process, which the constructor creates. They must not use files that are
+// already open, because the copy would share the locks on these files. Variables that the steps change are
+// only changed in the copy.
 class TestProcess {
  public:
   using Steps = std::vector<std::function<int()>>;
@@ -52,14 +53,14 @@ class TestProcess {
     return WaitForResult();
   }
 
-  // As when its machine sleeps. Returns when it stands still.
+  // Suspends the process, as if its computer had gone to sleep. Returns when the process has stopped.
   void Stop() const {
     kill(process_, SIGSTOP);
     waitpid(process_, nullptr, WUNTRACED);
   }
   void Continue() const { kill(process_, SIGCONT); }
 
-  // As by a power cut: nothing is cleaned up. Returns when it is gone.
+  // Kills the process without any cleanup, as in a power failure. Returns when the process has ended.
   void Kill() {
     if (process_ <= 0) return;
     kill(process_, SIGKILL);

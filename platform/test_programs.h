@@ -1,5 +1,5 @@
-// For tests: no library of the process, and no program that it starts, leaves a program running or lets the
-// desktop open anything while this lives. Their calls are noted instead.
+// For tests: while a `ProgramRecorder` exists, this process and the programs that it starts can't leave
+// programs running or open anything on the desktop. Their attempts are recorded instead.
 #pragma once
 
 #include <cstdlib>
@@ -18,7 +18,7 @@ class ProgramRecorder {
     std::filesystem::remove(file_);
   }
 
-  // Those since the last time, each as its arguments with "|" between them.
+  // Returns the recorded calls since the last time. Each contains the arguments, separated by "|".
   std::vector<std::string> TakeCalls() {
     std::vector<std::string> calls;
     std::ifstream in(file_);

@@ -5,7 +5,8 @@
 namespace platform {
 namespace {
 
-// The letter below the accents, from U+0100 and from U+1E00 on; a blank where there is none.
+// For each character from U+0100 or U+1E00 on, the letter without its accents. A space means that there is
+// none.
 constexpr std::string_view kLatinExtended =
     "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIi  JjKkkLlLlLlL"
     "lLlNnNnNnnNnOoOoOo  RrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs"
@@ -23,7 +24,8 @@ struct Form {
   std::string_view text;
 };
 
-// In the order of their codes. What only steers the layout has an empty form.
+// Replacements for ranges of characters, sorted by code point. Characters that only control the layout are
+// removed.
 // clang-format off
 constexpr Form kForms[] = {
     {0x0132, 0x0132, "IJ"}, {0x0133, 0x0133, "ij"}, {0x01C4, 0x01C4, "D\x8E"}, {0x01C5, 0x01C5, "D\x9E"},
@@ -67,15 +69,15 @@ constexpr Form kForms[] = {
 constexpr std::string_view kRoman[] = {"I",  "II", "III", "IV",  "V", "VI", "VII", "VIII",
                                        "IX", "X",  "XI",  "XII", "L", "C",  "D",   "M"};
 
-// The one plain character that stands for another, or 0.
+// Returns the single character that replaces this one, or 0 if there is none.
 char PlainCharacter(char32_t code) {
   char letter = ' ';
   if (code - 0x100 < kLatinExtended.size()) letter = kLatinExtended[code - 0x100];
   if (code - 0x1E00 < kLatinAdditional.size()) letter = kLatinAdditional[code - 0x1E00];
   if (letter != ' ') return letter;
-  if (code >= 0x2074 && code <= 0x2079) return static_cast<char>('0' + code - 0x2070);  // raised
-  if (code >= 0x2080 && code <= 0x2089) return static_cast<char>('0' + code - 0x2080);  // lowered
-  if (code >= 0xFF01 && code <= 0xFF5E) return static_cast<char>(code - 0xFEE0);        // of full width
+  if (code >= 0x2074 && code <= 0x2079) return static_cast<char>('0' + code - 0x2070);  // superscript digits
+  if (code >= 0x2080 && code <= 0x2089) return static_cast<char>('0' + code - 0x2080);  // subscript digits
+  if (code >= 0xFF01 && code <= 0xFF5E) return static_cast<char>(code - 0xFEE0);  // full-width characters
   return 0;
 }
 

@@ -1,17 +1,21 @@
-// The bytes of a compound file: a header in the room of one sector, then the sectors, counted from 0.
+// The format of a compound file, which contains folders ("storages") and files ("streams"). The header takes
+// up one sector. The following sectors are numbered from 0. Below, each field is preceded by its size in
+// bytes.
 //
-//   header   8 signature   16 zeros   2 minor version   2 major version (3: sectors of 512, 4: of 4096)
+//   header   8 signature   16 zeros   2 minor version   2 major version (3: 512 bytes per sector, 4: 4096)
 //            2 0xFFFE   2 log2 of the sector size   2 log2 of the mini sector size (6)   10 zeros
-//            4 sectors of the table   4 first sector of the directory   4 zeros   4 cutoff (4096)
-//            4 first sector of the mini table   4 its sectors   4 first sector of the index   4 its sectors
-//            109 x 4 the first sectors of the table
-//   table    4 for each sector: the next of its chain, or one of the marks below
-//   index    the further sectors of the table; the last word of each sector is the next sector
-//   entry    64 name, UTF-16   2 its bytes with the zero   1 kind   1 colour (0 red, 1 black)
-//            4 left   4 right   4 child   16 class   20 flags and times   4 first sector   8 size
+//            4 number of table sectors   4 first directory sector   4 zeros   4 cutoff (4096)
+//            4 first sector of the mini table   4 number of its sectors
+//            4 first sector of the index   4 number of its sectors
+//            109 x 4 first sectors of the table
+//   table    for each sector: 4 next sector of its chain, or one of the constants below
+//   index    4 for each further sector of the table; the last 4 bytes of a sector are the next index sector
+//   entry    64 name in UTF-16   2 size of the name, including a zero   1 kind   1 color (0 red, 1 black)
+//            4 left   4 right   4 child   16 class ID   20 flags and times   4 first sector   8 size
 //
-// The children of a storage form a red-black tree. A stream shorter than the cutoff lies in mini sectors,
-// which the mini table chains, inside the stream of the root entry.
+// The directory consists of entries. The children of a storage form a red-black tree. A stream that is
+// shorter than the cutoff is stored in mini sectors. All mini sectors are part of the root entry's stream,
+// and the mini table contains their chains.
 #pragma once
 
 #include <cstdint>

@@ -13,7 +13,7 @@ void Require(bool holds) {
   if (!holds) throw common::DamagedBytes();
 }
 
-// Sectors of another source, one after the other.
+// Presents sectors of another source as continuous data.
 class ChainSource : public Source {
  public:
   ChainSource(SourcePtr base, uint32_t shift, std::vector<uint64_t> places, uint64_t size)
@@ -42,7 +42,8 @@ class ChainSource : public Source {
   uint64_t size_;
 };
 
-// Sector 0 lies at `start` of the base.
+// Returns the data in a chain of sectors. `start` is the position of sector 0 in `base`. Without a size, the
+// data ends with the chain.
 SourcePtr Follow(const SourcePtr& base, uint64_t start, uint32_t shift, const std::vector<uint32_t>& table,
                  uint32_t sector, std::optional<uint64_t> size) {
   Require(size.value_or(0) <= base->Size());
@@ -84,7 +85,8 @@ CompoundReader::Entry TakeEntry(common::ByteReader& reader, uint32_t shift) {
   std::ranges::copy(reader.ReadBytes(entry.classId.size()), entry.classId.begin());
   reader.Skip(20);
   entry.firstSector = reader.ReadU32();
-  // Older writers leave anything in the upper half.
+  // In files with small sectors, the upper 32 bits are ignored, because older programs store arbitrary values
+  // there.
   entry.size = reader.ReadU64() & (shift == kSmallSectorShift ? UINT32_MAX : UINT64_MAX);
   return entry;
 }
@@ -134,7 +136,7 @@ void CompoundReader::ReadTable(uint32_t tableSectors, std::vector<uint32_t> sect
     Require(source_->ReadAt((sector + 1) << shift_, bytes.data(), bytes.size()));
     AppendWords(bytes, words);
   };
-  // What the table says of sectors behind the end of the file is of no use.
+  // Table entries for sectors beyond the end of the file are not needed.
   const uint64_t needed =
       std::min<uint64_t>(tableSectors, CountSectors(4 * CountSectors(source_->Size(), shift_), shift_));
   for (uint32_t next = firstIndexSector; sectors.size() < needed; sectors.pop_back()) {
@@ -152,7 +154,8 @@ void CompoundReader::ReadDirectory(uint32_t firstSector) {
   LinkEntries();
 }
 
-// Every entry may be reached once. Their order is not trusted: not every writer keeps it.
+// Lists the children of each storage. They are sorted here, because not every program stores them in the
+// right order. An entry that is linked twice counts as damage.
 void CompoundReader::LinkEntries() {
   struct Link {
     uint32_t entry, storage, depth;
@@ -166,7 +169,7 @@ void CompoundReader::LinkEntries() {
     Require(link.entry < entries_.size() && !isReached[link.entry] && link.depth < kDeepestStorage);
     isReached[link.entry] = true;
     const Entry& entry = entries_[link.entry];
-    if (entry.kind != kStorageKind && entry.kind != kStreamKind) continue;  // freed, and still linked
+    if (entry.kind != kStorageKind && entry.kind != kStreamKind) continue;  // deleted, but still linked
     entries_[link.storage].children.push_back(link.entry);
     open.push_back({entry.left, link.storage, link.depth});
     open.push_back({entry.right, link.storage, link.depth});
@@ -204,7 +207,8 @@ SourcePtr CompoundReader::OpenStream(uint32_t entry) const {
 
 std::optional<Tree> CompoundReader::Load(uint32_t storage) const {
   return ReadIfIntact([&] {
-    // Streams that share their sectors could be many times the file.
+    // In a damaged file, several streams could share the same sectors. Together, they could be many times
+    // larger than the file.
     uint64_t bytesLeft = source_->Size();
     std::optional<Tree> tree = LoadEntry(storage, &bytesLeft);
     tree->name.clear();

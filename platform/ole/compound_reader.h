@@ -1,5 +1,5 @@
-// An open compound file. Its tables and directory are read and checked at once, a stream's chain when the
-// stream is opened.
+// An open compound file. Its tables and directory are read and checked immediately. The sector chain of a
+// stream is only checked when the stream is opened.
 #pragma once
 
 #include "platform/ole/compound_format.h"
@@ -17,17 +17,18 @@ class CompoundReader {
     ClassId classId = {};
     uint32_t firstSector = kEndOfChain;
     uint64_t size = 0;
-    std::vector<uint32_t> children;  // in the order of their names
+    std::vector<uint32_t> children;  // sorted by name
   };
 
-  // Null when it is no compound file, or damaged.
+  // Returns null if this is not a compound file, or if it is damaged.
   static std::shared_ptr<const CompoundReader> Open(SourcePtr source);
 
-  // An entry's number is kRootEntry or one of another entry's children.
+  // `entry` is kRootEntry or one of the `children` of another entry.
   const Entry& GetEntry(uint32_t entry) const { return entries_[entry]; }
   std::optional<uint32_t> Find(uint32_t storage, std::string_view name, EntryKind kind) const;
-  // Null, and none, after damage.
+  // Returns null if the stream is damaged.
   SourcePtr OpenStream(uint32_t entry) const;
+  // Reads a storage with its whole content. Returns std::nullopt if any part is damaged.
   std::optional<Tree> Load(uint32_t storage) const;
 
  private:
@@ -35,14 +36,14 @@ class CompoundReader {
   void ReadTable(uint32_t tableSectors, std::vector<uint32_t> sectors, uint32_t firstIndexSector);
   void ReadDirectory(uint32_t firstSector);
   void LinkEntries();
-  // Without a size, to the end of the chain.
+  // Without a size, the data ends with the chain.
   SourcePtr OpenChain(uint32_t firstSector, std::optional<uint64_t> size) const;
   Tree LoadEntry(uint32_t entry, uint64_t* bytesLeft) const;
 
   SourcePtr source_;
   uint32_t shift_ = 0;
   std::vector<uint32_t> table_, miniTable_;
-  SourcePtr miniSectors_;  // null when they are damaged, which leaves the long streams readable
+  SourcePtr miniSectors_;  // null if they are damaged; long streams can still be read
   std::vector<Entry> entries_;
 };
 

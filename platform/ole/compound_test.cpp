@@ -12,7 +12,7 @@ namespace {
 using CompoundTest = platform::TestFolder;
 using common::StoreLittleEndian;
 
-// It repeats after a prime number of bytes, so that a wrong sector shows.
+// The bytes repeat after a prime number, so that sectors in the wrong order are detected.
 std::string Noise(size_t size) {
   std::minstd_rand random(size + 1);
   std::string bytes(std::min<size_t>(size, 65521), '\0');
@@ -52,7 +52,7 @@ TEST_F(CompoundTest, AnyTreeComesBack) {
   EXPECT_FALSE(WriteCompoundFile(tree));
 }
 
-// The largest needs two sectors of the table's index.
+// The longest stream is large enough to require two index sectors.
 TEST_F(CompoundTest, AgreesWithGsf) {
   if (std::system("command -v gsf >/dev/null") != 0) GTEST_SKIP() << "gsf is not installed";
   Tree tree;
@@ -72,7 +72,8 @@ TEST_F(CompoundTest, AgreesWithGsf) {
 TEST_F(CompoundTest, ReadsLargeSectorsInAnyOrder) {
   Tree tree;
   tree.SetStream("a", Noise(5000));
-  // Sector 0 is the table, 1 the directory; the stream is 3 and then 2.
+  // Sector 0 contains the table, and sector 1 contains the directory. The stream begins in sector 3 and
+  // continues in sector 2.
   const std::string small = *WriteCompoundFile(tree);
   std::string file = small.substr(0, 512), table(4096, '\xFF'), directory = small.substr(11 * 512, 512);
   file.resize(4096);
@@ -134,13 +135,13 @@ TEST_F(CompoundTest, LoopsAndFalseSizesAreDamage) {
   const std::string sound = *WriteCompoundFile(tree);
   constexpr size_t kEntry = 9 * 512 + 128, kTable = 10 * 512;
   const std::pair<size_t, uint32_t> kChanges[] = {
-      {kTable + 4, 0},           // the stream's chain loops
-      {kTable + 4, 100},         // or leaves the file
-      {kTable + 4 * 8, 8},       // the directory's loops
-      {kEntry + 68, 1},          // an entry is its own neighbour
-      {kEntry + 72, 4},          // or has one that is not there
-      {kEntry + 120, 4097},      // more bytes than the chain has
-      {kEntry + 120, INT32_MAX}  // or than the file
+      {kTable + 4, 0},           // the stream's chain is a loop
+      {kTable + 4, 100},         // or leads to a sector after the end of the file
+      {kTable + 4 * 8, 8},       // the directory's chain is a loop
+      {kEntry + 68, 1},          // an entry is its own sibling
+      {kEntry + 72, 4},          // or has a sibling that doesn't exist
+      {kEntry + 120, 4097},      // a stream is longer than its chain
+      {kEntry + 120, INT32_MAX}  // or longer than the file
   };
   for (const auto& [place, value] : kChanges) {
     std::string bytes = sound;
@@ -156,7 +157,7 @@ TEST_F(CompoundTest, CutAndMutatedFilesDoNoHarm) {
     const std::string sound = *WriteCompoundFile(RandomTree(random, 1));
     for (int round = 0; round < 100; ++round) {
       std::string bytes = sound;
-      // The header, and the end with the directory and the tables.
+      // Changes the header, or the end of the file, which contains the directory and the tables.
       for (int i = 0; i < 3; ++i) {
         const size_t place = random() % 3 == 0 ? random() % 80 : bytes.size() - 1 - random() % 1536;
         bytes[place] = static_cast<char>(random() % 2 ? random() % 8 : random());

@@ -1,4 +1,4 @@
-// Writes long streams first, then mini sectors, mini table and directory, and last the table and its index.
+// Writes a compound file in this order: long streams, mini sectors, mini table, directory, table, index.
 #include <algorithm>
 #include <bit>
 #include <span>
@@ -15,9 +15,9 @@ constexpr uint32_t kWordsInSector = (1 << kShift) / 4;
 constexpr uint64_t kLargestFile = INT32_MAX;
 constexpr uint16_t kMinorVersion = 0x3E, kMajorVersion = 3, kByteOrder = 0xFFFE;
 
-// Sectors of one size, with the table of their chains.
+// Sectors of the same size, and the table that contains their chains.
 struct Sectors {
-  // Gives the first sector.
+  // Stores the content in new sectors, and returns the first one.
   uint32_t AddChain(std::string_view content) {
     if (content.empty()) return kEndOfChain;
     const auto first = static_cast<uint32_t>(table.size());
@@ -33,7 +33,7 @@ struct Sectors {
   std::vector<uint32_t> table;
 };
 
-// Filled up to whole sectors.
+// Converts the words to bytes, and fills up the last sector.
 std::string SectorsOfWords(const std::vector<uint32_t>& words) {
   common::ByteWriter writer;
   for (const uint32_t word : words) writer.WriteU32(word);
@@ -91,8 +91,9 @@ class Writer {
     return AddSiblings(sorted, std::bit_width(sorted.size() + 1) - 1);
   }
 
-  // A balanced tree: its full levels are black, and what hangs below them is red. Entries are numbered
-  // in their order, which so is kept even where a damaged file had two of one name.
+  // Creates a balanced tree. All complete levels are black, and the entries below them are red. The entries
+  // are numbered in sorted order. Their order is therefore preserved, even if a damaged file contained two
+  // entries with the same name.
   uint32_t AddSiblings(std::span<const Tree* const> siblings, int64_t blackLevels) {
     if (siblings.empty()) return kNoEntry;
     const size_t middle = siblings.size() / 2;
@@ -114,7 +115,7 @@ class Writer {
     return number;
   }
 
-  // The table also lists its own sectors and those of the index.
+  // Adds the table and its index. The table also has entries for its own sectors and for those of the index.
   void AddTable() {
     firstTableSector_ = static_cast<uint32_t>(sectors_.table.size());
     while (tableSectors_ * kWordsInSector < firstTableSector_ + tableSectors_ + indexSectors_) {

@@ -1,5 +1,5 @@
-// The fields of which this room's streams are made. What passes the end throws common::DamagedBytes, which no
-// function of the room lets out.
+// Reads and writes the fields of streams in embedded objects. Reading past the end throws
+// common::DamagedBytes. Functions that other folders can call catch this exception.
 #pragma once
 
 #include <optional>
@@ -22,7 +22,7 @@ inline std::string_view ReadBytes(common::ByteReader& reader, size_t count) {
   return {reinterpret_cast<const char*>(reader.ReadBytes(count).data()), count};
 }
 
-// A length of 32 bits, and so many bytes.
+// Reads a 32-bit length, and then this number of bytes.
 inline std::string_view ReadSizedBytes(common::ByteReader& reader) {
   return ReadBytes(reader, reader.ReadU32());
 }
@@ -32,7 +32,7 @@ inline void WriteSizedBytes(common::ByteWriter& writer, std::string_view bytes) 
   writer.Append(bytes);
 }
 
-// The same for a text with its zero; an empty one has none.
+// Text is stored like other bytes. The length includes a zero at the end, but an empty text has no zero.
 inline std::string ReadSizedText(common::ByteReader& reader) {
   const std::string_view text = ReadSizedBytes(reader);
   return std::string(text.substr(0, text.find('\0')));
@@ -42,7 +42,7 @@ inline void WriteSizedText(common::ByteWriter& writer, const std::string& text) 
   WriteSizedBytes(writer, {text.c_str(), text.empty() ? 0 : text.size() + 1});
 }
 
-// What `read` gives, or none when it meets damage.
+// Returns the result of `read`, or an empty result if the data is damaged.
 template <class Read>
 auto ReadIfIntact(Read&& read) -> decltype(read()) {
   try {

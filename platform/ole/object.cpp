@@ -1,13 +1,16 @@
-// An OLE 1 stream, in words of 32 bits; a text is its length and itself, with its zero:
+// The format of an OLE 1 stream. Fields have 32 bits. A text is stored as its length, followed by its
+// characters and a zero.
 //
 //   version   kind (1 linked, 2 embedded)   class   topic   item
-//     embedded: length and bytes of the native data;  linked: network name, 0, how it is updated
-//   version   0 for no picture, or 5   "METAFILEPICT" or "DIB"   width   -height   length   the picture
+//     embedded: length and bytes of the native data;  linked: network name, 0, update mode
+//   version   0 for no picture, otherwise 5   "METAFILEPICT" or "DIB"   width   -height   length   picture
 //
-// A metafile has 8 bytes before it, which the length counts. A static object is its picture alone.
+// A metafile is preceded by 8 bytes, which are included in the length. A static object consists of its
+// picture only.
 //
-// In a storage, "\1Ole10Native" is a length and the native data. "\1CompObj" is 12 fixed bytes, the class ID,
-// the name for users, a clipboard format (0, or -1 and its number, or a text) and the class name.
+// If an object is stored as a storage, its stream "\1Ole10Native" contains the length and the native data.
+// "\1CompObj" contains 12 fixed bytes, the class ID, the name for users, a clipboard format (0, or -1 and its
+// number, or a text) and the class name.
 #include "platform/ole/object.h"
 
 #include <algorithm>
@@ -31,10 +34,10 @@ constexpr std::string_view kOleStreamOfEmbedded = "\1\0\0\2\0\0\0\0\0\0\0\0\0\0\
 constexpr uint32_t kFirstFormatMarker = 0xFFFFFFFE;
 constexpr ClassId kPackageId = {0x0C, 0, 3, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 0, 0x46};
 
-// As far as it can be read.
+// The content of the stream "\1CompObj", as far as it can be read.
 struct ClassStream {
   std::string nameForUsers;
-  std::string_view beforeClassName;  // all those bytes
+  std::string_view beforeClassName;  // all bytes in front of the class name
   std::string className;
 };
 
@@ -54,7 +57,7 @@ ClassStream ReadClassStream(const Tree& object) {
   return read;
 }
 
-// Unless it has one. Programs of today leave it out of the storage, and need it in an OLE 1 stream.
+// Adds the class name if the object has none. Modern programs don't store it, but an OLE 1 stream needs it.
 void AddClassName(const std::string& className, Tree* object) {
   const ClassStream old = ReadClassStream(*object);
   if (!old.className.empty()) return;
@@ -70,7 +73,7 @@ void AddClassName(const std::string& className, Tree* object) {
   object->SetStream(kClassStream, ToString(writer));
 }
 
-// Behind its kind.
+// Reads a picture whose kind and format have already been read.
 std::optional<Presentation> TakePicture(common::ByteReader& reader, const std::string& format) {
   if (format != kMetafileName && format != kBitmapName && format != kEnhancedName) return std::nullopt;
   const auto width = static_cast<int32_t>(reader.ReadU32()), height = static_cast<int32_t>(reader.ReadU32());
@@ -107,7 +110,7 @@ std::optional<std::string_view> GetNativeData(const Tree& object) {
   if (!stream) return std::nullopt;
   return ReadIfIntact([&] {
     common::ByteReader reader = MakeReader(*stream);
-    // Some writers count the length's own bytes too.
+    // Some programs include the four bytes of the length itself.
     const uint32_t length = reader.ReadU32();
     return std::optional(ReadBytes(reader, length == stream->size() ? reader.Remaining() : length));
   });
@@ -177,7 +180,8 @@ std::optional<std::string> StorageToOle1(const Tree& object) {
   WriteSizedBytes(writer, *native);
 
   std::optional<Presentation> picture = FindPresentation(object);
-  if (picture && platform::IsEnhancedMetafile(picture->bytes)) picture.reset();  // younger than this form
+  // OLE 1 is older than enhanced metafiles and can't contain them.
+  if (picture && platform::IsEnhancedMetafile(picture->bytes)) picture.reset();
   writer.WriteU32(kOle1Version);
   writer.WriteU32(picture ? kPictureKind : kNoPicture);
   if (picture) PutPicture(writer, *picture);

@@ -1,4 +1,5 @@
-// An embedded object in its two forms: a storage, and the older OLE 1 stream that RTF holds.
+// Embedded objects have two formats: a storage in a compound file, and the older OLE 1 stream, which is used
+// in RTF files.
 #pragma once
 
 #include "platform/ole/presentation.h"
@@ -7,11 +8,13 @@ namespace ole {
 
 constexpr char kPackageClass[] = "Package";
 
-// "Word.Document.8", or else what its program calls it; empty when the storage does not say.
+// Returns a name such as "Word.Document.8", or else the name that users see. Returns an empty string if the
+// object contains neither.
 std::string GetClassName(const Tree& object);
-// The data of an object that is no storage by nature; none for others. It lies in the tree.
+// Returns the native data of an object that was created without a storage, or std::nullopt for other objects.
+// The result is only valid as long as `object` exists.
 std::optional<std::string_view> GetNativeData(const Tree& object);
-// The storage of such an object.
+// Creates a storage that contains native data.
 Tree WrapNativeData(const std::string& className, std::string_view native);
 
 struct Ole1Object {
@@ -20,22 +23,23 @@ struct Ole1Object {
 
   Kind kind = Kind::kEmbedded;
   std::string className;
-  std::string topic;  // of a link: its source, which is never opened
+  std::string topic;  // for links: the linked file, which is never opened
   std::string item;
-  std::string native;  // of an embedded one
+  std::string native;  // for embedded objects
   std::optional<Presentation> picture;
 };
 
-// None when it is damaged. A picture that is missing, damaged or of a device's own format is only left out.
+// Returns std::nullopt if the object is damaged. If only its picture is missing, damaged or in a
+// device-dependent format, returns the object without a picture.
 std::optional<Ole1Object> ReadOle1(std::string_view bytes);
-// With its picture. Of a link or a static object only class and picture remain. None when the native data is
-// a damaged compound file.
+// Converts an object and its picture to a storage. For links and static objects, only the class name and the
+// picture are stored. Returns std::nullopt if the native data is a damaged compound file.
 std::optional<Tree> Ole1ToStorage(const Ole1Object& object);
-// The stream of an embedded object. None when the storage cannot be written.
+// Converts an embedded object to an OLE 1 stream. Returns std::nullopt if the storage can't be written.
 std::optional<std::string> StorageToOle1(const Tree& object);
 
-// The oldest objects of infobases have a head before their stream: a version of 2 bytes, the high one first,
-// and the name of their protocol in 16.
+// The oldest objects in infobases have a header in front of the OLE 1 stream. It consists of a version (2
+// bytes, big-endian) and the name of a protocol (16 bytes).
 constexpr size_t kOle1HeaderSize = 18;
 bool IsOle1Header(std::string_view start);
 

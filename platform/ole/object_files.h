@@ -1,25 +1,27 @@
-// Embedded objects as filters hand them on: in files. Each function answers 0, or -1 when a file cannot be
-// read, understood or written. No object is ever run.
+// Converts embedded objects that import and export filters store in files. Each function returns 0, or -1 if
+// a file can't be read, understood or written. No object is ever executed.
 #pragma once
 
 #include "platform/ole/presentation.h"
 
 namespace ole {
 
-// Between an OLE 1 stream and a compound file; the picture goes along. A link has no storage, and fails.
+// Convert an object between an OLE 1 stream and a compound file, including its picture. Links have no
+// storage, so converting them fails.
 int32_t FltOleStreamToStorage(const std::string& streamPath, const std::string& storagePath);
 int32_t FltOleStorageToStream(const std::string& storagePath, const std::string& streamPath);
 
-// Sees to it that the object has a picture: its own, else that of "\3META", else `otherwise`, which may be
-// null. Fails when there is none; the file then stays as it was.
+// If the object has no picture, adds the one in its stream "\3META", or else `defaultPicture`, which may be
+// null. Fails if there is no picture at all. The file then remains unchanged.
 int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* defaultPicture);
 
 struct MetafileHeader {
   int32_t mappingMode;
-  int32_t width;  // hundredths of a millimetre
+  int32_t width;  // hundredths of a millimeter
   int32_t height;
 };
-// Writes the object's picture, when that is a WMF, without a placeable header.
+// Writes the object's picture to a WMF file without a placeable header. Fails if the picture has another
+// format.
 int32_t FltOleGetMetafile(const std::string& storagePath, const std::string& metafilePath,
                           MetafileHeader* header);
 

@@ -1,8 +1,8 @@
-// The native data of a package:
+// The native data of a package. Each field is preceded by its size in bytes.
 //
-//   2 the number 2   the name and the source path, each with its zero   2 zero   2 kind (3: a file)
-//   4 length, and a temporary path   4 length, and the file
-//   perhaps the temporary path, the name and the source path again: 4 count, and so many units of UTF-16
+//   2 the number 2   name and source path, each followed by a zero   2 zero   2 kind (3: a file)
+//   4 length, and the temporary path   4 length, and the content of the file
+//   optionally, the temporary path, name and source path again: 4 number of UTF-16 units, and the text
 #include "platform/ole/package.h"
 
 #include "platform/code_page.h"

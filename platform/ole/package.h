@@ -1,4 +1,4 @@
-// A package: an embedded object that wraps a file.
+// A package is an embedded object that contains a file.
 #pragma once
 
 #include "platform/ole/tree.h"
@@ -8,13 +8,13 @@ namespace ole {
 struct Package {
   bool operator==(const Package&) const = default;
 
-  std::string name;                 // UTF-8, as it came from outside: it is not safe as a file's name
-  std::optional<std::string> file;  // none for a link or a command, which is never opened
+  std::string name;                 // UTF-8, as stored in the object; not safe as a file name
+  std::optional<std::string> file;  // missing for links and commands, which are never opened
 };
 
-// None when the object is of another class, or damaged.
+// Returns std::nullopt if the object has another class or is damaged.
 std::optional<Package> ReadPackage(const Tree& object);
-// The name, in UTF-8 and without a folder, also stands for both paths.
+// Creates a package. `name` is UTF-8 and must not contain a folder. It is also stored as both paths.
 Tree MakePackage(std::string_view name, std::string_view file);
 
 }  // namespace ole

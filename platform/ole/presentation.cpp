@@ -1,10 +1,11 @@
-// "\2OlePresNNN", in words of 32 bits:
+// The format of the streams "\2OlePres000", "\2OlePres001" and so on. All fields have 32 bits.
 //
 //   -1, format (3 WMF, 8 bitmap, 14 EMF); or 0 for none; or the length of a format's name
-//   the length of the target device, this word included, and the device
-//   aspect (1 content, 4 icon)   -1   flags   0   width   height   length   the picture
+//   length of the target device's description, including this field, and the description
+//   aspect (1 content, 4 icon)   -1   flags   0   width   height   length   picture
 //
-// "\3META", in words of 16 bits: mapping mode, width, height, 0, then a WMF.
+// The stream "\3META" begins with fields of 16 bits: mapping mode, width, height and 0. They are followed by
+// a WMF.
 #include "platform/ole/presentation.h"
 
 #include <algorithm>

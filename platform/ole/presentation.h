@@ -1,4 +1,5 @@
-// The picture of itself that an embedded object carries, for where its program is not.
+// The picture that an embedded object contains, so that it can be displayed without the program that created
+// it.
 #pragma once
 
 #include "platform/ole/tree.h"
@@ -10,12 +11,12 @@ struct Presentation {
   bool operator==(const Presentation&) const = default;
 
   Kind kind = Kind::kMetafile;
-  int32_t width = 0;  // hundredths of a millimetre; 0 when unknown
+  int32_t width = 0;  // hundredths of a millimeter; 0 if unknown
   int32_t height = 0;
-  std::string bytes;  // a WMF without a placeable header, or an EMF; or a packed bitmap
+  std::string bytes;  // a WMF without a placeable header, an EMF, or a packed bitmap
 };
 
-// The mapping mode of a metafile that is stretched to whatever size it is shown at.
+// The mapping mode of metafiles that are stretched to the size at which they are displayed.
 constexpr uint16_t kAnisotropicMapping = 8;
 
 constexpr int32_t HimetricToTwips(int32_t length) {
@@ -25,18 +26,18 @@ constexpr int64_t TwipsToHimetric(int64_t length) {
   return length * 2540 / 1440;
 }
 
-// None unless the bytes are of that kind. Lengths lose their sign; those of 0 come from the metafile's own
-// header, where it has one.
+// Returns std::nullopt if the data is not of this kind. Negative lengths become positive. If a length is 0,
+// uses the size from the metafile's own header, if it has one.
 std::optional<Presentation> MakePresentation(Presentation::Kind kind, std::string_view bytes,
                                              int32_t width = 0, int32_t height = 0);
-// A metafile as a file of its own: a WMF gets a placeable header.
+// Returns a complete metafile. A WMF gets a placeable header.
 std::string MakeMetafileFile(const Presentation& picture);
 
-// The first of the streams "\2OlePres000" and following that holds a picture.
+// Returns the first picture in the streams "\2OlePres000", "\2OlePres001" and so on.
 std::optional<Presentation> FindPresentation(const Tree& object);
-// Stores it as "\2OlePres000", unless the object has a picture already.
+// Stores the picture in the stream "\2OlePres000", unless the object already has a picture.
 void CachePresentation(const Presentation& picture, Tree* object);
-// The picture in the stream "\3META", which Word keeps beside an object.
+// Returns the picture in the stream "\3META", which Word stores next to an object.
 std::optional<Presentation> FindWordPresentation(const Tree& object);
 
 }  // namespace ole

@@ -1,4 +1,4 @@
-// Bytes that can be read at any place: a file, memory, or a stream inside a compound file.
+// Data that can be read at any position: a file, a block of memory, or a stream in a compound file.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ class Source {
  public:
   virtual ~Source() = default;
   virtual uint64_t Size() const = 0;
-  // All of them or none: false also when they pass the end.
+  // Reads exactly `count` bytes. Returns false if the data ends before.
   virtual bool ReadAt(uint64_t offset, void* buffer, size_t count) const = 0;
 
   std::optional<std::string> ReadAll() const;
@@ -21,11 +21,11 @@ class Source {
 using SourcePtr = std::shared_ptr<const Source>;
 
 SourcePtr MakeBytesSource(std::string bytes);
-// It is opened for reading only. Null when that fails.
+// Opens a file for reading only. Returns null if this fails.
 SourcePtr OpenFileSource(const std::string& path);
 
 std::optional<std::string> ReadFile(const std::string& path);
-// Makes the file, or replaces what it holds. After a failure there is none.
+// Creates the file or replaces its content. If writing fails, the file is deleted.
 bool WriteFile(const std::string& path, std::string_view bytes);
 
 }  // namespace ole

@@ -8,7 +8,7 @@ namespace ole {
 
 Result CStorage::Construct(const std::string& name, const CStorage* parent) {
   if (!parent) return ConstructFromSource(OpenFileSource(name));
-  const CStorage above = *parent;  // it may be this one
+  const CStorage above = *parent;  // a copy, because `parent` may be this object, which is closed now
   Close();
   if (!above.IsOpen()) return kFailed;
   const std::optional<uint32_t> entry = above.file_->Find(above.entry_, name, kStorageKind);

@@ -1,6 +1,6 @@
-// Reading the storages and streams of a compound file piece by piece, as the readers of documents do. Files
-// are opened for reading only. Both classes are values: a copy reads on by itself, and keeps the file open.
-// Names are Windows-1252, in any case.
+// Reads the storages ("folders") and streams ("files") of a compound file piece by piece. The file is opened
+// for reading only. Objects of both classes can be copied: each copy has its own position and keeps the file
+// open. Names are Windows-1252 and not case-sensitive.
 #pragma once
 
 #include "platform/ole/source.h"
@@ -10,9 +10,11 @@ namespace ole {
 
 enum Result : int32_t {
   kOk = 0,
-  kFailed = 1,       // not open, or a place outside the stream, or a file could not be read or written
-  kNotFound = 2,     // no such file, storage or stream
-  kNotCompound = 3,  // the file is there, and of another kind
+  // Returned if the object isn't open, if a position is outside of the stream, or if a file can't be read or
+  // written.
+  kFailed = 1,
+  kNotFound = 2,     // there is no such file, storage or stream
+  kNotCompound = 3,  // the file exists, but is not a compound file
   kDamaged = 4,
 };
 
@@ -20,8 +22,8 @@ class CompoundReader;
 
 class CStorage {
  public:
-  // The storage of that name in `parent`; without a parent, the compound file of that path. After a failure
-  // it is closed.
+  // Opens the storage with this name in `parent`. Without a parent, opens the compound file with this path.
+  // After a failure, the object is closed.
   Result Construct(const std::string& name, const CStorage* parent = nullptr);
   Result ConstructFromSource(SourcePtr source);
   void Close() { *this = {}; }
@@ -29,9 +31,9 @@ class CStorage {
 
   ClassId GetClassId() const;
   Result OpenStream(std::string_view name, SourcePtr* stream) const;
-  // All that it holds; none when a part of that is damaged.
+  // Returns the whole content of the storage, or std::nullopt if any part of it is damaged.
   std::optional<Tree> Load() const;
-  // The same as a compound file of its own.
+  // Writes the storage to a separate compound file.
   Result DumpToFile(const std::string& path) const;
 
  private:
@@ -41,11 +43,11 @@ class CStorage {
 
 enum SeekOrigin : uint32_t { kSeekStart = 0, kSeekCurrent = 1, kSeekEnd = 2 };
 
-// Every read goes to the file: whoever takes single bytes does better with `ReadAll`.
+// Each call of `Read` accesses the file. To process single bytes, `ReadAll` is faster.
 class CStream {
  public:
-  // The stream of that name in `storage`; without a storage, the whole of the plain file of that path. After
-  // a failure it is closed.
+  // Opens the stream with this name in `storage`. Without a storage, opens the file with this path, which
+  // doesn't have to be a compound file. After a failure, the object is closed.
   Result Construct(const std::string& name, const CStorage* storage = nullptr);
   void Close() { *this = {}; }
   bool IsOpen() const { return source_ != nullptr; }
@@ -53,14 +55,17 @@ class CStream {
 
   uint32_t GetSize() const { return source_ ? static_cast<uint32_t>(source_->Size()) : 0; }
   uint32_t GetPosition() const { return position_; }
-  // Reading ends with the stream, which is no failure. The rest of the buffer is set to zero.
+  // If the stream ends before `count` bytes, this is not an error. The rest of the buffer is filled with
+  // zeros.
   Result Read(void* buffer, uint32_t count, uint32_t* read = nullptr);
   std::optional<std::string> ReadAll() const { return source_ ? source_->ReadAll() : std::nullopt; }
-  // A place before the start or beyond the end fails, and the position stays.
+  // Fails if the new position would be outside of the stream. The position then remains the same.
   Result Seek(int64_t offset, SeekOrigin origin = kSeekStart, uint32_t* position = nullptr);
-  // Passes over a byte when the distance from `base` is odd, and says whether it did.
+  // Skips a byte if the distance between `base` and the current position is odd. Returns whether a byte was
+  // skipped.
   bool EvenSeek(uint32_t base);
-  // The bytes from `from` up to `to`, all of which must exist, as a new file.
+  // Writes the bytes from `start` up to, but not including, `end` to a new file. Fails if the stream ends
+  // before `end`.
   Result DumpToFile(const std::string& path, uint32_t start, uint32_t end) const;
 
  private:

@@ -1,5 +1,5 @@
-// All that a compound file, or a storage in one, holds, as a value in memory. Files are never changed in
-// place: a tree is read, changed and written anew.
+// The complete content of a compound file, or of a storage in it, in memory. Compound files are never changed
+// in place: read the file into a tree, change the tree, and write a new file.
 #pragma once
 
 #include <array>
@@ -11,33 +11,34 @@
 
 namespace ole {
 
-// As it is stored.
+// The bytes of a class ID, in the order in which they are stored.
 using ClassId = std::array<uint8_t, 16>;
 
-// Names are stored as UTF-16 and compared without case. Functions take them as Windows-1252.
+// Names are stored in UTF-16 and are not case-sensitive. The functions below expect Windows-1252.
 std::u16string ToStoredName(std::string_view name);
-// In the order of a compound file's directory: the shorter first.
+// Compares names in the order of a compound file's directory, in which shorter names come first.
 int CompareNames(std::u16string_view a, std::u16string_view b);
 
 struct Tree {
   bool operator==(const Tree&) const = default;
 
-  // Null when there is no stream of that name.
+  // Returns null if there is no stream with this name.
   const std::string* FindStream(std::string_view streamName) const;
-  // In the place of whatever has that name.
+  // Replaces any existing stream or storage with this name.
   void SetStream(std::string_view streamName, std::string content);
 
-  std::u16string name;  // at most 31 units; the root's is not stored
+  std::u16string name;  // at most 31 UTF-16 units; the root's name is not stored
   bool isStorage = true;
   ClassId classId = {};
-  std::string bytes;           // of a stream
-  std::vector<Tree> children;  // of a storage; as read, in the order of their names
+  std::string bytes;           // for streams
+  std::vector<Tree> children;  // for storages; sorted by name after reading
 };
 
 bool IsCompoundFile(std::string_view start);
-// None when anything in it is damaged.
+// Returns std::nullopt if any part of the file is damaged.
 std::optional<Tree> ReadCompoundFile(std::string bytes);
-// With sectors of 512 bytes. None when a name is too long, or the whole takes 2 GB or more.
+// Creates a compound file with sectors of 512 bytes. Returns std::nullopt if a name is too long, or if the
+// file would be 2 GB or larger.
 std::optional<std::string> WriteCompoundFile(const Tree& root);
 
 }  // namespace ole

@@ -1,4 +1,4 @@
-// For tests: OLE 1 streams and pictures, put together word by word.
+// For tests: creates OLE 1 streams and pictures.
 #pragma once
 
 #include <initializer_list>
@@ -30,10 +30,10 @@ inline std::string Text(const std::string& text) {
 // A WMF whose left half is black.
 inline std::string HalfBlackMetafile() {
   return PackInt16({1, 9, 0x300, 35, 0, 1, 7, 0, 0}) +  // header
-         PackInt16({5, 0, 0x20C, 100, 200}) +           // window
-         PackInt16({7, 0, 0x2FC, 0, 0, 0, 0}) +         // brush
-         PackInt16({4, 0, 0x12D, 0}) +                  // selected
-         PackInt16({7, 0, 0x41B, 100, 100, 0, 0}) +     // rectangle
+         PackInt16({5, 0, 0x20C, 100, 200}) +           // window extent
+         PackInt16({7, 0, 0x2FC, 0, 0, 0, 0}) +         // create a brush
+         PackInt16({4, 0, 0x12D, 0}) +                  // select the brush
+         PackInt16({7, 0, 0x41B, 100, 100, 0, 0}) +     // draw a rectangle
          PackInt16({3, 0, 0});
 }
 
@@ -42,7 +42,7 @@ inline std::string RedBitmap() {
   return PackInt32({40, 1, 1, 24 << 16 | 1, 0, 4, 0, 0, 0, 0, 0xFF0000});
 }
 
-// The ends of a stream. Both pictures are two inches by one.
+// The end of an OLE 1 stream, with or without a picture. Both pictures measure two inches by one inch.
 inline std::string NoPicture() {
   return PackInt32({0x501, 0});
 }
@@ -54,7 +54,7 @@ inline std::string BitmapPicture() {
   return PackInt32({0x501, 5}) + Text("DIB") + PackInt32({5080, -2540}) + AddSize(RedBitmap());
 }
 
-// Their beginnings.
+// The beginning of an OLE 1 stream.
 inline std::string BeginEmbeddedObject(const std::string& className, const std::string& native) {
   return PackInt32({0x501, 2}) + Text(className) + PackInt32({0, 0}) + AddSize(native);
 }
@@ -62,7 +62,7 @@ inline std::string BeginLinkedObject(const std::string& className, const std::st
   return PackInt32({0x501, 1}) + Text(className) + Text(source) + PackInt32({0, 0, 0, 1});
 }
 
-// The native data of a package, without the names in UTF-16.
+// Returns the native data of a package, without the names in UTF-16.
 inline std::string MakePackageData(const std::string& name, const std::string& file, int32_t kind = 3) {
   return PackInt16({2}) + name + '\0' + "C:\\source" + '\0' + PackInt16({0, kind}) + Text("C:\\temp") +
          AddSize(file);
