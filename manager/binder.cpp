@@ -9,7 +9,7 @@ namespace {
 
 constexpr int32_t kCancel = -1;
 
-// The server's word that one of a binder's pages changed.
+// The server calls this function when one of the binder's pages has changed.
 void SrvPageEvent(void* user, tagSRVPAGE* page, uint32_t event, uint32_t first, uint32_t count) {
   RunApiCall([&] {
     auto& binder = *static_cast<CBinder*>(user);
@@ -39,7 +39,7 @@ void CBinder::MarkClosed() {
   for (CPage* page : open) {
     if (page->isClosed) continue;
     page->isClosed = true;
-    // When the manager ends, its clients may be gone.
+    // When the manager is stopped, the clients that registered the handlers may no longer exist.
     if (CSystem::Get().IsStarted()) page->OnEvent(TAV_PAGE_DESTROYED, 0, 0);
   }
 }
@@ -90,8 +90,8 @@ int32_t CBinder::Progress::Report(void* context, uint32_t code, uintptr_t value)
   return binder.isClosed || binder.infobase.isClosed ? kCancel : answer;
 }
 
-// The new text is the binder's while the server works on it, since the pages report their changes from
-// within. Without success the former hits stay, and so does their text.
+// While the server runs the query, the binder already returns the new query text, because the pages report
+// their changes during this call. If the query fails, the previous results and the previous text remain.
 void CBinder::ChangeQuery(const char* query, uint32_t options, TavQueryProc progress, void* user) {
   if (!query) query = "";
   if (!progress && !*query && query_.empty() && hasQuerySucceeded_) return;
@@ -116,7 +116,7 @@ void CBinder::ChangeQuery(const char* query, uint32_t options, TavQueryProc prog
   for (const auto& page : pages) page->ClearCachedResults();
 }
 
-// The server refuses a second query while one runs, and the first goes on.
+// If an asynchronous query is already running, the server rejects the new one, and the first one continues.
 void CBinder::BeginAsyncQuery(const char* query, uint32_t options, TavQueryProc progress, void* user) {
   const bool wasAsync = isAsync_;
   std::string formerQuery = std::exchange(asyncQuery_, query);
@@ -149,7 +149,7 @@ void CBinder::UpdateAsyncQuery(const char* query) {
   infobase.CallServerMarkingErrors(infobase.srv.Srv_UpdateAsyncQuery, handle, query);
 }
 
-// The server keeps the former hits when the last evaluation was canceled, and so the text stays too.
+// If the last evaluation was canceled, the server keeps the previous results. The previous text is kept, too.
 void CBinder::EndAsyncQuery(bool cancel) {
   infobase.CallServerMarkingErrors(infobase.srv.Srv_EndAsyncQuery, handle, static_cast<int32_t>(cancel));
   isAsync_ = false;

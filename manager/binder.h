@@ -1,4 +1,4 @@
-// A query on an infobase, and the pages that show what it finds.
+// A query on an infobase, and the pages that show its results.
 #pragma once
 
 #include "manager/page.h"
@@ -7,12 +7,12 @@ namespace manager {
 
 class CBinder : public tagTAVBINDER {
  public:
-  // The client's procedure, asked only as long as the binder is open.
+  // The client's progress function. It is only called while the binder is open.
   struct Progress {
     CBinder* binder = nullptr;
     TavQueryProc proc = nullptr;
     void* user = nullptr;
-    bool isCanceled = false;  // the client has given up the query that is evaluated
+    bool isCanceled = false;  // the client has canceled the current evaluation
     static int32_t Report(void* context, uint32_t code, uintptr_t value);
   };
 
@@ -20,9 +20,9 @@ class CBinder : public tagTAVBINDER {
 
   static CBinder& Create(CInfobase& infobase, const char* query, uint32_t pageCount,
                          const char* const* descriptions, tagTAVPAGE** pages);
-  // Unlinks the binder at once; the server follows when no call uses it any more.
+  // Closes the binder immediately. The server's binder is destroyed when no call uses it any more.
   static void Destroy(CBinder& binder);
-  // Tells the pages' handlers that these go.
+  // Notifies the event handlers of the pages that the pages are being closed.
   void MarkClosed();
   void DestroyOnServer();
   void CancelAsyncQuery();
@@ -36,7 +36,7 @@ class CBinder : public tagTAVBINDER {
   void EndAsyncQuery(bool cancel);
 
   const std::string& GetQuery() const { return query_; }
-  // Drops everything that the pages remember.
+  // Deletes everything that the pages have cached.
   void ClearPageCaches();
 
   CInfobase& infobase;
@@ -46,7 +46,7 @@ class CBinder : public tagTAVBINDER {
 
  private:
   std::string query_;
-  bool hasQuerySucceeded_ = true;  // the last change of the query succeeded
+  bool hasQuerySucceeded_ = true;  // whether the last change of the query succeeded
   std::string asyncQuery_;
   Progress asyncProgress_;
   bool isAsync_ = false;

@@ -1,12 +1,13 @@
-// Procedures that clients register for events, of an infobase or of a page.
+// The functions that clients register to be notified of events in an infobase or a page.
 #pragma once
 
 #include "manager/system.h"
 
 namespace manager {
 
-// Handlers in the order of registration. A procedure may register and remove handlers, its own too: who is
-// removed gets no further call, who is new is called in the same round.
+// Event handlers in the order in which they were registered. Handlers may add and remove handlers during an
+// event, including themselves. A removed handler is no longer called. A new one also receives the current
+// event.
 template <class Handler>
 class HandlerList {
  public:
@@ -17,7 +18,7 @@ class HandlerList {
     CSystem::Get().RunLater([this, &handler] { TakeFromList(handlers_, handler); });
   }
 
-  // `call` is a function of a handler that returns false to end the round.
+  // Calls `callback` for each handler, until it returns false.
   template <class CallHandler>
   void ForEach(CallHandler callback) {
     for (size_t i = 0; i < handlers_.size(); ++i) {

@@ -1,11 +1,11 @@
-// Infobase events: what each change brings with it in the manager, and who hears of it.
+// Infobase events. After each change, the manager updates its own data and notifies the clients' handlers.
 #include "manager/binder.h"
 #include "manager/items.h"
 
 namespace manager {
 namespace {
 
-constexpr uint32_t kChange = 3;  // the bits that say what happened to the item
+constexpr uint32_t kChange = 3;  // these bits specify what happened to the item
 
 }  // namespace
 

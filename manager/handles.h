@@ -1,4 +1,4 @@
-// What the client's handles point to. Each class of the manager derives from its handle.
+// The types of the handles that clients use. Each class of the manager derives from its handle type.
 #pragma once
 
 #include "manager/tav.h"

@@ -35,7 +35,8 @@ void CInfobase::MarkClosed() {
 }
 
 void CInfobase::CloseParts() {
-  for (const auto& binder : binders) binder->CancelAsyncQuery();  // the server refuses the rest meanwhile
+  // While an asynchronous query is running, the server rejects the other calls.
+  for (const auto& binder : binders) binder->CancelAsyncQuery();
   for (const auto& writer : writers) writer->Discard();
   for (const auto& object : objects) object->Discard();
   for (const auto& binder : binders) binder->DestroyOnServer();
@@ -74,7 +75,8 @@ void CInfobase::OnRecordsChanged() {
 
 namespace {
 
-// Buffers for locators have 512 bytes throughout.
+// Adds the server to a locator. Throws an exception if the result doesn't fit into the buffers for locators,
+// which all have 512 bytes.
 std::string InfobaseLocator(const char* locator) {
   std::string full = AddServerToLocator(locator);
   if (full.size() >= TAV_PATH_SIZE) {
@@ -102,7 +104,7 @@ void Create(CSession& session, const char* name, const tagTAVCREATEOPTIONSA* giv
   if (options.master) {
     CInfobase& open = Get(options.master);
     open.RequireRight(TAV_RIGHT_SHADOW);
-    CheckArgument(&open.srv == &server.srv, 3);  // another plug-in's handle means nothing to this one
+    CheckArgument(&open.srv == &server.srv, 3);  // the master must belong to the same plug-in
     master = open.handle;
   }
   auto infobase = std::make_unique<CInfobase>(server);
@@ -114,7 +116,7 @@ void Create(CSession& session, const char* name, const tagTAVCREATEOPTIONSA* giv
 }
 
 void Open(CSession& session, const char* name, const tagTAVOPENOPTIONSA* given, tagTAV** handle) {
-  constexpr uint32_t kOlderSize = 1040;  // without the last word
+  constexpr uint32_t kOlderSize = 1040;  // size of an older version without the last member
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
   if (given) {
@@ -138,7 +140,8 @@ void EndEdit(CInfobase& infobase) {
     for (const auto& page : binder->pages) page->hasLocks = false;
 }
 
-// Objects that keep a copy are stored first. Every other object that may still be written to is in the way.
+// Saves the infobase. Objects that are changed in a copy are stored first. Saving fails if a record is open,
+// or an object that is accessed directly instead of through a copy.
 void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   const auto blocks = [](const auto& object) { return object->BlocksCommit(); };
   if (!infobase.writers.empty() || std::ranges::any_of(infobase.objects, blocks)) {
@@ -168,8 +171,8 @@ void UpdateIndex(CInfobase& infobase, TavProgressProc progress, void* user) {
   infobase.iterators.ReloadTerms();
 }
 
-// For a change after which any item may have another name or other settings, though the change version has
-// stayed.
+// Clears all cached names and settings. This is necessary if any item may have changed although the change
+// version is still the same.
 void ForgetDefinitions(CInfobase& infobase) {
   infobase.InvalidateInfo();
   infobase.GetNameCache() = CNameIDCache();
@@ -188,7 +191,8 @@ void Rollback(CInfobase& infobase) {
   infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
 }
 
-// Who follows a job, and can cancel it, does so too with the queries that are asked again at its end.
+// Long operations repeat all queries at the end. This structure passes the operation's progress function to
+// these queries, so that the user can cancel them, too.
 struct Job {
   TavProgressProc progress;
   void* user;
@@ -287,7 +291,7 @@ int32_t Tav_IsModified(tagTAV* infobase) {
   return RunApiCallWithDefault(0, [&] {
     if (!infobase) return 0;
     const CInfobase& open = Get(infobase);
-    // Whoever keeps others from a record has begun to change it.
+    // If a page has locked records, the client has begun to change them.
     const auto hasLocks = [](const auto& binder) {
       return std::ranges::any_of(binder->pages, &CPage::hasLocks);
     };
@@ -382,7 +386,7 @@ int32_t Tav_GetRevDateA(tagTAV* infobase, char* date) {
 int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    if (!open.GetInfo().isWriteable) open.InvalidateInfo();  // somebody may have had it to himself
+    if (!open.GetInfo().isWriteable) open.InvalidateInfo();  // somebody's exclusive access may have ended
     *flag = open.GetInfo().isWriteable && !open.isReadOnly;
   });
 }

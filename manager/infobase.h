@@ -1,4 +1,4 @@
-// An open infobase as one client sees it, with everything that hangs off its handle.
+// An open infobase, and everything that the client has opened in it.
 #pragma once
 
 #include <array>
@@ -22,26 +22,31 @@ class CWriteRecord;
 class CInfobase : public tagTAV {
  public:
   explicit CInfobase(CServer& server);
-  ~CInfobase();  // without calls to the server
+  ~CInfobase();  // doesn't call the server
 
-  // Unlinks the infobase at once. The server closes it, with whatever is still open in it, when no call of
-  // the manager uses it any more. Records and objects that were being written keep their old content.
+  // Closes the infobase immediately for the client. The server closes it, with everything that is still open
+  // in it, when no function of the manager uses it any more. Records and objects that were being written keep
+  // their old content.
   static void Close(CInfobase& infobase);
   void MarkClosed();
 
   CServer& server;
   const SrvTable& srv;
   tagSRVTAV* handle = nullptr;
-  uint32_t rights = 0;  // bits TAV_RIGHT_
+  uint32_t rights = 0;  // TAV_RIGHT_ flags
   bool isModified = false;
-  bool isClosed = false;  // by the client; callbacks and loops of outer calls leave it alone
+  // True after the client has closed the infobase. Calls that are still running must not use it any more.
+  bool isClosed = false;
 
-  // Every server call on an infobase reports its change version. What is cached belongs to the last one.
+  // Each server call for an infobase returns its change version. Cached data is only valid for the latest
+  // one.
   uint32_t GetVersion() const { return version_; }
-  uint32_t savedVersion = 0;  // right after the client's last save
+  uint32_t savedVersion = 0;  // change version after the client's last save
 
-  // Call an entry point, with the infobase's handle in front and the change version and the error text behind
-  // the arguments. A failure of Ask has the server's text as it stands, one of Change the manager's mark too.
+  // Both functions call a function of the server. They add the infobase's handle before the arguments, and
+  // the change version and the error buffer after them. If the server reports an error, they throw an
+  // exception with its message. `CallServerMarkingErrors` also adds the manager's suffix to the message, such
+  // as "(113,1)" (source line and result code).
   template <class Entry, class... Arguments>
   void CallServer(Entry SrvTable::*entry, Arguments... arguments) {
     CallServer(srv.*entry, handle, arguments...);
@@ -50,7 +55,7 @@ class CInfobase : public tagTAV {
   void CallServerMarkingErrors(Entry SrvTable::*entry, Arguments... arguments) {
     CallServerMarkingErrors(srv.*entry, handle, arguments...);
   }
-  // The same for an entry point that has something else in front.
+  // The same, but for functions that take something else instead of the infobase's handle.
   template <class Entry, class... Arguments>
   void CallServer(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";
@@ -61,7 +66,7 @@ class CInfobase : public tagTAV {
     char error[SRV_ERROR_SIZE] = "";
     if (int32_t result = TryCallServer(entry, error, arguments...)) ThrowMarkedServerError(result, error);
   }
-  // The result code instead of an exception.
+  // Returns the result code instead of throwing an exception.
   template <class Entry, class... Arguments>
   int32_t TryCallServer(Entry entry, char* error, Arguments... arguments) {
     uint32_t version = version_;
@@ -70,7 +75,7 @@ class CInfobase : public tagTAV {
     return result;
   }
 
-  // What is known of the infobase as it is now.
+  // These functions return the caches after removing data from an older change version.
   CNameIDCache& GetNameCache() {
     names_.MoveTo(version_);
     return names_;
@@ -80,19 +85,21 @@ class CInfobase : public tagTAV {
     return properties_;
   }
 
-  void RequireRight(uint32_t anyOf) const;  // throws msg::kMissingRights when the user has none of them
+  // Throws an exception if the user has none of these rights.
+  void RequireRight(uint32_t anyOf) const;
 
-  // The server's information as of the change version.
+  // Returns the server's information about the infobase. Requests it again if the change version has changed.
   const tagBRIXASRVINFO& GetInfo();
-  uint32_t GetInfobaseVersion();                // never changes: asked for once
-  void SetDefPartition(const tagTAVID* level);  // null: none
+  uint32_t GetInfobaseVersion();                // requested only once, because it never changes
+  void SetDefPartition(const tagTAVID* level);  // null for no partition
   void InvalidateInfo() { isInfoKnown_ = false; }
 
-  // Bookkeeping of a change, then the event for every handler that wants it.
+  // Updates the manager's own data after a change, and notifies all handlers that are registered for the
+  // event.
   void BroadcastEvent(uint32_t event, uintptr_t first = 0, uintptr_t second = 0);
   void BroadcastPageEvent(uint32_t event, uint32_t first, uint32_t count);
-  // A record's text, place or level changed: other records may read differently too, by their headings,
-  // counts and hits.
+  // Must be called if the text, position or level of a record has changed. Other records may be affected,
+  // too, because their headings, counts or hits depend on it.
   void OnRecordsChanged();
 
   std::vector<std::unique_ptr<CWriteRecord>> writers;
@@ -102,7 +109,7 @@ class CInfobase : public tagTAV {
   bool areEventsSuspended = false;
   bool isReadOnly = false;  // see Tav_SetReadOnly
   IteratorStore iterators;
-  std::array<std::string, 4> pictures;  // of field types 2 to 5, as the server lists them
+  std::array<std::string, 4> pictures;  // display formats of the field types 2 to 5, as listed by the server
 
  private:
   void CloseParts();
@@ -119,13 +126,13 @@ inline CInfobase& Get(tagTAV* infobase) {
   return GetObjectFromHandle<CInfobase>(infobase);
 }
 
-// An exported function that hands its arguments on to the server behind the infobase's handle.
+// Implements exported functions that only pass their arguments to the server.
 template <class Entry, class... Arguments>
 int32_t ForwardToServer(Entry SrvTable::*entry, tagTAV* infobase, Arguments... arguments) {
   return RunApiCall([&] { Get(infobase).CallServer(entry, arguments...); });
 }
 
-// A null ID reads as none.
+// Returns an empty ID if the pointer is null.
 inline tagTAVID IdOrNone(const tagTAVID* id) {
   return id ? *id : tagTAVID{};
 }

@@ -45,7 +45,8 @@ TEST_F(InfobaseTest, NullHandlesAreRefused) {
   EXPECT_EQ(Tav_GetPageDescriptionA(nullptr, nullptr, 0), 0u);
 }
 
-// Wrappers that are destroyed at the end of a program close their handles then.
+// Client objects that are destroyed at the end of a program may close their handles after the manager has
+// stopped.
 TEST_F(InfobaseTest, HandlesDoNothingOnceTheManagerHasStopped) {
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE* page = MakePage("[universe]", &binder);
@@ -79,7 +80,7 @@ TEST_F(InfobaseTest, HandlesDoNothingOnceTheManagerHasStopped) {
 }
 
 TEST_F(InfobaseTest, EndOfTheProcessClosesWhatIsOpen) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a copy of this process would close nothing
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a forked copy of this process would not close anything
   AddRecord("not saved");
   EXPECT_EXIT(exit(0), testing::ExitedWithCode(0), "");
 }
@@ -96,7 +97,8 @@ TEST_F(InfobaseTest, StartFailsWithoutItsPlugIns) {
             "Srv_GetServerVersion was not found in tinyserver1.dll.  tinyserver1.dll is probably outdated.");
   RegisterPlugIn("Other", "ScriptedServer.dll");
 
-  // One that refuses keeps its own text, whatever stands in it, and the start counts.
+  // If a plug-in reports an error when it is started, its message is not changed in any way, and the manager
+  // is started nevertheless.
   script->failingCalls["Srv_Initialize"] = 9;
   script->failureText = std::string(600, 'x') + "%1";
   EXPECT_EQ(Tav_Initialize(0x409), 9);
@@ -104,13 +106,13 @@ TEST_F(InfobaseTest, StartFailsWithoutItsPlugIns) {
   EXPECT_EQ(Tav_CreateSession(&session), TAV_OK);
 }
 
-#ifndef THROUGH_BINDING  // which serves one server, by one name
+#ifndef THROUGH_BINDING  // the binding supports only one server with one name
 TEST_F(InfobaseTest, LocatorsFindTheirServer) {
   tagTAV* other;
   ASSERT_EQ(Tav_OpenInfobaseA(session, "a.tav", nullptr, &other), TAV_OK);
   EXPECT_EQ(script->locator, "<.//>a.tav");
-  ASSERT_EQ(Tav_OpenInfobaseA(session, "<./A/>a.tav", nullptr, &other),
-            TAV_OK);  // the same server by its full name
+  // This is another name of the same server.
+  ASSERT_EQ(Tav_OpenInfobaseA(session, "<./A/>a.tav", nullptr, &other), TAV_OK);
   EXPECT_EQ(Get(session).servers.size(), 1u);
   EXPECT_EQ(Tav_OpenInfobaseA(session, "<far//>a.tav", nullptr, &other), TAV_FAILED);
   EXPECT_EQ(FirstLine(), "Communication drivers cannot find 'far//'.");
@@ -159,7 +161,7 @@ TEST_F(InfobaseTest, InformationIsAskedForWhenTheVersionMoves) {
   EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 0);
   ASSERT_EQ(Tav_GetID(tav, &id), TAV_OK);
   EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 1);
-  // Reconciling changes the information before a save moves the version.
+  // Reconciling changes the information, although the change version stays the same until the next save.
   ASSERT_EQ(Tav_ReconcileShadowA(tav, 0, 0, nullptr, nullptr), TAV_OK);
   EXPECT_FALSE(Tav_IsReconcileNeeded(tav));
   EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 1);

@@ -18,8 +18,9 @@ constexpr ItemFamily kFamilies[] = {
     {SRV_OBJECTS, TAV_EVENT_OBJECT},
 };
 
-// Asks the server for an item by its ID or its name and takes the other one. The entry points are those that
-// read a field, a style, a level, a paragraph style, and an item without settings by that key.
+// Reads an item from the server. `key` is its ID or its name, and `other` receives the other one. The
+// remaining parameters are the server's functions that read a field, a style, a level, a paragraph style, or
+// an item without settings by this key.
 void ReadItem(CInfobase& infobase, CNameIDCache::Item& item, auto key, auto other, auto field, auto style,
               auto level, auto paraStyle, auto plain) {
   const uint32_t kind = GetItemFamily(item.kind).serverKind;

@@ -1,4 +1,4 @@
-// The named items of an infobase: their look-up through the cache, and the steps of every change.
+// Functions for the named items of an infobase: reading them through the cache, and changing them.
 #pragma once
 
 #include "language/enu/strings.h"
@@ -7,16 +7,16 @@
 namespace manager {
 
 struct ItemFamily {
-  uint32_t serverKind;  // SRV_, also of the iterators
-  uint32_t event;       // TAV_EVENT_
+  uint32_t serverKind;  // SRV_ constant, which also identifies the list of these items
+  uint32_t event;       // TAV_EVENT_ constant
 };
 const ItemFamily& GetItemFamily(ItemKind kind);
-const ItemFamily* FindItemFamily(uint32_t event);  // null for an event that is about no item
+const ItemFamily* FindItemFamily(uint32_t event);  // null if the event isn't about an item
 
-// For the server to fill in: the records have their sizes.
+// Returns empty settings in which the size members are set, so that the server can fill them in.
 ParaSettings MakeEmptyParaSettings();
 
-// From the cache, or else from the server. Throw when there is no such item.
+// Return an item from the cache, or else from the server. Throw an exception if there is no such item.
 const CNameIDCache::Item& GetItem(CInfobase& infobase, ItemKind kind, const tagTAVID& id);
 const CNameIDCache::Item& GetItem(CInfobase& infobase, ItemKind kind, const char* name);
 
@@ -31,7 +31,7 @@ inline void CheckArgument(bool isValid, uint32_t argumentIndex) {
   if (!isValid) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {argumentIndex});
 }
 
-// Who reads gives records with their sizes set, or none.
+// Copies a structure to the caller. `to` may be null. Otherwise, the caller must have set its size.
 template <class Record>
 void CopyRecord(const Record& from, Record* to, uint32_t argumentIndex) {
   if (!to) return;
@@ -39,7 +39,8 @@ void CopyRecord(const Record& from, Record* to, uint32_t argumentIndex) {
   *to = from;
 }
 
-// The three records with which levels and paragraph styles are written: whole, with every member given.
+// Checks the structures that contain the settings of a level or paragraph style. All three are required, and
+// their masks must include every member.
 inline void CheckParaRecords(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
                              uint32_t firstArgument) {
   CheckArgument(style && style->size == sizeof *style, firstArgument);
@@ -49,7 +50,7 @@ inline void CheckParaRecords(const tagTAVSTYLE* style, const tagTAVPARA* para, c
 
 struct NoSettings {};
 
-// Adds an item: `askServer` gets the wanted ID and a place for the new one.
+// Adds an item. `callServer` gets the requested ID, a pointer for the ID of the new item, and the settings.
 template <class Settings, class AskServer>
 void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVID* requestedId, tagTAVID* id,
              Settings settings, AskServer callServer) {
@@ -63,7 +64,7 @@ void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVI
   infobase.BroadcastEvent(GetItemFamily(kind).event + TAV_EVENT_ADDED, reinterpret_cast<uintptr_t>(name));
 }
 
-// Writes an item's settings. `update` changes those that the cache has.
+// Writes the settings of an item. `callServer` writes them, and `update` changes the settings in the cache.
 template <class Settings, class AskServer, class Update>
 void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, AskServer callServer, Update update) {
   infobase.RequireRight(TAV_RIGHT_WRITE);
@@ -76,7 +77,7 @@ void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, AskServer
   infobase.BroadcastEvent(GetItemFamily(kind).event + TAV_EVENT_WRITTEN, reinterpret_cast<uintptr_t>(id));
 }
 
-// Levels and paragraph styles alike. Each record to read may be null.
+// Reads the settings of a level or paragraph style. Each of the last three parameters may be null.
 int32_t ReadParaRecords(tagTAV* infobase, ItemKind kind, const tagTAVID* id, tagTAVSTYLE* style,
                         tagTAVPARA* para, tagTAVCHARA* format);
 

@@ -67,12 +67,13 @@ TEST_F(ItemsTest, LivesFromAddingToRemoving) {
             "1000000 Headline - 1000002 headline Title 1000003 #" + number + " 1000001 #" + number + " ");
 }
 
-// Letters beyond A to Z are folded by the server alone, so one item is asked for in two spellings.
+// The cache only ignores the case of the letters A to Z, but the server ignores the case of all letters. The
+// same item can therefore be requested with two spellings.
 TEST_F(ItemsTest, TwoSpellingsAreOneItem) {
   tagTAVID id, found;
   char name[TAV_NAME_SIZE];
   ASSERT_EQ(Tav_AddGroupA(tav, "Apples", nullptr, &id), TAV_OK);
-  ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);  // nothing is known any more
+  ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);  // clears the cache
   ASSERT_EQ(Tav_GetGroupIDA(tav, "APPLES", &found), TAV_OK);
   ASSERT_EQ(Tav_GetGroupNameA(tav, &id, name), TAV_OK);
   EXPECT_STREQ(name, "Apples");
@@ -175,7 +176,8 @@ TEST_F(ItemsTest, Properties) {
   ASSERT_EQ(Tav_DestroyPropertyA(tav, &owner, 1, "P"), TAV_OK);
   EXPECT_EQ(read(&owner, 1, "P"), "5");
 
-  // The infobase owns its properties, whatever ID is given. An empty value reads as missing data.
+  // For properties of the infobase, the ID of the owner is ignored. Reading an empty value returns
+  // TAV_END_OF_DATA.
   EXPECT_EQ(heard, "");
   ASSERT_EQ(Tav_WritePropertyA(tav, &owner, 0, "ttl", "T", 1), TAV_OK);
   EXPECT_EQ(heard, "10001 ");

@@ -19,8 +19,8 @@ constexpr uint32_t kStay = 0xFFFFFFFF;
   common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
 }
 
-// Has the server send names until `take` returns 0 or the list ends. When others save meanwhile, it begins
-// again with `taken` as it was.
+// Requests names from the server until `take` returns 0 or the list ends. If others save the infobase in the
+// meantime, starts again with the original value of `taken`.
 template <class Taken>
 void Iterate(CInfobase& infobase, const NameList& list, const std::string& start, uint32_t before,
              int32_t forward, SrvNameProc take, Taken& taken) {
@@ -46,8 +46,9 @@ bool CTermIterator::IsUpToDate() const {
   return !mustReload_ && version_ == infobase.GetVersion();
 }
 
-// The headings below another one stand in the order of the text, and several may have the same words: a name
-// doesn't say where the list goes on. Their window holds them all.
+// Headings below another heading are listed in the order of the text, and several of them may have the same
+// words. The iterator can't find its position in the list by such a name, so the window contains the whole
+// list.
 size_t CTermIterator::GetWindowSize() const {
   return list.kind == SRV_CHILDREN || list.kind == SRV_WRITTEN_CHILDREN ? UINT32_MAX : kWindow;
 }
@@ -78,8 +79,9 @@ std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, 
   return std::move(taken.terms);
 }
 
-// The names next to a name that need not exist any more. Both directions begin at the first name at or after
-// the start: forward that is only left out when it is the name itself, backward always.
+// Returns the names after or before a name that may no longer exist. In both directions, the server begins
+// with the first name at or after `name`. When moving forward, this first name is removed only if it is
+// `name` itself. When moving backward, it is always removed.
 std::vector<CTermIterator::Term> CTermIterator::FetchBeyond(const std::string& name, Direction direction) {
   std::vector<Term> terms = Fetch(name, 0, direction);
   if (direction == kBackward && terms.empty()) return Fetch("", 0, kBackward);
@@ -94,7 +96,7 @@ void CTermIterator::Replace(std::vector<Term> terms, Direction direction) {
   mustReload_ = false;
 }
 
-// Moves by one name. Without success the iterator stays where it is.
+// Moves by one name. If there is no further name, returns false and doesn't move.
 bool CTermIterator::Step(Direction direction) {
   const bool forward = direction == kForward;
   if (IsUpToDate()) {
@@ -137,7 +139,8 @@ const std::string& CTermIterator::Find(const std::string& start) {
   return Current();
 }
 
-// To the first name when the walk goes forward, to the last when it goes back, and `count` names on.
+// Moves to the first name (forward) or the last name (backward), and then by `count` names in the same
+// direction.
 const std::string& CTermIterator::GoToEnd(Direction direction, uint32_t count) {
   const bool forward = direction == kForward;
   const bool isThere =

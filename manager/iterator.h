@@ -1,4 +1,4 @@
-// Walks through the sorted lists of names that a server keeps.
+// Iterates over the sorted lists of names that a server provides.
 #pragma once
 
 #include <deque>
@@ -15,7 +15,7 @@ namespace manager {
 
 class CInfobase;
 
-// Which list: its kind (SRV_), what it belongs to, and a mask for the names.
+// Identifies a list by its kind (SRV_ constant), the item to which it belongs, and a pattern for the names.
 struct NameList {
   uint32_t kind;
   std::string scope;
@@ -23,14 +23,16 @@ struct NameList {
   auto operator<=>(const NameList&) const = default;
 };
 
-// Stands on one name and keeps a window of neighbours, so that most moves ask no server. After a change of
-// the list it goes on from the name it stands on, even when that is gone.
+// An iterator points to a name, and keeps a window of adjacent names, so that most moves don't require a
+// server call. After a change of the list, it continues from its current name, even if that name no longer
+// exists.
 class CTermIterator : public tagTAVITERATOR {
  public:
   CTermIterator(CInfobase& infobase, NameList list);
 
-  // The name that the move ends on. Throws TAV_END_OF_DATA with msg::kNoMoreData when the list ends before;
-  // the iterator then stands on its last name, or going back on its first.
+  // These functions return the name to which they have moved. If the list ends before that, they throw
+  // TAV_END_OF_DATA with msg::kNoMoreData. `Next` then leaves the iterator at the last name, and `Prev` at
+  // the first name.
   const std::string& Find(const std::string& start);
   const std::string& First(uint32_t count);
   const std::string& Last(uint32_t count);
@@ -46,7 +48,7 @@ class CTermIterator : public tagTAVITERATOR {
  private:
   struct Term {
     std::string name;
-    uint32_t flags;  // SRV_NAME_
+    uint32_t flags;  // SRV_NAME_ flags
   };
   enum Direction { kBackward = 0, kForward = 1 };
 
@@ -55,25 +57,25 @@ class CTermIterator : public tagTAVITERATOR {
   const std::string& GoToEnd(Direction from, uint32_t count);
   const std::string& Move(Direction direction, uint32_t count);
   const std::string& Current() const;
-  // Names in the order in which the server delivers them.
+  // Returns names in the order in which the server sends them.
   std::vector<Term> Fetch(const std::string& start, uint32_t before, Direction direction);
   std::vector<Term> FetchBeyond(const std::string& name, Direction direction);
   void Replace(std::vector<Term> terms, Direction direction);
 
-  std::deque<Term> window_;        // in list order
-  std::optional<size_t> current_;  // none before the first move
-  uint32_t version_;               // of the infobase when the window was fetched
+  std::deque<Term> window_;        // in the order of the list
+  std::optional<size_t> current_;  // no value before the first move
+  uint32_t version_;               // change version of the infobase when the window was read
   bool mustReload_ = false;
 };
 
-// The iterators of an infobase. Those that clients give back are kept for the next who asks for the same
-// list.
+// The iterators of an infobase. When a client destroys an iterator, it is kept and reused for the next client
+// that requests the same list.
 class IteratorStore {
  public:
   CTermIterator& Create(CInfobase& infobase, NameList list);
   void Release(CTermIterator& iterator);
   void Reload(uint32_t kind);
-  // The lists that follow the records' text and levels.
+  // Reloads all lists that depend on the text and the levels of records.
   void ReloadTerms();
 
   uint32_t Count(CInfobase& infobase, const NameList& list);
@@ -84,7 +86,7 @@ class IteratorStore {
     uint32_t count;
   };
   std::vector<std::unique_ptr<CTermIterator>> open_;
-  std::list<std::unique_ptr<CTermIterator>> idle_;  // given back last first
+  std::list<std::unique_ptr<CTermIterator>> idle_;  // the most recently used one first
   std::map<NameList, Counted> counts_;
 };
 

@@ -31,7 +31,7 @@ TEST_F(IteratorTest, FollowsAListThatChanges) {
   const auto anyName = [&] { return std::to_string(1000 + random() % 200); };
   const auto orEnd = [&](std::set<std::string>::iterator at) { return at == names.end() ? "(end)" : *at; };
   ASSERT_EQ(Tav_CreateGroupIteratorA(tav, "*", &iterator), TAV_OK);
-  std::string current;  // none at first
+  std::string current;  // empty until the first move
 
   for (int step = 0; step < 20000 && !HasFailure(); ++step) {
     const std::string name = anyName();
@@ -87,7 +87,7 @@ TEST_F(IteratorTest, MovesWithinItsWindowWithoutTheServer) {
   EXPECT_EQ(Go(Tav_PrevA, 9), "125");
   EXPECT_EQ(Find("2"), "(end)");
 
-  // Given back and asked for again it goes on as it was, as long as nothing has changed.
+  // If the list hasn't changed, a new iterator continues where the previous one was destroyed.
   EXPECT_EQ(Find("150"), "150");
   tagTAVITERATOR* former = iterator;
   Tav_DestroyIterator(iterator);

@@ -1,4 +1,4 @@
-// Levels: named items with an order, by which records become headings of others.
+// Levels are named items with an order. They determine which records are headings of other records.
 #include "engine/srv_headings.h"
 #include "manager/items.h"
 #include "manager/tav_headings.h"
@@ -7,7 +7,7 @@ using namespace manager;
 
 namespace {
 
-// Which records are headings, and of which, may have changed with the levels.
+// Must be called after a change of the levels, because other records may have become headings.
 void LevelsChanged(CInfobase& infobase) {
   infobase.GetNameCache().RemoveAllOf(ItemKind::kLevel);
   infobase.OnRecordsChanged();

@@ -1,4 +1,5 @@
-// Plug-ins, binding and manager export the same names and have classes of the same names, all in one process.
+// The plug-ins, the binding and the manager export functions with the same names and contain classes with the
+// same names. They must not interfere with each other in a single process.
 #include <gtest/gtest.h>
 
 #include "platform/module.h"
@@ -21,7 +22,8 @@ TEST(ModuleIsolation, SameNamesStayApart) {
     for (int i = 0; i < 3; ++i) {
       for (int calls = 0; calls < i; ++calls) EXPECT_EQ(number[i](), i + 1);
     }
-    // Statics are fresh after every load: the library was really unloaded.
+    // The static variables have their initial values after each load. This shows that the library was really
+    // unloaded.
     for (int i = 0; i < 3; ++i) EXPECT_EQ(numberAndCalls[i](), (i + 1) * 100 + i + 1);
     for (int i : {1, 0, 2}) platform::FreeModule(modules[i]);
   }

@@ -47,7 +47,8 @@ const CNameIDCache::Item& CNameIDCache::Add(Item item) {
   return items_.front();
 }
 
-// An item that was renamed under a spelling that isn't known here may still stand under another one.
+// If the old name isn't in the cache, the item may still be there with another spelling. So all items of this
+// kind are removed.
 void CNameIDCache::Rename(ItemKind kind, const std::string& oldName, const std::string& newName,
                           const std::string& className) {
   const Item* found = Find(kind, oldName, className);

@@ -1,4 +1,4 @@
-// Names, IDs and settings of the items that were used last, for one infobase.
+// Caches the names, IDs and settings of recently used items in an infobase.
 #pragma once
 
 #include <cstring>
@@ -24,8 +24,8 @@ enum class ItemKind {
   kObject,
 };
 
-// Settings of fields. Highlighters, link styles and character styles have a tagTAVCHARA, and groups,
-// bookmarks, destinations and objects nothing.
+// Settings of fields. The settings of highlighters, link styles and character styles are a tagTAVCHARA.
+// Groups, bookmarks, destinations and objects have no settings.
 struct FieldSettings {
   tagTAVCHARA format;
   uint32_t type;
@@ -36,13 +36,13 @@ struct FieldSettings {
 // Settings of levels and paragraph styles.
 struct ParaSettings {
   tagTAVCHARA format;
-  uint32_t depth;  // of a level, from 1
+  uint32_t depth;  // for levels; the first one is 1
   tagTAVPARA para;
   tagTAVSTYLE style;
 };
 
-// Holds one entry for each item. Names are found whatever the case of a to z. What was used least recently
-// goes first when the limit is reached.
+// Contains one entry for each item. Names are found regardless of the case of the letters A to Z. If the
+// cache is full, the least recently used items are removed.
 class CNameIDCache {
  public:
   explicit CNameIDCache(size_t limit = 1 << 20) : limit_(limit) {}
@@ -51,8 +51,8 @@ class CNameIDCache {
     ItemKind kind;
     tagTAVID id;
     std::string name;
-    std::string className = {};  // of objects
-    bool isNameExact = true;     // spelled as the infobase has it, not as somebody asked for it
+    std::string className = {};  // for objects
+    bool isNameExact = true;     // as spelled in the infobase, not in a request
     std::vector<uint8_t> settings = {};
 
     template <class Settings>
@@ -68,14 +68,14 @@ class CNameIDCache {
     }
   };
 
-  // Forgets everything when it belongs to another change version.
+  // Clears the cache if it was filled for another change version.
   void MoveTo(uint32_t version);
 
-  // Valid until the next call; null when the item isn't known.
+  // Return null if the item isn't in the cache. The result is valid until the next call.
   Item* Find(ItemKind kind, const tagTAVID& id);
   Item* Find(ItemKind kind, const std::string& name, const std::string& className = {});
 
-  const Item& Add(Item item);  // valid until the next call
+  const Item& Add(Item item);  // the result is valid until the next call
   void Rename(ItemKind kind, const std::string& oldName, const std::string& newName,
               const std::string& className = {});
   void Remove(ItemKind kind, const tagTAVID& id);

@@ -1,4 +1,4 @@
-// Highlighters, styles, fields, groups, bookmarks and destinations as clients name them.
+// The client's functions for highlighters, styles, fields, groups, bookmarks and destinations.
 #include "language/enu/strings.h"
 #include "manager/items.h"
 #include "manager/page.h"
@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t kPictureListSize = 2048;
 
-// Highlighters, link styles and character styles.
+// Adds a highlighter, a link style or a character style.
 int32_t AddStyle(tagTAV* infobase, ItemKind kind, const char* name, const tagTAVCHARA* format,
                  const tagTAVID* wanted, tagTAVID* id) {
   return RunApiCall([&] {
@@ -31,7 +31,7 @@ int32_t WriteStyle(tagTAV* infobase, ItemKind kind, const tagTAVID* id, const ta
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     if (kind != ItemKind::kLinkStyle)
-      CheckArgument(format && format->size == sizeof *format, 2);  // else the server does
+      CheckArgument(format && format->size == sizeof *format, 2);  // the server checks link styles
     WriteItem<tagTAVCHARA>(
         open, kind, id,
         [&] {
@@ -60,7 +60,8 @@ int32_t FindInPage(tagTAVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t
   });
 }
 
-// Texts in pairs, a picture and its example. Kept for the types that have a fixed list.
+// Returns the display formats of a field type, each followed by an example. They are cached for the types 2
+// to 5, because these lists never change.
 std::string GetPictures(CInfobase& infobase, uint32_t type) {
   const bool isKept = type >= 2 && type < 2 + infobase.pictures.size();
   if (isKept && !infobase.pictures[type - 2].empty()) return infobase.pictures[type - 2];
@@ -77,7 +78,7 @@ void GetPicture(CInfobase& infobase, uint32_t type, uint32_t index, char* pictur
   constexpr uint32_t kText = 1;
   const std::string list = type == kText ? "" : GetPictures(infobase, type);
   size_t at = 0;
-  const auto next = [&] {  // the text behind the last one
+  const auto next = [&] {  // returns the next text in the list
     const size_t end = std::min(list.find('\0', at), list.size());
     std::string text = list.substr(at, end - at);
     at = std::min(end + 1, list.size());

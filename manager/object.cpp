@@ -70,7 +70,7 @@ void CObject::OpenOnServer(uint32_t access) {
   if (access == kReadAccess) size_ = size;
 }
 
-// The server frees its object whatever happens.
+// The server releases its object even if it reports an error.
 void CObject::CloseOnServer(bool keepChanges) {
   if (!handle_) return;
   char error[SRV_ERROR_SIZE] = "";
@@ -82,7 +82,8 @@ void CObject::Discard() {
   CloseOnServer(false);
 }
 
-// Always reads forward: going back has the server begin at the start again.
+// Reads the object from beginning to end. When reading backward, the server would have to start at the
+// beginning again.
 void CObject::LoadCopy() {
   OpenOnServer(kReadAccess);
   try {
@@ -119,14 +120,15 @@ std::string CObject::Name() const {
   return name_.empty() ? LookUpObject(infobase, id_).name : name_;
 }
 
-// Claims the object on the server with the first change, so that a refusal shows at once.
+// Opens the object on the server at the first change, so that the client is informed immediately if the
+// server refuses.
 void CObject::MarkChanged() {
   if (!handle_) OpenOnServer(kWriteAccess);
   isChanged_ = wasChanged_ = true;
   infobase.isModified = true;
 }
 
-// What lacks a part is never stored.
+// If `work` fails, remembers the error. The object is then incomplete and must not be stored.
 void CObject::RunAndKeepFailure(const std::function<void()>& work) {
   try {
     work();
@@ -168,8 +170,8 @@ void CObject::SetSize(uint32_t size) {
   size_ = size;
 }
 
-// The server's object is only closed as stored when it has the whole content. Otherwise the copy stays as it
-// is, and the next attempt begins afresh.
+// The server stores the object only after it has received the whole content. If this fails, the copy remains
+// unchanged, and the next attempt starts again from the beginning.
 void CObject::Flush() {
   if (!isChanged_ || failure_) return;
   if (!handle_) OpenOnServer(kWriteAccess);
@@ -197,7 +199,8 @@ void CObject::Close(CObject& object) {
     closed->CloseOnServer(!closed->failure_);
     if (closed->failure_) std::rethrow_exception(closed->failure_);
   } catch (...) {
-    infobase.GetNameCache().Remove(ItemKind::kObject, closed->id_);  // a new object may not exist after all
+    // If this was a new object, it has not been created.
+    infobase.GetNameCache().Remove(ItemKind::kObject, closed->id_);
     throw;
   }
   if (closed->isNew_) {

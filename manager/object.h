@@ -1,4 +1,4 @@
-// An open object: named bytes of an infobase.
+// An open object. Objects are named data in an infobase.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,7 @@ class CObject : public tagTAVOBJECT {
   static CObject& Create(CInfobase& infobase, const char* className, const char* name, uint32_t mode,
                          const tagTAVID* requestedId, tagTAVID* id);
   static CObject& Open(CInfobase& infobase, const tagTAVID& id, uint32_t mode);
-  // Stores what was written and tells the infobase's handlers. On a failure, of this or an earlier write, the
+  // Stores the changes, and notifies the infobase's event handlers. If this or an earlier write fails, the
   // object keeps its old content.
   static void Close(CObject& object);
 
@@ -24,11 +24,11 @@ class CObject : public tagTAVOBJECT {
   uint32_t GetSize() const { return size_; }
   void SetSize(uint32_t size);
 
-  // An object that is written where it lies can't be saved half-way.
+  // An infobase can't be saved while an object is accessed directly instead of through a copy.
   bool BlocksCommit() const { return !(mode_ & TAVOBJECT_WRITE) && mode_ != TAVOBJECT_READ; }
-  // Stores a changed copy, which stays open. One that lacks a part is passed over.
+  // Stores the changes without closing the object. Does nothing if an earlier write has failed.
   void Flush();
-  // Gives up whatever was written.
+  // Closes the object on the server without storing the changes.
   void Discard();
 
   CObject(CInfobase& infobase, const tagTAVID& id, uint32_t mode)
@@ -46,13 +46,13 @@ class CObject : public tagTAVOBJECT {
 
   tagTAVID id_;
   uint32_t mode_;
-  std::string className_, name_;  // of a new object
+  std::string className_, name_;  // for new objects
   bool isNew_ = false;
   std::optional<ObjectCopy> copy_;
   tagSRVOBJECT* handle_ = nullptr;
-  bool isChanged_ = false;  // the copy has what the server lacks
+  bool isChanged_ = false;  // the copy contains changes that the server doesn't have
   bool wasChanged_ = false;
-  std::exception_ptr failure_;  // of the last write or change of size that failed
+  std::exception_ptr failure_;  // the last error when writing or changing the size
   uint32_t size_ = 0;
   uint32_t offset_ = 0;
 };

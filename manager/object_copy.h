@@ -1,5 +1,5 @@
-// The content of an object while a client works on it: in memory, or when it grows large in a temporary file
-// that only its owner can read.
+// The content of an object while a client is changing it. Small objects are kept in memory, and large ones in
+// an encrypted temporary file.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +14,11 @@ class ObjectCopy {
   explicit ObjectCopy(size_t maxMemorySize = 1 << 20) : maxMemorySize_(maxMemorySize) {}
 
   uint32_t GetSize() const { return size_; }
-  // These throw when the temporary file fails. What grows is filled with zero bytes.
+  // These functions throw an exception if the temporary file can't be accessed. New space is filled with
+  // zeros.
   void SetSize(uint32_t size);
   void Write(uint32_t offset, const void* bytes, uint32_t count);
-  // The number of bytes read; fewer at the end.
+  // Returns the number of bytes read, which is less than `count` at the end of the content.
   uint32_t Read(uint32_t offset, void* buffer, uint32_t count);
 
  private:
@@ -26,7 +27,7 @@ class ObjectCopy {
   size_t maxMemorySize_;
   uint32_t size_ = 0;
   std::vector<uint8_t> memory_;
-  common::EncryptedTempFile file_;  // open once the content has left the memory
+  common::EncryptedTempFile file_;  // used if the content is too large for the memory
 };
 
 }  // namespace manager

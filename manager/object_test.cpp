@@ -14,7 +14,7 @@ class ObjectTest : public ManagerTest {
  protected:
   ObjectTest() {
     const auto listen = [](void* user, uint32_t event, uintptr_t, uintptr_t) {
-      *static_cast<std::string*>(user) += "nrmw"[event & 3];  // new, removed, moved, written
+      *static_cast<std::string*>(user) += "nrmw"[event & 3];  // new, removed, moved (renamed), written
     };
     tagTAVEVENT* handler;
     EXPECT_EQ(Tav_RegisterEventHandler(tav, TAV_EVENT_OBJECT, listen, &heard, &handler), TAV_OK);
@@ -47,7 +47,7 @@ TEST_F(ObjectTest, ModesDecideWhatClosingStores) {
     std::string written, stored, heard;
   } cases[] = {
       {TAVOBJECT_WRITE, "new", "new", "w"},
-      {TAVOBJECT_WRITE, "", "old content", ""},  // opened and left alone
+      {TAVOBJECT_WRITE, "", "old content", ""},  // opened but not changed
       {TAVOBJECT_READ | TAVOBJECT_WRITE, "new", "new content", "w"},
       {TAVOBJECT_REPLACE, "new", "new", "w"},
   };
@@ -120,7 +120,8 @@ TEST_F(ObjectTest, LargeCopyLeavesTheMemory) {
   EXPECT_TRUE(Content(id, TAVOBJECT_READ) == large);
 }
 
-// A commit stores what the copy has. When that fails half-way, the next attempt sends everything again, once.
+// Saving stores the changed copies. If this fails halfway, the next attempt must send the whole content
+// again, but only once.
 TEST_F(ObjectTest, CommitStoresOpenCopies) {
   const tagTAVID id = Make("a", "old");
   const std::string text(100000, 'n');
@@ -146,7 +147,7 @@ TEST_F(ObjectTest, CommitStoresOpenCopies) {
   }
 }
 
-// The copy of a large object needs a temporary file, which the disk has no room for.
+// The copy of a large object is stored in a temporary file, which can't be created here.
 TEST_F(ObjectTest, AfterAFailedChangeNothingIsStored) {
   const std::string large(2500000, 'n');
   const auto write = [&](tagTAVOBJECT* object) {

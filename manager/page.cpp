@@ -7,7 +7,7 @@
 namespace manager {
 namespace {
 
-// Above this number of changed records the whole cache goes.
+// If this many records have changed, the entire cache of the page is cleared.
 constexpr uint32_t kFewRecords = 256;
 
 }  // namespace
@@ -233,7 +233,7 @@ int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index) {
   });
 }
 
-// The selected branches are the binder's: every page shows them.
+// The selected branches belong to the binder, so all of its pages have to be updated.
 int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag) {
   return RunApiCall([&] {
     CPage& open = Get(page);

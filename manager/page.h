@@ -1,4 +1,4 @@
-// One view of a binder's records.
+// A page of a binder. The pages of a binder show the results of its query in different ways.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,8 @@ class CPage : public tagTAVPAGE {
   CPage(CBinder& binder, tagSRVPAGE* handle, const char* description);
   ~CPage();
 
-  // Calls an entry point with the server's page in front; throws its failure.
+  // Calls a function of the server with the page's handle as its first argument. Throws an exception if the
+  // call fails.
   template <class Entry, class... Arguments>
   void CallServer(Entry SrvTable::*entry, Arguments... arguments) {
     infobase.CallServer(infobase.srv.*entry, handle, arguments...);
@@ -23,15 +24,16 @@ class CPage : public tagTAVPAGE {
   static void Remove(CPage& page);
   void Change(const char* newDescription, TavQueryProc progress, void* user);
 
-  // Texts of records as the server last gave them.
+  // The text of records in the cache. `Find` returns null if a record isn't there.
   RecordText Find(uint32_t index);
   void Add(uint32_t index, RecordText text);
   void ClearRecordCache();
   void RemoveCachedRecords(uint32_t first, uint32_t count);
-  // Moves whenever texts are dropped, so that a read under way knows that it is out of date.
+  // Returns a number that changes whenever cached text is removed. A running read operation uses it to detect
+  // that its data is outdated.
   uint32_t ChangeCount() const { return changeCount_; }
 
-  // The last answer to each question, as long as the infobase and the page stay as they are.
+  // The most recent result of each function. It is valid until the infobase or the page changes.
   struct CachedResults {
     struct Search {
       tagTAVID id;
@@ -48,7 +50,7 @@ class CPage : public tagTAVPAGE {
   CachedResults& GetCachedResults();
   void ClearCachedResults() { cachedResults_ = {}; }
 
-  // What the server or the manager says about the page: drops what is out of date and tells the handlers.
+  // Handles an event of this page: removes outdated data from the caches, and notifies the clients' handlers.
   void OnEvent(uint32_t event, uint32_t first, uint32_t count);
   void NotifyHandlers(uint32_t event, uint32_t first, uint32_t count);
 
@@ -57,7 +59,7 @@ class CPage : public tagTAVPAGE {
   tagSRVPAGE* const handle;
   std::string description;
   HandlerList<CPageEventHandler> handlers;
-  bool hasLocks = false;  // since the last save
+  bool hasLocks = false;  // whether the page has locked records since the last save
   bool isClosed = false;
 
  private:
@@ -66,7 +68,7 @@ class CPage : public tagTAVPAGE {
   CachedResults cachedResults_;
 };
 
-// Throws when the page is on its way out.
+// Throws an exception if the page has been closed.
 CPage& Get(tagTAVPAGE* page);
 
 }  // namespace manager

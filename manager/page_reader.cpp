@@ -1,5 +1,5 @@
-// Sends the records of a page as tokens, from the cache as far as it has them, the rest in one call of the
-// server.
+// Sends the records of a page to the client as tokens. Starts with records from the cache, and reads all
+// others with a single call to the server.
 #include "common/sif_reader.h"
 #include "language/enu/strings.h"
 #include "manager/binder.h"
@@ -29,7 +29,7 @@ class PageReader {
  private:
   bool IsStopped() const { return isStopped_ || page_.isClosed || page_.infobase.isClosed; }
 
-  // Between two records, as soon as it is known that another one follows.
+  // Sends a break between two records as soon as it is certain that another record follows.
   void SendBreak() {
     if (!isBreakDue_ || IsStopped()) return;
     isBreakDue_ = false;
@@ -43,7 +43,7 @@ class PageReader {
     isBreakDue_ = true;
   }
 
-  // A client that closes the page from within its procedure gets no further token.
+  // If the client closes the page in its callback, it doesn't get any further tokens.
   static int PassToken(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
     const auto& reader = *static_cast<PageReader*>(context);
     return reader.proc_(reader.user_, token, a, b) && !reader.IsStopped();
@@ -59,12 +59,12 @@ class PageReader {
                                      count, 0u, &TakeBytes, static_cast<void*>(this));
     if (failure_) std::rethrow_exception(failure_);
     if (result == TAV_CHANGED) page_.ClearRecordCache();
-    if (result == TAV_END_OF_DATA && hasSent) return;  // the page ends behind what the cache had
+    if (result == TAV_END_OF_DATA && hasSent) return;  // the cache contained the last record
     if (result != 0) ThrowServerError(result, error);
     if (record_) FinishRecord();
   }
 
-  // The server's procedure: bytes of one record after the other.
+  // The server calls this function with the text of one record after another, in pieces.
   static int32_t TakeBytes(void* context, const tagTAVID* record, const void* bytes,
                            uint32_t count) noexcept {
     auto& reader = *static_cast<PageReader*>(context);
@@ -87,7 +87,8 @@ class PageReader {
     return true;
   }
 
-  // What changed while the server was reading may be older than it looks, and is read again the next time.
+  // Adds a record to the cache, but only if nothing has changed while the server was reading. Otherwise, the
+  // text may be outdated and has to be read again next time.
   void FinishRecord() {
     text_.shrink_to_fit();
     const auto text = std::make_shared<const std::vector<uint8_t>>(std::move(text_));
@@ -105,7 +106,7 @@ class PageReader {
   bool isBreakDue_ = false;
 
   uint32_t index_ = 0;
-  std::optional<tagTAVID> record_;  // whose text is coming
+  std::optional<tagTAVID> record_;  // the record whose text is being received
   std::vector<uint8_t> text_;
   uint32_t changes_ = 0;
   uint32_t version_ = 0;

@@ -10,8 +10,8 @@ namespace {
 
 class PageTest : public ManagerTest {
  protected:
-  // Reads through the cache, one record at a time so that none is read along with another, and asks the
-  // server what it would say.
+  // Compares the records that the manager returns with the current data of the server. They are read one at a
+  // time: if a range were read, all records after a gap in the cache would come from the server.
   void ExpectUpToDate(tagTAVPAGE* page) {
     tagTAVCOUNT count;
     TAV_INIT(count);
@@ -28,7 +28,7 @@ TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
   const auto pick = [&](size_t below) { return static_cast<uint32_t>(random() % below); };
-  CSystem::Get().records = std::make_unique<RecordCache>(1200);  // a few records
+  CSystem::Get().records = std::make_unique<RecordCache>(1200);  // enough for a few records
 
   std::vector<tagTAVID> ids;
   for (int i = 0; i < 12; ++i) ids.push_back(AddRecord("start " + std::to_string(i)));
@@ -46,7 +46,7 @@ TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
       case 0:
         ids.push_back(AddRecord(text, &ids[at]));
         break;
-      case 1:  // a change made in a page: the server tells only the others
+      case 1:  // the server notifies only the other pages
       case 2: {
         const tagTAVID level = {pick(2), 0, 0, 0};
         ASSERT_EQ(Tav_OpenPageRecord(page, &ids[at], &record), TAV_OK);
@@ -74,7 +74,7 @@ TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
       case 7:
         ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
         break;
-      case 8: {  // the client changes a record while it reads
+      case 8: {  // the client adds a record while it is reading
         std::function<void()> edit = [&] { ids.push_back(AddRecord(text, &ids[at])); };
         const auto editOnce = [](void* user, uint32_t, uintptr_t, uintptr_t) {
           if (auto once = std::exchange(*static_cast<std::function<void()>*>(user), nullptr)) once();
@@ -83,7 +83,7 @@ TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
         Tav_ReadPageRecordsA(page, pick(ids.size()), 1 + pick(4), editOnce, &edit);
         break;
       }
-      default: {  // a part of the page, so that the cache has holes
+      default: {  // reads a part of the page, so that the cache has gaps
         std::string part;
         Tav_ReadPageRecordsA(page, pick(ids.size()), 1 + pick(4), TakeText, &part);
       }
@@ -100,7 +100,7 @@ TEST_F(PageTest, AsksTheServerOnceForWhatStaysTheSame) {
   EXPECT_EQ(ReadPage(page, 1, 2), "one/two|one/three");
   EXPECT_EQ(script->TakeCallCount("Srv_ReadPageRecords"), 1);
 
-  // Behind the end: the same answer whether or not anything is known of the page.
+  // Reading after the end of the page returns the same error whether or not the number of records is cached.
   std::string text;
   EXPECT_EQ(Tav_ReadPageRecordsA(page, 3, 1, TakeText, &text), TAV_END_OF_DATA);
   tagTAVCOUNT count;
@@ -143,7 +143,7 @@ TEST_F(PageTest, StopsWhenTheClientHasEnough) {
   AddRecord("two");
   tagTAVPAGE* page = MakePage();
   struct Client {
-    uint32_t last;  // the token after which it wants no more
+    uint32_t last;  // the token after which the client stops reading
     int tokensBehind = -1;
   };
   const auto stop = [](void* user, uint32_t token, uintptr_t, uintptr_t) {
@@ -152,8 +152,10 @@ TEST_F(PageTest, StopsWhenTheClientHasEnough) {
     return int(client.tokensBehind < 0);
   };
   for (const uint32_t last : {TXR_TEXT, TXR_RECORD_BREAK}) {
-    ASSERT_EQ(Tav_RefreshInfobase(tav), TAV_OK);         // so that the manager has no records
-    for (const int32_t result : {TAV_FAILED, TAV_OK}) {  // the server is cancelled; then nobody asks it
+    ASSERT_EQ(Tav_RefreshInfobase(tav), TAV_OK);  // clears the cache
+    // The first call reads from the server, which reports that it was canceled. The second one uses the
+    // cache.
+    for (const int32_t result : {TAV_FAILED, TAV_OK}) {
       Client client{last};
       EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 2, stop, &client), result);
       EXPECT_EQ(client.tokensBehind, 0) << last;
@@ -162,8 +164,8 @@ TEST_F(PageTest, StopsWhenTheClientHasEnough) {
   }
 }
 
-// Everything that a client holds may be closed from inside every callback. The address sanitizer and the
-// scripted server's handles tell when something is used or freed out of turn.
+// Clients may close any handle in any callback. The address sanitizer and the scripted server's list of
+// handles detect if something is used after it was closed, or closed in the wrong order.
 TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
   struct Client {
     tagTAVSESSION* session;
@@ -172,7 +174,7 @@ TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
     tagTAVPAGE* page;
     tagTAVPAGEEVENT* pageHandler;
     tagTAVEVENT* handler;
-    std::function<void()> act;  // once
+    std::function<void()> act;  // called only once
     int heard = 0;
     void Act() {
       if (auto once = std::exchange(act, nullptr)) once();
@@ -254,7 +256,7 @@ TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
 }
 
 TEST_F(PageTest, ClosedPageSendsNoFurtherToken) {
-  AddRecord(std::string(600, 'x').c_str());  // more than one token holds
+  AddRecord(std::string(600, 'x').c_str());  // too long for a single token
   struct Client {
     tagTAVPAGE* page;
     int tokens = 0;
@@ -300,7 +302,7 @@ TEST_F(PageTest, FailedQueryLeavesTheFormerOne) {
   EXPECT_STREQ(Tav_GetErrorA(), "The query is wrong.");
   EXPECT_STREQ(Tav_GetBinderQueryA(binder), "one");
 
-  // The empty query is only taken for granted when it was answered.
+  // An empty query is skipped only if the previous query was also empty and succeeded.
   ASSERT_EQ(Tav_ChangeQueryA(binder, "", nullptr, nullptr), TAV_OK);
   script->calls.clear();
   EXPECT_EQ(Tav_ChangeQueryA(binder, nullptr, nullptr, nullptr), TAV_OK);
@@ -318,13 +320,13 @@ TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
   for (int32_t cancel : {1, 0}) {
     ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", nullptr, nullptr), TAV_OK);
     ASSERT_EQ(Tav_UpdateAsyncQueryA(binder, "tw"), TAV_OK);
-    EXPECT_EQ(Tav_BeginAsyncQueryA(binder, "o", nullptr, nullptr), TAV_REFUSED);  // one at a time
+    EXPECT_EQ(Tav_BeginAsyncQueryA(binder, "o", nullptr, nullptr), TAV_REFUSED);  // only one at a time
     EXPECT_STREQ(Tav_GetBinderQueryA(binder), "");
     ASSERT_EQ(Tav_EndAsyncQuery(binder, cancel), TAV_OK);
     EXPECT_STREQ(Tav_GetBinderQueryA(binder), cancel ? "" : "tw");
   }
   EXPECT_EQ(ReadPage(page), "one/two!");
-  // Whoever gives up the evaluation keeps the former hits and their query.
+  // If the client cancels an evaluation, the binder keeps the previous results and their query.
   const auto giveUp = [](void*, uint32_t code, uintptr_t) { return code == TAV_QUERY_PARTIAL ? -1 : 0; };
   ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", giveUp, nullptr), TAV_OK);
   ASSERT_EQ(Tav_UpdateAsyncQueryA(binder, "one"), TAV_OK);

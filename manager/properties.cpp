@@ -1,4 +1,4 @@
-// Named values of an infobase and of its objects.
+// Properties are named values of an infobase or of its objects.
 #include <cstdio>
 #include <exception>
 
@@ -15,7 +15,7 @@ CPropertyCache::Key KeyOf(const tagTAVID* owner, uint32_t type, const char* name
   return {type == kInfobaseProperty ? tagTAVID{} : IdOrNone(owner), type, name};
 }
 
-// The value, from the cache or else from the server. Throws when it is missing or empty.
+// Returns a value from the cache, or else from the server. Throws an exception if it is missing or empty.
 std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
   if (const std::string* known = infobase.GetPropertyCache().Find(key)) return *known;
   struct Taken {

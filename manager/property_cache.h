@@ -1,4 +1,4 @@
-// Values of properties that were used last, for one infobase.
+// Caches the recently used property values of an infobase.
 #pragma once
 
 #include <list>
@@ -10,7 +10,7 @@ namespace manager {
 
 enum PropertyType : uint32_t { kInfobaseProperty = 0, kObjectProperty = 1 };
 
-// Holds one value for each owner, type and name.
+// Contains one value for each combination of owner, type and name.
 class CPropertyCache {
  public:
   explicit CPropertyCache(size_t limit = 30) : limit_(limit) {}
@@ -22,10 +22,10 @@ class CPropertyCache {
     bool operator==(const Key&) const = default;
   };
 
-  // Forgets everything when it belongs to another change version.
+  // Clears the cache if it was filled for another change version.
   void MoveTo(uint32_t version);
 
-  // Valid until the next call; null when the value isn't known.
+  // Returns null if the value isn't in the cache. The result is valid until the next call.
   const std::string* Find(const Key& key);
   void Add(const Key& key, std::string value);
   void Remove(const Key& key);

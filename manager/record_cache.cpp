@@ -3,7 +3,7 @@
 namespace manager {
 namespace {
 
-// A short text takes less room than its place among the others.
+// Returns the memory that a cached text uses. An entry in the cache takes up more space than a short text.
 size_t RoomOf(const RecordText& text) {
   constexpr size_t kPlace = 192;
   return text->size() + kPlace;

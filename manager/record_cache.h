@@ -1,4 +1,4 @@
-// Stored text of the records that pages have read, for the whole process.
+// Caches the text of records that pages have read. There is one cache for the whole process.
 #pragma once
 
 #include <cstdint>
@@ -11,16 +11,16 @@ namespace manager {
 
 class CPage;
 
-// A text stays alive while somebody holds it, whatever happens to the cache.
+// A text remains valid as long as somebody uses it, even if it is removed from the cache.
 using RecordText = std::shared_ptr<const std::vector<uint8_t>>;
 
-// What was used least recently goes first when the limit is reached. One text larger than the limit is kept
-// alone.
+// If the cache is full, the least recently used texts are removed. A single text may be larger than the
+// limit; it is then the only one in the cache.
 class RecordCache {
  public:
   explicit RecordCache(size_t limit = 16 << 20) : limit_(limit) {}
 
-  RecordText Find(const CPage* page, uint32_t index);  // null when it is not there
+  RecordText Find(const CPage* page, uint32_t index);  // null if it isn't in the cache
   void Add(const CPage* page, uint32_t index, RecordText text);
   void Remove(const CPage* page, uint32_t first, uint32_t count);
   void Clear(const CPage* page);
@@ -43,7 +43,9 @@ class RecordCache {
   size_t bytes_ = 0;
   Items items_;
   ItemMap itemsByKey_;
-  ItemMap::iterator lastFound_ = itemsByKey_.end();  // last: whoever reads on wants the next one
+  // Most clients read one record after another, so the entry after the last one found is checked first. This
+  // member must be declared after `itemsByKey_`.
+  ItemMap::iterator lastFound_ = itemsByKey_.end();
 };
 
 }  // namespace manager

@@ -54,7 +54,7 @@ int CWriteRecord::WriteSIF(const void* bytes, uint32_t count) noexcept {
       [&] { infobase.CallServerMarkingErrors(infobase.srv.Srv_WriteRecord, handle_, bytes, count); });
 }
 
-// The server frees its record whatever happens.
+// The server releases its record even if it reports an error.
 void CWriteRecord::CloseOnServer(bool keepChanges) {
   if (!handle_) return;
   char error[SRV_ERROR_SIZE] = "";
@@ -66,14 +66,14 @@ void CWriteRecord::CloseOnServer(bool keepChanges) {
   infobase.isModified = true;
 }
 
-// The client may have closed it since, or its binder.
+// Returns whether the page still exists. The client may have closed the page or its binder in the meantime.
 bool CWriteRecord::HasPage() const {
   return std::ranges::any_of(infobase.binders, [this](const auto& binder) {
     return std::ranges::any_of(binder->pages, [this](const auto& page) { return page.get() == page_; });
   });
 }
 
-// The next record follows the one that ends here.
+// Ends the current record, and begins a new one after it.
 void CWriteRecord::RecordBreak() noexcept {
   if (failure_) return;
   TryStep([&] {
@@ -91,7 +91,9 @@ void CWriteRecord::WriteTxr(uint32_t token, uintptr_t a, uintptr_t b) {
   try {
     sif_.WriteTxr(token, a, b);
   } catch (const common::CException&) {
-    ThrowFailure();  // the writer only knows that it was cancelled
+    // If the server has caused the failure, this throws its error. The exception caught here only says that
+    // writing was canceled.
+    ThrowFailure();
     throw;
   }
   ThrowFailure();

@@ -1,4 +1,4 @@
-// Writes records: tokens of the client become stored text on the server.
+// Writes records. The client's tokens are converted to record text, which is sent to the server.
 #pragma once
 
 #include <optional>
@@ -14,13 +14,14 @@ class CWriteRecord : public tagTAVRECORD {
  public:
   CWriteRecord(CInfobase& infobase, CPage* page);
 
-  // Begin a new record behind another one, or a new text for an existing one.
+  // Begin a new record after another one, or a new text for an existing record.
   void Create(const tagTAVID& previousId, const tagTAVID& requestedId, uint32_t* index);
   void Open(const tagTAVID& id);
 
-  // After a failure of the server every token fails the same way, and closing discards the record.
+  // If the server has reported an error, all further tokens fail with the same error, and closing discards
+  // the record.
   void WriteTxr(uint32_t token, uintptr_t a, uintptr_t b);
-  // Stores the record and gives its ID.
+  // Stores the record and returns its ID.
   static tagTAVID Close(CWriteRecord& writer);
   void Discard();
 
@@ -38,14 +39,14 @@ class CWriteRecord : public tagTAVRECORD {
   void RecordBreak() noexcept;
   void CloseOnServer(bool keepChanges);
   bool HasPage() const;
-  // Runs a step whose failure is the server's and ends the record.
+  // Runs a step that calls the server. If it fails, remembers the error, which ends the record.
   template <class Step>
   bool TryStep(Step step) noexcept;
   void ThrowFailure();
 
   CPage* page_;
   tagSRVRECORD* handle_ = nullptr;
-  tagTAVID level_ = {};  // of the record being written, as its tokens said
+  tagTAVID level_ = {};  // level of the current record, as specified by its tokens
   tagTAVID id_ = {};
   Output output_;
   Records records_;

@@ -47,7 +47,7 @@ TEST_F(RecordTest, OneStreamOutlivesItsPageAndBinder) {
   }
 }
 
-// Wherever the server fails, the caller hears of it and the record keeps its text.
+// Whichever server call fails, the client must get the error, and the record must keep its old text.
 TEST_F(RecordTest, FailureKeepsTheOldText) {
   const tagTAVID id = AddRecord("good text");
   tagTAVPAGE* page = MakePage();
@@ -58,7 +58,8 @@ TEST_F(RecordTest, FailureKeepsTheOldText) {
     ASSERT_EQ(Tav_OpenPageRecord(page, &id, &record), TAV_OK);
     script->failingCalls[entry] = TAV_REFUSED;
     int32_t result = WriteText(record, longText);
-    if (std::string(entry) == "Srv_CreateRecord") {  // the next record can't begin; the first one is whole
+    // The first record is complete. Only the next one can't be created.
+    if (std::string(entry) == "Srv_CreateRecord") {
       ASSERT_EQ(Tav_WriteRecordA(record, TXR_RECORD_BREAK, 0, 0), TAV_REFUSED);
       EXPECT_EQ(WriteText(record, "more"), TAV_REFUSED);
       EXPECT_EQ(Tav_CloseRecord(record, nullptr), TAV_REFUSED);
@@ -111,7 +112,7 @@ TEST(RecordText, GoesThroughProceduresOfTheClient) {
   ASSERT_EQ(Tav_EndWriteTxr(txr), TAV_OK);
   EXPECT_EQ(Tav_EndWriteTxr(nullptr), TAV_OK);
 
-  // Two whole blocks and an empty one.
+  // The text fills exactly two blocks, so the third block is empty.
   Source source = {{[](tagTAVREAD* reader, void* buffer, uint32_t size) {
                      auto& text = static_cast<Source*>(reader)->text;
                      const size_t count = text.copy(static_cast<char*>(buffer), size);

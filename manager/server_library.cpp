@@ -9,7 +9,7 @@ namespace {
 
 bool keepLoaded = false;
 
-// "tavsrv4.dll" becomes "tavsrv4b.dll".
+// Returns the alternative name of a library, such as "tavsrv4b.dll" for "tavsrv4.dll".
 std::string AlternativeName(std::string name) {
   const size_t dot = name.rfind('.');
   return name.insert(dot == std::string::npos ? name.size() : dot, "b");

@@ -1,4 +1,4 @@
-// One server plug-in or engine: a library that exports the entry points of engine/srv.h.
+// A server plug-in or an engine. Both are libraries that export the functions in engine/srv.h.
 #pragma once
 
 #include <string>
@@ -14,13 +14,14 @@ class CServerManagerDll {
   CServerManagerDll(const CServerManagerDll&) = delete;
   CServerManagerDll& operator=(const CServerManagerDll&) = delete;
 
-  // Loads, binds and starts the library. Returns what its start returned, with the text in `error`. Throws
-  // when there is no such library or it lacks a required entry point.
+  // Loads the library, finds its functions and starts it. Returns the result of the start, with a message in
+  // `error`. Throws an exception if the library doesn't exist or lacks a required function.
   int32_t Construct(const std::string& library, uint32_t locale, char* error);
 
-  const SrvTable& GetEntryPoints() const { return table_; }  // the optional ones may be null
+  const SrvTable& GetEntryPoints() const { return table_; }  // optional functions may be null
 
-  // While the process ends, libraries are stopped but stay loaded: others may still call into them.
+  // From now on, libraries are stopped but not unloaded. This is necessary when the process exits, because
+  // others may still call them.
   static void DisableUnloading();
 
  private:

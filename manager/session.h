@@ -1,4 +1,4 @@
-// A client's session and its connections to servers.
+// A client's session, and its connections to servers. Servers are plug-ins that manage infobases.
 #pragma once
 
 #include <memory>
@@ -11,13 +11,14 @@ namespace manager {
 
 class CInfobase;
 
-// The part of a session that one server plug-in serves.
+// The connection between a session and a server plug-in.
 class CServer {
  public:
   CServer(CSession& session, const CServerManagerDll& library);
   ~CServer();
 
-  // Calls an entry point with the session's handle in front and the error text behind; throws its failure.
+  // Calls a function of the server, with the session's handle before the arguments and the error buffer after
+  // them. Throws an exception if the call fails.
   template <class Entry, class... Arguments>
   void CallServer(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";
@@ -28,8 +29,8 @@ class CServer {
   CSession& session;
   const SrvTable& srv;
   tagSRVSESSION* handle = nullptr;
-  std::string key;       // the server part of the locator that made the connection
-  std::string fullName;  // as the plug-in says it
+  std::string key;       // server part of the locator that was used to connect
+  std::string fullName;  // name that the plug-in returned
   std::vector<std::unique_ptr<CInfobase>> infobases;
 };
 
@@ -38,8 +39,8 @@ class CSession : public tagTAVSESSION {
   static CSession& Create();
   static void Destroy(CSession& session);
 
-  // The connection for a locator with a server part. Makes it when there is none, and ends those without an
-  // open infobase. Throws when no plug-in knows the server.
+  // Returns the connection for a locator that contains a server part. Connects if necessary, and closes other
+  // connections that have no open infobase. Throws an exception if no plug-in supports this server.
   CServer& FindServer(const std::string& locator);
   void SetContentSession();
 
@@ -56,7 +57,7 @@ inline CSession& Get(tagTAVSESSION* session) {
   return GetObjectFromHandle<CSession>(session);
 }
 
-// A locator without a server part belongs to the local server.
+// Adds the local server to a locator that doesn't contain a server.
 std::string AddServerToLocator(const char* locator);
 
 }  // namespace manager

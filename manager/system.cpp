@@ -16,7 +16,8 @@ namespace {
 
 constexpr char kPlugIns[] = "SOFTWARE\\Brixa\\4\\Server\\ClientPlugs";
 
-// Not thread_local: that of the main thread would be gone when the process ends its sessions.
+// This is not a thread_local variable, because that of the main thread would be destroyed before the sessions
+// are closed at exit.
 char* ErrorOfThisThread() {
   static const pthread_key_t key = [] {
     pthread_key_t made;
@@ -48,8 +49,9 @@ void CSystem::Start(uint32_t locale) {
   LoadServers(locale);
 }
 
-// A plug-in that can't be loaded undoes the start. One that loads and then refuses ends the walk with its own
-// failure, and the manager counts as started with those before it.
+// If a plug-in can't be loaded, starting the manager fails. If a plug-in is loaded but reports an error when
+// it is started, this error is returned and no further plug-ins are loaded, but the manager is started with
+// the previous ones.
 void CSystem::LoadServers(uint32_t locale) {
   std::string name, library;
   char text[SRV_ERROR_SIZE] = "";
@@ -77,10 +79,11 @@ void CSystem::Stop() {
   });
 }
 
-// A copy of the process shares its open files, and the locks on them.
+// A forked copy of the process must not close anything, because it shares the open files and their locks with
+// the original.
 void CSystem::StopAtExit() {
   if (getpid() != processId_) return;
-  // What another thread does not finish ends with the process.
+  // If a call in another thread takes longer, it is aborted when the process exits.
   if (!callMutex_.try_lock_for(std::chrono::seconds(1))) return;
   CServerManagerDll::DisableUnloading();
   while (IsStarted()) Tav_Terminate();

@@ -1,4 +1,4 @@
-// The manager's state in this process, and the frame around every exported function.
+// The global data of the manager, and the error handling of its exported functions.
 #pragma once
 
 #include <algorithm>
@@ -19,7 +19,7 @@ namespace manager {
 
 class CSession;
 
-// One for the process, made on first use and never destroyed.
+// There is only one such object in the process. It is created on first use and never destroyed.
 class CSystem {
  public:
   static CSystem& Get();
@@ -33,8 +33,9 @@ class CSystem {
   std::vector<std::unique_ptr<CSession>> sessions;
   std::unique_ptr<RecordCache> records = std::make_unique<RecordCache>();
 
-  // Clients close handles from inside callbacks, while calls further out still use them. What closing does
-  // beyond unlinking waits here until the outermost call returns; the memory goes after all of it.
+  // Clients can close handles in callbacks, while outer calls still use the objects behind them. A closed
+  // object is therefore removed from its list at once, but everything else is postponed until the outermost
+  // call returns. First, the work is done, and then the memory is released.
   void RunLater(std::function<void()> work) { pendingWork_.push_back(std::move(work)); }
   void DestroyLater(std::shared_ptr<void> object) { pendingDeletions_.push_back(std::move(object)); }
   bool IsNested() const { return callDepth_ > 1; }
@@ -44,7 +45,7 @@ class CSystem {
   void FinishClosing() noexcept;
   void LoadServers(uint32_t locale);
 
-  std::recursive_timed_mutex callMutex_;  // of the thread whose call is worked on
+  std::recursive_timed_mutex callMutex_;  // held by the thread whose call is running
   uint32_t startCount_ = 0;
   int processId_ = 0;
   int callDepth_ = 0;
@@ -52,11 +53,13 @@ class CSystem {
   std::vector<std::shared_ptr<void>> pendingDeletions_;
 };
 
-// Record a failure as the text that Tav_GetErrorA gives.
+// Store a message that `Tav_GetErrorA` returns.
 void TavMgr_Error(const char* text);
 int32_t TavMgr_Error(const common::CException& failure);
-int32_t TavMgr_CallbackError();  // a client's function has thrown something that has no text
+// Call this if a client's callback has thrown an exception without a message.
+int32_t TavMgr_CallbackError();
 
+// Exists during each call of an exported function. Calls from different threads have to wait for each other.
 class CallScope {
  public:
   CallScope() : system_(CSystem::Get()), turn_(system_.callMutex_) { ++system_.callDepth_; }
@@ -72,7 +75,8 @@ class CallScope {
   const std::lock_guard<std::recursive_timed_mutex> turn_;
 };
 
-// Runs the work of an exported function that returns a result code, or nothing.
+// Runs the body of an exported function that returns a result code or nothing, even if the manager isn't
+// started.
 template <class Work>
 int32_t RunApiCallAnytime(Work&& work) noexcept {
   CallScope scope;
@@ -93,8 +97,9 @@ int32_t RunApiCallAnytime(Work&& work) noexcept {
   }
 }
 
-// The same for all that needs a started manager: with its last stop every handle has gone, and other threads
-// of a program that ends may still be at work.
+// Does the same for functions that require a started manager. After the last Tav_Terminate, all handles are
+// invalid, but other threads may still call functions while the program exits. These calls return
+// TAV_NOT_STARTED.
 template <class Work>
 int32_t RunApiCall(Work&& work) noexcept {
   return RunApiCallAnytime([&]() -> int32_t {
@@ -108,21 +113,21 @@ int32_t RunApiCall(Work&& work) noexcept {
   });
 }
 
-// Runs the work of an exported function that returns a value, and gives `otherwise` when it fails.
+// Runs the body of an exported function that returns a value. If it fails, returns `defaultValue`.
 template <class Value, class Work>
 Value RunApiCallWithDefault(Value defaultValue, Work&& work) noexcept {
   RunApiCall([&] { defaultValue = work(); });
   return defaultValue;
 }
 
-// What a client's handle points to. Throws when there is none.
+// Returns the object behind a client's handle. Throws an exception if the handle is null.
 template <class Object, class Handle>
 Object& GetObjectFromHandle(Handle* handle) {
   if (!handle) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {1});
   return *static_cast<Object*>(handle);
 }
 
-// Takes an object out of its owner's list.
+// Removes an object from its owner's list and returns it.
 template <class Object>
 std::unique_ptr<Object> TakeFromList(std::vector<std::unique_ptr<Object>>& list, const Object& object) {
   const auto at =
@@ -133,9 +138,10 @@ std::unique_ptr<Object> TakeFromList(std::vector<std::unique_ptr<Object>>& list,
   return taken;
 }
 
-// Throws a server's failure with its text as it stands.
+// Throws an exception with the server's unchanged message.
 [[noreturn]] void ThrowServerError(int32_t code, const char* text);
-// The same, with the manager's own mark behind a text that has none.
+// Does the same, but adds the manager's suffix to a message that has none, such as "(113,1)" (source line and
+// result code).
 [[noreturn]] void ThrowMarkedServerError(int32_t code, const char* text);
 
 }  // namespace manager

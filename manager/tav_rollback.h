@@ -1,4 +1,4 @@
-/* For windows that take changes back. */
+/* Functions for windows that can undo changes. */
 #ifndef MANAGER_TAV_ROLLBACK_H
 #define MANAGER_TAV_ROLLBACK_H
 
@@ -8,10 +8,11 @@
 extern "C" {
 #endif
 
-/* Gives up all that was changed or locked since the last save. Fails while a record or an object is open, and
-   in an infobase that was never saved. */
+/* Discards all changes and locks since the last save. Fails if a record or an object is open, or if the
+   infobase has never been saved. */
 TAV_EXPORT int32_t Tav_Rollback(tagTAV* infobase);
-/* Whether the infobase here has taken in nothing that others have saved since it was last saved here. */
+/* Returns nonzero if no changes of others have been loaded since the infobase was last saved through this
+   handle. */
 TAV_EXPORT int32_t Tav_IsAsSaved(tagTAV* infobase);
 
 #ifdef __cplusplus

@@ -1,4 +1,4 @@
-// Names on their way to a client.
+// Copies names to the buffers of clients.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace manager {
 
-// Into a buffer of TAV_NAME_SIZE bytes, which holds every name.
+// The buffer must have TAV_NAME_SIZE bytes, which is enough for every name.
 inline void CopyName(const std::string& name, char* buffer) {
   common::CopyErrorText(name, buffer, TAV_NAME_SIZE);
 }

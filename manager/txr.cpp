@@ -1,4 +1,4 @@
-// Record text and IDs outside an infobase, and locators.
+// Functions for locators, IDs, and record text outside an infobase.
 #include <memory>
 #include <vector>
 
@@ -68,7 +68,7 @@ void* Tav_CompressID(void* buffer, const tagTAVID* id) {
   return common::Srv_CompressID(static_cast<uint8_t*>(buffer), *id);
 }
 
-// The form says itself where it ends, after at most 17 bytes.
+// The compressed ID contains its own length, which is at most 17 bytes.
 const void* Tav_DecompressID(const void* bytes, tagTAVID* id) {
   common::Bytes in(static_cast<const uint8_t*>(bytes), common::kMaxCompressedId);
   common::Srv_DecompressID(in, *id);

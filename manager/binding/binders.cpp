@@ -1,4 +1,5 @@
-// Binders and their pages. The engine tells of its own pages; the client hears of ours.
+// Binders and their pages. If the engine reports an event for one of its pages, the client receives the event
+// with the corresponding page handle of the binding.
 #include "manager/binding/system.h"
 
 using namespace binding;
@@ -56,7 +57,7 @@ int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
   return result;
 }
 
-// An engine without the longer entry point knows no flags.
+// Engines without this function don't support flags.
 int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags, TavQueryProc proc,
                           void* user, uint32_t* version, char* error) {
   if (!Get(binder).srv.Srv_ChangeQueryEx) return Srv_ChangeQuery(binder, query, proc, user, version, error);

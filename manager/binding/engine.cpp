@@ -9,7 +9,8 @@
 namespace binding {
 namespace {
 
-// Installed for everybody: a user's own settings don't bring other code to a file.
+// The list of engines. It is only read from the settings of the installation, because the settings of a user
+// must not determine which code opens a file.
 constexpr char kServers[] = "Software\\Brixa\\4\\Server\\Servers";
 
 CEngine* LoadServerFromName(const std::string& library, const std::string& id, char* error) {
@@ -35,7 +36,7 @@ CEngine* CEngine::LoadServerFromID(const std::string& id, char* error) {
 }
 
 CEngine& CEngine::LoadServerFromUIL(CSessionHndl& session, const std::string& file) {
-  std::string reason;  // of the first engine, which knows the current format
+  std::string reason;  // message of the first engine, which supports the current format
   std::string id;
   for (common::CRegistryIterator i(common::kMachineRoot, kServers); i.GetName(&id); ++i) {
     char error[SRV_ERROR_SIZE] = "";

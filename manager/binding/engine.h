@@ -1,4 +1,4 @@
-// The engines: each reads and writes the files of one format.
+// An engine reads and writes infobases of one file format.
 #pragma once
 
 #include <string>
@@ -11,19 +11,20 @@ struct CSessionHndl;
 
 class CEngine : public manager::CServerManagerDll {
  public:
-  // The engine that makes new infobases.
+  // The engine that creates new infobases.
   static constexpr char kCurrentEngineId[] = "1:Brixa 4 Infobase Server";
 
   explicit CEngine(std::string id) : id(std::move(id)) {}
 
-  // Loads the engine when that has not happened yet. Null, with a text in `error`, when it can't be had.
+  // Returns the engine with this ID and loads it if necessary. If this fails, returns null and stores a
+  // message in `error`.
   static CEngine* LoadServerFromID(const std::string& id, char* error);
-  // The engine that reads this file. Throws when there is none.
+  // Returns the engine that can read this file. Throws an exception if there is none.
   static CEngine& LoadServerFromUIL(CSessionHndl& session, const std::string& file);
-  // Every engine that can be loaded.
+  // Loads all installed engines. Those that can't be loaded are ignored.
   static void LoadAllServers();
 
-  const std::string id;  // its name in the settings
+  const std::string id;  // name of the engine in the settings
 };
 
 }  // namespace binding

@@ -1,4 +1,4 @@
-// Calls on an infobase that go to its engine as they are.
+// These functions pass calls for an infobase to its engine without changing them.
 #include "manager/binding/handles.h"
 
 using binding::ForwardToEngine;

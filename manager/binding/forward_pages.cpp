@@ -1,4 +1,4 @@
-// Calls on binders and pages that go to their engine as they are.
+// These functions pass calls for binders and pages to their engine without changing them.
 #include "manager/binding/handles.h"
 
 using binding::ForwardToEngine;

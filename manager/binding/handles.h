@@ -1,5 +1,6 @@
-// The handles that clients of the binding hold. Each stands in front of the engine's own handle of the same
-// kind and belongs to what it was opened in.
+// The handles that the binding returns to its clients. Each one contains the engine's handle of the same
+// kind. It is stored in the list of the object in which it was opened: an infobase in its session, for
+// example.
 #pragma once
 
 #include <algorithm>
@@ -26,7 +27,7 @@ struct CHndl : Handle {
   explicit CHndl(const SrvTable& srv) : srv(srv) {}
 
   const SrvTable& srv;
-  Handle* handle = nullptr;  // the engine's
+  Handle* handle = nullptr;  // the engine's handle
 };
 
 struct CInfobaseHndl;
@@ -65,15 +66,16 @@ struct CInfobaseHndl : CHndl<tagSRVTAV> {
   std::vector<std::unique_ptr<CBinderHndl>> binders;
 };
 
-// A client's session. Each engine that it needs gives it one of its own.
+// A client's session. For each engine that is used, it contains a separate session with that engine.
 struct CSessionHndl : tagSRVSESSION {
   CSessionHndl(SrvSessionProc proc, void* user) : proc(proc), user(user) {}
   ~CSessionHndl();
 
-  // The engine's session for this one; throws when the engine refuses.
+  // Returns the session with this engine, and creates it if necessary. Throws an exception if the engine
+  // refuses.
   tagSRVSESSION* GetSession(const CEngine& engine);
 
-  // Other infobases are looked for where earlier ones were.
+  // Adds the folder of this file to those in which other infobases are searched for.
   void RememberFolderOf(const std::string& file);
 
   const SrvSessionProc proc;
@@ -109,13 +111,14 @@ Handle* GetEngineHandle(Handle* handle) {
   return handle ? Get(handle).handle : nullptr;
 }
 
-// Calls the engine's entry point with its handle in place of ours.
+// Calls a function of the engine, and replaces the client's handle with the engine's handle.
 template <class Entry, class Handle, class... Arguments>
 auto ForwardToEngine(Entry SrvTable::*entry, Handle* handle, Arguments... arguments) {
   return (Get(handle).srv.*entry)(GetEngineHandle(handle), arguments...);
 }
 
-// Lets the engine open something and, when it did, puts a handle of ours in front of it.
+// Calls `open`, which opens something in the engine. If this succeeds, adds `opened` to `list` and returns it
+// to the client as the new handle.
 template <class Own, class Handle, class Open>
 int32_t OpenHandle(std::unique_ptr<Own> opened, std::vector<std::unique_ptr<Own>>& list, Handle** handle,
                    Open&& open) {
@@ -130,7 +133,7 @@ template <class Own>
 void RemoveHandle(std::vector<std::unique_ptr<Own>>& list, const Own& handle) {
   const auto at = std::ranges::find(list, &handle, [](const auto& own) { return own.get(); });
   if (at == list.end()) return;
-  const std::unique_ptr<Own> last = std::move(*at);  // it goes when the list is in order again
+  const std::unique_ptr<Own> last = std::move(*at);  // destroyed after it has been removed from the list
   list.erase(at);
 }
 

@@ -21,7 +21,7 @@ constexpr char kTavPath[] = "Software\\Brixa\\4\\Server\\TavPath";
 constexpr char kTavName[] = "Software\\Brixa\\4\\Server\\TavName";
 constexpr char kDirectory[] = "Infobase Directory";
 
-// From the root of the file system, or of a drive.
+// Returns whether a path begins at the root of the file system or with a drive.
 bool HasDrive(std::string_view path) {
   return path.starts_with('/') || path.starts_with('\\') || !platform::FindPathComponents(path).drive.empty();
 }
@@ -32,7 +32,7 @@ std::string Join(std::string_view folder, std::string_view name) {
   return path += platform::ToNativePath(name);
 }
 
-// The infobase that a link file stands for: the text behind the line "[UIL]".
+// Returns the path of the infobase to which a link file refers. It follows the line "[UIL]".
 std::string ReadLink(const std::string& file) {
   constexpr size_t kMost = 4096;
   const auto text = ReadText(file, kMost);
@@ -91,7 +91,7 @@ bool CInfobaseFilename::Search(const std::vector<std::string>& folders) {
   if (const auto known = common::ReadOption(common::kBothRoots, kTavName, name_)) {
     if (Match(*known)) return true;
   }
-  // The databases of this user and of everybody come after those found on the way.
+  // The name databases in the settings are searched after those that were found in folders.
   for (const auto root : {platform::SettingsRoot::kUser, platform::SettingsRoot::kMachine}) {
     const auto text = ReadText(platform::FindFileAnyCase(platform::GetSettingsFolder(root), "brevio.ini"));
     if (!text) continue;
@@ -111,7 +111,7 @@ bool CInfobaseFilename::SearchFolders(const std::vector<std::string>& folders) {
   for (common::CRegistryIterator i(common::kBothRoots, kTavPath); i.GetName(&name, &list); ++i) {
     if (ParseAndTestPath("", list)) return true;
   }
-  // The folders that a file lists may hold further files.
+  // The listed folders may contain further files of this kind, so the vector can grow during the loop.
   for (size_t i = 0; i < searchPathFiles_.size(); ++i) {
     if (OpenAndTestPath(std::string(searchPathFiles_[i]))) return true;
   }
@@ -119,7 +119,7 @@ bool CInfobaseFilename::SearchFolders(const std::vector<std::string>& folders) {
   return !candidate.empty() && Match(candidate);
 }
 
-// Looks in one folder. The name may have a directory of its own, which starts there.
+// Searches one folder. If the name contains a directory, it is relative to this folder.
 bool CInfobaseFilename::TestPath(const std::string& folder) {
   const platform::PathComponents parts = platform::FindPathComponents(name_);
   const std::string place = HasDrive(name_) ? folder : Join(folder, parts.directory);
@@ -138,7 +138,7 @@ bool CInfobaseFilename::TestPath(const std::string& folder) {
   return false;
 }
 
-// Looks in each folder of a list. With a prefix every one of them starts there.
+// Searches each folder in a list. If there is a prefix, the folders are relative to it.
 bool CInfobaseFilename::ParseAndTestPath(const std::string& prefix, std::string_view list) {
   const auto isSeparator = [](char c) { return c == ',' || c == ';' || static_cast<unsigned char>(c) < ' '; };
   while (!list.empty()) {
@@ -152,7 +152,8 @@ bool CInfobaseFilename::ParseAndTestPath(const std::string& prefix, std::string_
   return false;
 }
 
-// The folders in the file start at its own, or else stand for themselves.
+// Searches the folders that are listed in a file. They are first interpreted as relative to the file's own
+// folder, and then without a prefix.
 bool CInfobaseFilename::OpenAndTestPath(const std::string& file) {
   const auto list = ReadText(file);
   return list && (ParseAndTestPath(platform::GetDir(file), *list) || ParseAndTestPath("", *list));
@@ -178,8 +179,8 @@ void CInfobaseFilename::AddListFile(std::vector<std::string>& list, const std::s
   if (!file.empty() && std::ranges::none_of(list, isSame)) list.push_back(file);
 }
 
-// The file of this name in a folder, whatever the case of its letters; the exact name first. Empty when there
-// is none. Each folder is listed once.
+// Returns the file with this name in a folder, or an empty string if there is none. An exact match is
+// preferred to a name in a different case. The names of the files in each folder are read only once.
 std::string CInfobaseFilename::FindFile(const std::string& folder, const std::string& name) {
   if (const std::string exact = Join(folder, name); IsFile(exact)) return exact;
   const auto [listing, isNew] = listings_.try_emplace(Join(folder, ""));

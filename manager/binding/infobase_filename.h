@@ -1,9 +1,11 @@
-// Finds the file behind the name of an infobase.
+// Finds the file that belongs to the name of an infobase.
 //
-// A name may be a path, a path without extension, or a bare name. A bare name is looked for in the folders
-// that the session has used, in the folders that settings list, and in those that files named "tavpath.sup"
-// list where they are found on the way. Then settings and name databases ("tavname.sup", "pname.ini" and
-// those that "brevio.ini" names) may know a file for it. A link file (".tvl") leads on to its infobase.
+// The name can be a path, with or without an extension, or only a file name. A file name is searched for in
+// the folders that the session has already used, then in the folders from the settings, and then in those
+// that are listed in "tavpath.sup" files in the searched folders. After that, the settings and the name
+// databases are checked for an entry with this name. Name databases are the files "tavname.sup" and
+// "pname.ini" in the searched folders, and those specified in "brevio.ini". If the search finds a link file
+// (".tvl"), the result is the infobase to which it refers.
 #pragma once
 
 #include <cstdint>
@@ -16,22 +18,23 @@
 
 namespace binding {
 
-// What follows the prefix in angle brackets.
+// Returns the part of a locator after the prefix in angle brackets.
 std::string_view GetLocatorPath(std::string_view locator);
 
-// Whether there is a regular file of this name.
+// Returns whether there is a regular file with this path.
 bool IsFile(const std::string& path);
 
 class CInfobaseFilename {
  public:
-  // Leaves out the first `skip` files that it finds. False when there is no other; the result is then the
-  // name as it was given. Throws for a bad link file.
+  // Searches for the infobase, and skips the first `skip` files that are found. If there is no other file,
+  // returns false, and `GetFileName` returns the unchanged name. Throws an exception if a link file is
+  // invalid.
   bool Construct(std::string_view name, const std::vector<std::string>& folders, uint32_t skip = 0);
 
   const std::string& GetFileName() const { return file_; }
 
  private:
-  // Each is true when the search is over.
+  // Each of these functions returns true when the search is finished.
   bool Match(const std::string& file);
   bool Search(const std::vector<std::string>& folders);
   bool SearchFolders(const std::vector<std::string>& folders);
@@ -47,10 +50,10 @@ class CInfobaseFilename {
   uint32_t skip_ = 0;
   std::string file_;
   std::set<std::string> skipped_;
-  std::string linkCandidate_, infobaseCandidate_;  // the first that were found for a name without extension
+  std::string linkCandidate_, infobaseCandidate_;  // the first files found for a name without extension
   std::vector<std::string> searchPathFiles_, nameDatabases_;
-  std::map<std::string, std::set<std::pair<std::string, std::string>>>
-      listings_;  // by the name in lower case
+  // The files in each folder. Each pair contains the name in lowercase and the actual name.
+  std::map<std::string, std::set<std::pair<std::string, std::string>>> listings_;
 };
 
 }  // namespace binding

@@ -21,7 +21,8 @@ class FilenameTest : public platform::TestFolder {
     ASSERT_TRUE(common::WriteOption(common::kUserRoot, "Software\\Brixa\\4\\Server\\" + kind, name, text));
   }
 
-  // The result, "?" behind it when nothing was found, or the failure's text.
+  // Returns the file that was found. If there is none, returns the name followed by "?", or the error
+  // message.
   static std::string Find(const std::string& name, uint32_t skip = 0) {
     CInfobaseFilename filename;
     try {
@@ -35,14 +36,14 @@ class FilenameTest : public platform::TestFolder {
 
 TEST_F(FilenameTest, FindsWhatNamesMean) {
   Write("here.tav");
-  Write("folder.tav/inside");  // a directory is no infobase
+  Write("folder.tav/inside");  // a folder is not an infobase
   Write("used/full.tav"), Write("later/full.tav"), Write("listed/full.tav");
   Write("used/sub/deep.tav");
   Write("used/both.tav"), Write("later/both.TVL", "; a link\r\n[UIL]\r\n\r\n  <.//>/far/Both.tav \r\nrest");
   Write("used/shadowed.tav"), Write("later/shadowed.sdw");
   Write("used/CASE.TAV");
   Write("listed/more.tav");
-  // Folders that files list, from their own place or as they stand, and files that lead to further files.
+  // Lists of folders, which are relative to the list or absolute. One list is only found in a listed folder.
   Write("later/TavPath.sup", "near, \\near2;" + folder_ + "/away\n");
   Write("later/near2/b.tav"), Write("away/c.tav");
   Write("away/tavpath.sup", "next"), Write("away/next/d.tav");
@@ -101,7 +102,7 @@ TEST_F(FilenameTest, FindsWhatNamesMean) {
   for (const auto& [name, skip, found] : kCases) {
     EXPECT_EQ(Find(name, skip), found) << name << ", " << skip << " left out";
   }
-  // A full path is looked for where it says, and gets no extension.
+  // A full path is only searched for in its own folder, and no extension is added.
   EXPECT_EQ(Find(folder_ + "/absolute.tav"), folder_ + "/absolute.tav");
   EXPECT_EQ(Find(folder_ + "/Absolute.TAV"), folder_ + "/absolute.tav");
   EXPECT_EQ(Find(folder_ + "/absolute"), folder_ + "/absolute?");

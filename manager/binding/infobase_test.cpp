@@ -1,4 +1,4 @@
-// Infobases as a client sees them, through manager, binding and engine.
+// Tests infobases through the client interface, with the real manager, binding and engine.
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -77,7 +77,7 @@ class InfobaseTest : public platform::TestFolder {
     return List(iterator);
   }
 
-  // The texts of all records that a query finds, each with "|" behind it.
+  // Returns the text of all records that a query finds, each followed by "|".
   static std::string Ask(tagTAV* tav, const char* query) {
     const char* description = "[include:[hitrecords][fulltext]]";
     tagTAVPAGE* page;
@@ -154,7 +154,7 @@ TEST_F(InfobaseTest, ShadowFindsItsMasterWhereverItWent) {
   Tav_DestroySession(session);
   ASSERT_EQ(Tav_CreateSession(&session), TAV_OK);
 
-  // A folder with another infobase of that name comes first; the search goes on behind it.
+  // The first folder contains another infobase with the same name. The search must continue after it.
   for (const char* folder : {"wrong", "right"}) std::filesystem::create_directory(folder);
   std::filesystem::rename("Law.tav", "right/LAW.TAV");
   Open("Notes.sdw");
@@ -186,7 +186,8 @@ TEST_F(InfobaseTest, ListsTheHeadingsOfALevelWithAndWithoutAnIndexOfThem) {
   }
 }
 
-// Reconciling adds fields without a save.
+// Reconciling adds and renames fields without saving. Lists of names that were read before must not be
+// reused.
 TEST_F(InfobaseTest, ListsTheNamesOfTodayAfterReconciling) {
   tagTAV* master = Create("Law.tav");
   tagTAVID author, pen;
@@ -222,11 +223,11 @@ TEST_F(InfobaseTest, ListsTheNamesOfTodayAfterReconciling) {
   EXPECT_THAT(names(), ElementsAre("New Master", "Original Master", "Shadow", "Writer", "Green", "Writer"));
 }
 
-// Files of an older format have an engine of their own.
+// Files in an older format have their own engine.
 TEST_F(InfobaseTest, EachFileHasItsEngine) {
   const auto engine = common::ReadOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server");
   ASSERT_TRUE(engine);
-  platform::LoadModule("scriptedserver");  // it keeps its infobases while it is loaded
+  platform::LoadModule("scriptedserver");  // its infobases only exist as long as it is loaded
   Tav_Terminate();
   common::WriteOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server", "scriptedserver.dll");
   Start();
@@ -255,9 +256,9 @@ TEST_F(InfobaseTest, OnlyTheNamedFileIsDestroyed) {
   tagTAV* tav = Open("used/law.tav");
   EXPECT_EQ(Tav_DestroyInfobaseA(session, "law.tav"), TAV_NOT_FOUND);
   EXPECT_THAT(Tav_GetErrorA(), StartsWith("'law.tav' could not be opened."));
-  EXPECT_EQ(Tav_GetFileVersionA(session, "law.tav"), 1024u);  // which a search does find
+  EXPECT_EQ(Tav_GetFileVersionA(session, "law.tav"), 1024u);  // here, other folders are searched for the name
   Tav_CloseInfobase(tav);
-  EXPECT_EQ(Tav_DestroyInfobaseA(session, "used/law.tav"), TAV_FAILED);  // it is still open
+  EXPECT_EQ(Tav_DestroyInfobaseA(session, "used/law.tav"), TAV_FAILED);  // the infobase is still open
   Tav_DestroySession(session);
   Tav_CreateSession(&session);
   EXPECT_EQ(Tav_DestroyInfobaseA(session, "used/law.tav"), TAV_OK) << Tav_GetErrorA();

@@ -1,4 +1,4 @@
-// Making, finding, opening and closing infobases.
+// Creates, finds, opens and closes infobases.
 #include <cstring>
 
 #include "common/locator.h"
@@ -22,7 +22,8 @@ CEngine& EngineOfExistingFile(tagSRVSESSION* session, const std::string& file) {
   return CEngine::LoadServerFromUIL(Get(session), file);
 }
 
-// The engine asks where a shadow's master is now. Its file name is looked for wherever an infobase would be.
+// The engine calls this function to find the master of a shadow. The master is searched for like any other
+// infobase.
 int32_t LookupMasterInfobase(void* session, const tagTAVID*, const char* name, uint32_t skip, char* path,
                              const char*) {
   return RunApiCall(nullptr, [&]() -> int32_t {
@@ -35,7 +36,7 @@ int32_t LookupMasterInfobase(void* session, const tagTAVID*, const char* name, u
   });
 }
 
-// Options without their last word are completed with a zero.
+// Options from older clients may lack the last member, which is then set to zero.
 tagTAVOPENOPTIONSA Widen(const tagTAVOPENOPTIONSA& given) {
   tagTAVOPENOPTIONSA options = {};
   memcpy(&options, &given, std::min<size_t>(given.size, sizeof options));
@@ -57,7 +58,7 @@ uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* e
   return version;
 }
 
-// Only the very file that is named goes, whatever else a search for the name would find.
+// Deletes only the file with exactly this path, even if a search for the name would find other files.
 int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
   return RunApiCall(error, [&] {
     const std::string file(GetLocatorPath(locator));
@@ -93,7 +94,7 @@ int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagT
                             version, error);
 }
 
-// Masters are located here, not by the client.
+// Masters are located by `LookupMasterInfobase`, so the client's function for this purpose is ignored.
 int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const tagTAVOPENOPTIONSA* options,
                            void* client, SrvLocateProc, void*, uint32_t* rights, tagSRVTAV** tav,
                            const tagRMOPT* rightsOptions, uint32_t* version, char* error) {

@@ -1,4 +1,5 @@
-// Text files of sections: "[section]", then lines "key=value".
+// Reads text files that consist of sections. A section begins with "[section]", followed by "key=value"
+// lines.
 #pragma once
 
 #include <optional>
@@ -7,15 +8,15 @@
 
 namespace binding {
 
-// The first `most` bytes of a file; none when it can't be read.
+// Returns the first `maxSize` bytes of a file, or std::nullopt if it can't be read.
 std::optional<std::string> ReadText(const std::string& path, size_t maxSize = std::string::npos);
 
-// The value of a key, without blanks around it or the quotes that enclose it. Sections and keys have any
-// case.
+// Returns the value of a key without surrounding blanks and quotes, or std::nullopt if there is none. The
+// names of sections and keys are not case-sensitive.
 std::optional<std::string> FindProfileValue(std::string_view text, std::string_view section,
                                             std::string_view key);
 
-// Without blanks and control characters at both ends.
+// Removes blanks and control characters from both ends of the text.
 std::string_view Trim(std::string_view text);
 
 }  // namespace binding

@@ -1,4 +1,4 @@
-// What is opened to be read or written: records and objects.
+// Records and objects, which have to be opened before they can be read or written.
 #include "manager/binding/system.h"
 
 using namespace binding;

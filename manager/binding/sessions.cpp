@@ -1,4 +1,4 @@
-// Sessions, and what they can tell without an open infobase.
+// Sessions, and functions that don't require an open infobase.
 #include <algorithm>
 #include <filesystem>
 
@@ -31,7 +31,8 @@ void CSessionHndl::RememberFolderOf(const std::string& file) {
 
 namespace {
 
-// Every engine that will have a session with this client. Those that won't are left out.
+// Calls `visit` for each engine and the client's session with it. Engines that refuse to create a session are
+// skipped.
 template <class Visit>
 void ForEachEngine(CSessionHndl& session, Visit&& visit) {
   CEngine::LoadAllServers();
@@ -58,7 +59,7 @@ void OnVolume(void* context, tagSRVTAV* handle) {
   if (found != session.infobases.end()) proc(user, found->get());
 }
 
-// Asks the engine of the current format, which knows the language modules.
+// Calls a function of the engine for the current file format, which manages the language modules.
 template <class Entry, class... Arguments>
 int32_t AskCurrentEngine(Entry SrvTable::*entry, tagSRVSESSION* session, char* error,
                          Arguments... arguments) {

@@ -51,7 +51,7 @@ void Srv_Terminate(void) {
   });
 }
 
-// Only the local server is served.
+// Only the server on this computer is supported.
 int32_t Srv_GetFullServerName(const char* locator, char* name, char*) {
   const common::Locator parts = common::SplitUIL(locator);
   if (parts.server != "." || !parts.second.empty() || !parts.third.empty()) return TAV_NOT_FOUND;

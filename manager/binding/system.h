@@ -1,4 +1,4 @@
-// What the binding keeps in this process, and the frame around its exported functions.
+// The global data of the binding, and the error handling of its exported functions.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@
 
 namespace binding {
 
-// One for the process, made on first use and never destroyed.
+// There is only one such object in the process. It is created on first use and never destroyed.
 class CSystem {
  public:
   static CSystem& Get();
@@ -19,17 +19,18 @@ class CSystem {
   void Start(uint32_t locale);
   void Stop();
 
-  uint32_t locale = 0;                            // of the engines that are loaded
+  uint32_t locale = 0;                            // passed to each engine when it is loaded
   std::vector<std::unique_ptr<CEngine>> engines;  // in the order in which they were loaded
   std::vector<std::unique_ptr<CSessionHndl>> sessions;
-  TavWaitProc waitProc = nullptr;  // for all engines
+  TavWaitProc waitProc = nullptr;  // passed to all engines
   void* waitUser = nullptr;
 
  private:
   uint32_t startCount_ = 0;
 };
 
-// Runs the work of an exported function: a failure becomes its code, and its text in the caller's buffer.
+// Runs the body of an exported function. If it throws an exception, returns the error code and copies the
+// message to the caller's buffer.
 template <class Work>
 int32_t RunApiCall(char* error, Work&& work) noexcept {
   const auto fail = [error](int32_t code, const char* text) {

@@ -1,4 +1,4 @@
-// The manager is linked by name; it has nothing to register.
+// Programs link directly to the manager, so it doesn't need any settings.
 #include "manager/tav.h"
 
 extern "C" {

@@ -1,4 +1,4 @@
-/* The interfaces are C. */
+/* Checks that the interfaces can be used in C. */
 #include "engine/srv.h"
 #include "manager/tav.h"
 

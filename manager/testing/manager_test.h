@@ -1,5 +1,5 @@
-// For tests: a started manager whose one plug-in is the scripted server, with an infobase open in it. With
-// THROUGH_BINDING the binding stands between the two, and the scripted server is its engine.
+// For tests: starts a manager whose only plug-in is the scripted server, and creates an infobase. If
+// THROUGH_BINDING is defined, the binding is placed between the two, and the scripted server is its engine.
 #pragma once
 
 #include "common/options.h"
@@ -36,7 +36,7 @@ class ManagerTest : public platform::TestFolder {
   ~ManagerTest() override {
     Tav_Terminate();
     EXPECT_TRUE(script->handles.empty()) << "the server still has open handles";
-    // The server's library stays loaded, as it keeps what it has for the whole process.
+    // The server's library is not unloaded, because its data has to be preserved.
   }
 
   static void RegisterPlugIn(const char* name, const char* library) {
@@ -44,7 +44,7 @@ class ManagerTest : public platform::TestFolder {
         common::WriteOption(common::kUserRoot, "SOFTWARE\\Brixa\\4\\Server\\ClientPlugs", name, library));
   }
 
-  // Opens another handle on the saved infobase, with these rights.
+  // Opens the saved infobase a second time, with these rights.
   tagTAV* OpenWithRights(uint32_t rights, tagTAVSESSION* otherSession = nullptr) {
     script->rights = rights;
     tagTAV* other = nullptr;
@@ -54,13 +54,13 @@ class ManagerTest : public platform::TestFolder {
     return other;
   }
 
-  // The error text without the mark behind it.
+  // Returns the error message without its suffix.
   static std::string FirstLine() {
     const std::string text = Tav_GetErrorA();
     return text.substr(0, text.find('\n'));
   }
 
-  // Writes a record behind another one, or at the end.
+  // Writes a record after another one, or at the end of the infobase.
   tagTAVID AddRecord(const std::string& text, const tagTAVID* after = nullptr) {
     tagTAVRECORD* record = nullptr;
     EXPECT_EQ(Tav_CreateRecord(tav, after, nullptr, &record), TAV_OK) << Tav_GetErrorA();
@@ -81,7 +81,7 @@ class ManagerTest : public platform::TestFolder {
     return page;
   }
 
-  // What the server says of a record of its page, past every cache.
+  // Returns the current text of a record directly from the server, without using any cache.
   std::string Render(tagSRVPAGE* page, uint32_t index) const {
 #ifdef THROUGH_BINDING
     page = binding::GetEngineHandle(page);
@@ -89,7 +89,7 @@ class ManagerTest : public platform::TestFolder {
     return render_(page, index);
   }
 
-  // The texts of records with "|" between them.
+  // Returns the text of the records, separated by "|".
   static std::string ReadPage(tagTAVPAGE* page, uint32_t first = 0, uint32_t count = 100) {
     std::string text;
     EXPECT_EQ(Tav_ReadPageRecordsA(page, first, count, TakeText, &text), TAV_OK) << Tav_GetErrorA();

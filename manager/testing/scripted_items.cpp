@@ -1,4 +1,4 @@
-// Named items, objects and properties, and their lists.
+// The part of the scripted server that contains named items, objects, properties and their lists.
 #include <algorithm>
 
 #include "scripted_model.h"
@@ -37,7 +37,7 @@ void GiveName(const Item& item, char* name) {
 }
 
 std::vector<std::string> NamesOf(tagSRVTAV* tav, uint32_t kind, const std::string& scope) {
-  if (kind == SRV_CHILDREN) {  // every record is one, in the order of the text
+  if (kind == SRV_CHILDREN) {  // every record is a heading here
     std::vector<std::string> headings;
     for (const Record& record : tav->current.records) headings.push_back(record.text);
     return headings;
@@ -174,7 +174,7 @@ int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* fo
 int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t, char* buffer, uint32_t, uint32_t* used,
                              uint32_t* version, char* error) {
   return RunOnInfobase("Srv_GetFieldPictures", tav, version, error, [&] {
-    constexpr char kList[] = "d/m/y\0001/2/03\0y";  // the last picture lacks its example
+    constexpr char kList[] = "d/m/y\0001/2/03\0y";  // the last format has no example
     memcpy(buffer, kList, *used = sizeof kList);
   });
 }
@@ -262,8 +262,9 @@ int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char
                     char* error) {
   const auto iterate = [&] { Iterate(NamesOf(tav, kind, scope), start, before, forward, proc, user); };
   const auto fail = script.failingCalls.find("Srv_Iterate");
-  if (fail != script.failingCalls.end() && fail->second == TAV_CHANGED)
-    iterate();  // only then does it matter
+  // In this case, the client must already have received names when the call fails, because it has to discard
+  // them.
+  if (fail != script.failingCalls.end() && fail->second == TAV_CHANGED) iterate();
   return RunOnInfobase("Srv_Iterate", tav, version, error, iterate);
 }
 int32_t Srv_Find(tagSRVPAGE* page, uint32_t, const tagTAVID*, uint32_t* index, int32_t* missing,

@@ -1,4 +1,4 @@
-// What the scripted server keeps in memory, and the frame of its entry points.
+// The data that the scripted server keeps in memory, and the function that wraps all its exported functions.
 #pragma once
 
 #include <algorithm>
@@ -26,11 +26,11 @@ struct Record {
 using ObjectKey = std::pair<std::string, std::string>;            // class and name
 using PropertyKey = std::tuple<uint32_t, tagTAVID, std::string>;  // type, owner and name
 
-// Everything that is saved.
+// The saved data of an infobase.
 struct Content {
   uint32_t version = 1;
   uint32_t lastId = 100;
-  std::map<uint32_t, std::vector<Item>> items;  // by kind; levels in their order
+  std::map<uint32_t, std::vector<Item>> items;  // by kind; levels are in their order
   std::map<ObjectKey, std::pair<tagTAVID, std::string>> objects;
   std::map<PropertyKey, std::string> properties;
   std::vector<Record> records;
@@ -68,7 +68,7 @@ struct tagSRVBINDER : Handle {
   void* user;
   std::vector<std::unique_ptr<tagSRVPAGE>> pages;
   bool isAsync = false;
-  bool isCanceled = false;  // by the client's progress procedure
+  bool isCanceled = false;  // by the client's progress function
   std::string asyncQuery;
   TavQueryProc progress = nullptr;
   void* progressUser = nullptr;
@@ -106,7 +106,8 @@ struct tagSRVTAV : Handle {
   tagTAVID NewId() { return {++current.lastId, 0, 7, 9}; }
 };
 
-// The frame of every entry point: counts, fails on request, turns failures into code and text.
+// Runs the body of an exported function. Counts the call, fails if the test has requested it, and converts
+// exceptions to a result code and a message.
 inline int32_t Run(const char* name, char* error, const std::function<void()>& work) {
   ++script.calls[name];
   try {

@@ -1,4 +1,4 @@
-// Binders, pages and records.
+// The part of the scripted server that contains binders, pages and records.
 #include <algorithm>
 
 #include "scripted_model.h"
@@ -21,7 +21,7 @@ void FillView(tagSRVPAGE& page) {
   }
 }
 
-// Depends on the record, on the heading above it, on the binder's query and on the page's tags.
+// Returns a text that depends on the record, the heading above it, the binder's query and the page's tags.
 std::string Render(const tagSRVPAGE& page, uint32_t index) {
   tagSRVTAV* tav = page.binder->tav;
   const auto record = FindRecord(tav, page.view.at(index));
@@ -33,7 +33,7 @@ std::string Render(const tagSRVPAGE& page, uint32_t index) {
          (page.tagged.count(record->id) ? "+" : "");
 }
 
-// Every page but the one in which the client made the change hears of it.
+// Notifies all pages except the one in which the client has made the change.
 void RecordChanged(tagSRVTAV* tav, tagSRVPAGE* origin, const tagTAVID& id) {
   for (const auto& binder : tav->binders) {
     for (const auto& page : binder->pages) {
@@ -109,7 +109,7 @@ int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
 }
 void Srv_DestroyBinder(tagSRVBINDER* binder) {
   ++script.calls["Srv_DestroyBinder"];
-  if (binder->isAsync) return;  // refused while its query runs
+  if (binder->isAsync) return;  // can't be destroyed while its query is running
   auto& binders = binder->tav->binders;
   binders.erase(
       std::find_if(binders.begin(), binders.end(), [&](const auto& b) { return b.get() == binder; }));
@@ -241,7 +241,7 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
     for (uint32_t i = first; i < page->view.size() && i - first < count; ++i) {
       const tagTAVID id = page->view[i];
       const std::string text = Render(*page, i);
-      const size_t half = text.size() / 2;  // in two pieces
+      const size_t half = text.size() / 2;  // the text is sent in two pieces
       if (!proc(user, &id, text.data(), static_cast<uint32_t>(half)) ||
           !proc(user, &id, text.data() + half, static_cast<uint32_t>(text.size() - half))) {
         throw Failure{TAV_FAILED, "Current operation has been canceled."};

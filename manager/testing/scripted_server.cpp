@@ -1,7 +1,7 @@
-// The library, its sessions and infobases.
+// The part of the scripted server that contains its sessions and infobases.
 #include "scripted_model.h"
 
-// Never destroyed: the manager still calls while the process ends.
+// Never destroyed, because the manager still calls the server while the process exits.
 Script& script = *new Script;
 
 extern "C" SRV_EXPORT Script* Scripted_GetScript() {

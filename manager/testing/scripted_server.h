@@ -1,5 +1,6 @@
-// An engine in memory, for tests of the manager. It counts its calls, fails when it is told to, and writes
-// what it knows of a record into its text, so that a test sees at once what is out of date.
+// An engine for tests of the manager, which keeps all data in memory. It counts the calls and can fail on
+// request. The text of each record contains everything on which it depends, so that tests notice outdated
+// data.
 #pragma once
 
 #include <map>
@@ -9,11 +10,11 @@
 #include "engine/srv.h"
 
 struct Script {
-  std::map<std::string, int> calls;             // by the name of the entry point
-  std::map<std::string, int32_t> failingCalls;  // the next call fails with this code and with `failure`
+  std::map<std::string, int> calls;             // by function name
+  std::map<std::string, int32_t> failingCalls;  // the next call fails with this code and `failureText`
   std::string failureText = "Server says 100%1.";
-  std::set<const void*> handles;  // that are open
-  uint32_t rights = 0xFFFFFFFF;   // of infobases that are opened from now on
+  std::set<const void*> handles;  // all open handles
+  uint32_t rights = 0xFFFFFFFF;   // for infobases that are opened from now on
   tagTAVOPENOPTIONSA openOptions = {};
   std::string locator;
 
@@ -25,5 +26,5 @@ struct Script {
 };
 
 using GetScriptProc = Script* (*)();
-// What a page has to say about one of its records, without any cache.
+// Returns the current text of a record in a page, without using any cache.
 using RenderProc = std::string (*)(tagSRVPAGE* page, uint32_t index);

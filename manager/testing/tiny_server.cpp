@@ -1,4 +1,5 @@
-// A library whose class and exported name also exist in two others. Each must see only its own.
+// This library is built three times. All copies contain the same class and export the same function, and each
+// must only use its own.
 #include <string>
 
 #include "common/exception.h"
@@ -22,7 +23,7 @@ extern "C" __attribute__((visibility("default"))) int Srv_Number() {
   return CSystem::Get().GetNumber();
 }
 
-// Goes through the library's own entry point, and through an exception of the common library.
+// Calls the library's own exported function, and throws an exception that is defined in the common library.
 extern "C" __attribute__((visibility("default"))) int Srv_NumberAndCalls() {
   delete lastText;
   lastText = new std::string(60, 'x');

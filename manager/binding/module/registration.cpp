@@ -1,4 +1,4 @@
-// How the binding enters itself into the settings: as the plug-in that the manager loads.
+// Adds the binding to the settings as a plug-in, so that the manager loads it.
 #include "common/options.h"
 #include "engine/srv.h"
 
