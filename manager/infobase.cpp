@@ -134,7 +134,7 @@ void Open(CSession& session, const char* name, const tagTAVOPENOPTIONSA* given, 
   Adopt(std::move(infobase), handle);
 }
 
-void EndEdit(CInfobase& infobase) {
+void MarkAsUnmodified(CInfobase& infobase) {
   infobase.isModified = false;
   for (const auto& binder : infobase.binders)
     for (const auto& page : binder->pages) page->hasLocks = false;
@@ -150,7 +150,7 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   for (const auto& object : infobase.objects) object->Flush();
   infobase.CallServer(&SrvTable::Srv_Commit, progress, user);
   infobase.savedVersion = infobase.GetVersion();
-  EndEdit(infobase);
+  MarkAsUnmodified(infobase);
   infobase.iterators.ReloadTerms();
   infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
 }
@@ -185,7 +185,7 @@ void ForgetDefinitions(CInfobase& infobase) {
 
 void Rollback(CInfobase& infobase) {
   infobase.CallServer(&SrvTable::Srv_Rollback);
-  EndEdit(infobase);
+  MarkAsUnmodified(infobase);
   ForgetDefinitions(infobase);
   infobase.OnRecordsChanged();
   infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
@@ -193,21 +193,21 @@ void Rollback(CInfobase& infobase) {
 
 // Long operations repeat all queries at the end. This structure passes the operation's progress function to
 // these queries, so that the user can cancel them, too.
-struct Job {
+struct ForwardedProgress {
   TavProgressProc progress;
   void* user;
 
-  static int32_t GoOn(void* job, uint32_t, uintptr_t) {
+  static int32_t Report(void* context, uint32_t, uintptr_t) {
     constexpr int32_t kGoOn = 0, kCancel = -1;
-    const auto& [progress, user] = *static_cast<const Job*>(job);
+    const auto& [progress, user] = *static_cast<const ForwardedProgress*>(context);
     return !progress || progress(user, 100, "Queries") ? kGoOn : kCancel;
   }
 };
 
-void RefreshWithin(Job job, CInfobase& infobase) {
+void RefreshWithProgress(ForwardedProgress forwarded, CInfobase& infobase) {
   if (infobase.srv.Srv_RefreshInfobaseEx)
-    infobase.CallServerMarkingErrors(&SrvTable::Srv_RefreshInfobaseEx, TavQueryProc{Job::GoOn},
-                                     static_cast<void*>(&job));
+    infobase.CallServerMarkingErrors(&SrvTable::Srv_RefreshInfobaseEx,
+                                     TavQueryProc{ForwardedProgress::Report}, static_cast<void*>(&forwarded));
   else
     infobase.CallServerMarkingErrors(&SrvTable::Srv_RefreshInfobase);
 }
@@ -216,7 +216,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavPr
                      void* user) {
   infobase.CallServer(&SrvTable::Srv_ReconcileShadow, kind, options, progress, user);
   infobase.isModified = true;
-  RefreshWithin({progress, user}, infobase);
+  RefreshWithProgress({progress, user}, infobase);
   ForgetDefinitions(infobase);
   infobase.OnRecordsChanged();
   std::vector<CPage*> firstPages;
@@ -332,10 +332,10 @@ int32_t Tav_ReconcileRecordA(tagTAVPAGE* page, uint32_t kind, uint32_t options, 
 }
 
 int32_t Tav_Validate(tagTAV*) {
-  const auto needStart = [] {
+  const auto requireStart = [] {
     if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_FAILED, msg::kManagerNotStarted);
   };
-  return RunApiCallAnytime(needStart) == TAV_OK;
+  return RunApiCallAnytime(requireStart) == TAV_OK;
 }
 
 void Tav_Dump(tagTAV* infobase) {
@@ -344,12 +344,12 @@ void Tav_Dump(tagTAV* infobase) {
 
 int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open) {
   return RunApiCall([&] {
-    tagTAVCREATEOPTIONSA unwantedCreate;
-    tagTAVOPENOPTIONSA unwantedOpen;
-    TAV_INIT(unwantedCreate);
-    TAV_INIT(unwantedOpen);
-    Get(infobase).CallServer(&SrvTable::Srv_GetOptions, create ? create : &unwantedCreate,
-                             open ? open : &unwantedOpen);
+    tagTAVCREATEOPTIONSA unusedCreate;
+    tagTAVOPENOPTIONSA unusedOpen;
+    TAV_INIT(unusedCreate);
+    TAV_INIT(unusedOpen);
+    Get(infobase).CallServer(&SrvTable::Srv_GetOptions, create ? create : &unusedCreate,
+                             open ? open : &unusedOpen);
   });
 }
 

@@ -7,7 +7,7 @@ namespace {
 
 using InfobaseTest = ManagerTest;
 
-TEST_F(InfobaseTest, StartsAreCounted) {
+TEST_F(InfobaseTest, CountsStarts) {
   EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
   Tav_Terminate();
   EXPECT_TRUE(Tav_Validate(tav));
@@ -20,7 +20,7 @@ TEST_F(InfobaseTest, StartsAreCounted) {
   EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
 }
 
-TEST_F(InfobaseTest, NullHandlesAreRefused) {
+TEST_F(InfobaseTest, RejectsNullHandles) {
   const std::function<int32_t()> calls[] = {
       [] { return Tav_CommitA(nullptr, nullptr, nullptr); },
       [] { return Tav_OpenInfobaseA(nullptr, "a.tav", nullptr, nullptr); },
@@ -47,7 +47,7 @@ TEST_F(InfobaseTest, NullHandlesAreRefused) {
 
 // Client objects that are destroyed at the end of a program may close their handles after the manager has
 // stopped.
-TEST_F(InfobaseTest, HandlesDoNothingOnceTheManagerHasStopped) {
+TEST_F(InfobaseTest, IgnoresHandlesAfterStop) {
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE* page = MakePage("[universe]", &binder);
   tagTAVITERATOR* iterator = nullptr;
@@ -79,13 +79,13 @@ TEST_F(InfobaseTest, HandlesDoNothingOnceTheManagerHasStopped) {
   Tav_DestroySession(session);
 }
 
-TEST_F(InfobaseTest, EndOfTheProcessClosesWhatIsOpen) {
+TEST_F(InfobaseTest, ClosesEverythingAtExit) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // a forked copy of this process would not close anything
   AddRecord("not saved");
   EXPECT_EXIT(exit(0), testing::ExitedWithCode(0), "");
 }
 
-TEST_F(InfobaseTest, StartFailsWithoutItsPlugIns) {
+TEST_F(InfobaseTest, FailsToStartWithoutPlugIns) {
   Tav_Terminate();
   RegisterPlugIn("Other", "nowhere.dll");
   EXPECT_EQ(Tav_Initialize(0x409), TAV_FAILED);
@@ -107,7 +107,7 @@ TEST_F(InfobaseTest, StartFailsWithoutItsPlugIns) {
 }
 
 #ifndef THROUGH_BINDING  // the binding supports only one server with one name
-TEST_F(InfobaseTest, LocatorsFindTheirServer) {
+TEST_F(InfobaseTest, FindsServerForLocator) {
   tagTAV* other;
   ASSERT_EQ(Tav_OpenInfobaseA(session, "a.tav", nullptr, &other), TAV_OK);
   EXPECT_EQ(script->locator, "<.//>a.tav");
@@ -126,7 +126,7 @@ TEST_F(InfobaseTest, LocatorsFindTheirServer) {
 }
 #endif
 
-TEST_F(InfobaseTest, WidensTheOlderOpenOptions) {
+TEST_F(InfobaseTest, AcceptsOlderOpenOptions) {
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
   options.size = 1040;
@@ -141,7 +141,7 @@ TEST_F(InfobaseTest, WidensTheOlderOpenOptions) {
   EXPECT_EQ(Tav_OpenInfobaseA(session, "a.tav", &options, &other), TAV_FAILED);
 }
 
-TEST_F(InfobaseTest, InformationIsAskedForWhenTheVersionMoves) {
+TEST_F(InfobaseTest, RequestsInformationAgainWhenVersionChanges) {
   tagTAVID id;
   char locator[TAV_PATH_SIZE];
   uint32_t module = 0;
@@ -167,7 +167,7 @@ TEST_F(InfobaseTest, InformationIsAskedForWhenTheVersionMoves) {
   EXPECT_EQ(script->TakeCallCount("Srv_GetInfo"), 1);
 }
 
-TEST_F(InfobaseTest, ShadowNeedsAMasterThatAllowsIt) {
+TEST_F(InfobaseTest, ChecksRightToCreateShadow) {
   tagTAVCREATEOPTIONSA options;
   TAV_INIT(options);
   options.flags = TAVCREATE_SHADOW;
@@ -193,7 +193,7 @@ TEST_F(InfobaseTest, SplitsAndBuildsLocators) {
   EXPECT_STREQ(locator, "<./x/>/");
 }
 
-TEST_F(InfobaseTest, ListsTheInfobasesOfAVolume) {
+TEST_F(InfobaseTest, ListsInfobasesOnVolume) {
   std::vector<tagTAV*> listed;
   const auto list = [](void* user, tagTAV* infobase) {
     static_cast<std::vector<tagTAV*>*>(user)->push_back(infobase);

@@ -18,17 +18,17 @@ constexpr ItemFamily kFamilies[] = {
     {SRV_OBJECTS, TAV_EVENT_OBJECT},
 };
 
-// Reads an item from the server. `key` is its ID or its name, and `other` receives the other one. The
+// Reads an item from the server. `key` is its ID or its name, and `otherKey` receives the other one. The
 // remaining parameters are the server's functions that read a field, a style, a level, a paragraph style, or
 // an item without settings by this key.
-void ReadItem(CInfobase& infobase, CNameIDCache::Item& item, auto key, auto other, auto field, auto style,
-              auto level, auto paraStyle, auto plain) {
+void ReadItem(CInfobase& infobase, CNameIDCache::Item& item, auto key, auto otherKey, auto field, auto style,
+              auto level, auto paraStyle, auto plainItem) {
   const uint32_t kind = GetItemFamily(item.kind).serverKind;
   switch (item.kind) {
     case ItemKind::kField: {
       FieldSettings s = {};
       TAV_INIT(s.format);
-      infobase.CallServer(field, key, other, &s.type, &s.indexOptions, &s.format, &s.flags);
+      infobase.CallServer(field, key, otherKey, &s.type, &s.indexOptions, &s.format, &s.flags);
       return item.SetSettings(s);
     }
     case ItemKind::kHighlighter:
@@ -36,21 +36,21 @@ void ReadItem(CInfobase& infobase, CNameIDCache::Item& item, auto key, auto othe
     case ItemKind::kCharStyle: {
       tagTAVCHARA format;
       TAV_INIT(format);
-      infobase.CallServer(style, kind, key, other, &format);
+      infobase.CallServer(style, kind, key, otherKey, &format);
       return item.SetSettings(format);
     }
     case ItemKind::kLevel: {
       ParaSettings s = MakeEmptyParaSettings();
-      infobase.CallServer(level, key, other, &s.depth, &s.style, &s.para, &s.format);
+      infobase.CallServer(level, key, otherKey, &s.depth, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     case ItemKind::kParaStyle: {
       ParaSettings s = MakeEmptyParaSettings();
-      infobase.CallServer(paraStyle, key, other, &s.style, &s.para, &s.format);
+      infobase.CallServer(paraStyle, key, otherKey, &s.style, &s.para, &s.format);
       return item.SetSettings(s);
     }
     default:
-      infobase.CallServer(plain, kind, key, other);
+      infobase.CallServer(plainItem, kind, key, otherKey);
   }
 }
 

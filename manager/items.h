@@ -51,13 +51,13 @@ inline void CheckParaRecords(const tagTAVSTYLE* style, const tagTAVPARA* para, c
 struct NoSettings {};
 
 // Adds an item. `callServer` gets the requested ID, a pointer for the ID of the new item, and the settings.
-template <class Settings, class AskServer>
+template <class Settings, class CallFunction>
 void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVID* requestedId, tagTAVID* id,
-             Settings settings, AskServer callServer) {
+             Settings settings, CallFunction callServer) {
   infobase.RequireRight(TAV_RIGHT_WRITE);
-  const tagTAVID wish = IdOrNone(requestedId);
+  const tagTAVID requested = IdOrNone(requestedId);
   CNameIDCache::Item item{.kind = kind, .id = {}, .name = name};
-  callServer(&wish, &item.id, settings);
+  callServer(&requested, &item.id, settings);
   if (id) *id = item.id;
   if constexpr (!std::is_empty_v<Settings>) item.SetSettings(settings);
   infobase.GetNameCache().Add(std::move(item));
@@ -65,8 +65,9 @@ void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVI
 }
 
 // Writes the settings of an item. `callServer` writes them, and `update` changes the settings in the cache.
-template <class Settings, class AskServer, class Update>
-void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, AskServer callServer, Update update) {
+template <class Settings, class CallFunction, class Update>
+void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, CallFunction callServer,
+               Update update) {
   infobase.RequireRight(TAV_RIGHT_WRITE);
   callServer();
   if (CNameIDCache::Item* item = infobase.GetNameCache().Find(kind, *id)) {

@@ -13,7 +13,7 @@ class ItemsTest : public ManagerTest {
     format.mask = para.mask = 0xFFFFFFFF;
     format.fontSize = 240;
     const auto listen = [](void* user, uint32_t event, uintptr_t first, uintptr_t second) {
-      auto& heard = *static_cast<std::string*>(user);
+      auto& events = *static_cast<std::string*>(user);
       char text[200];
       const uint32_t change = event & 3;
       if (event < TAV_EVENT_LEVEL) {
@@ -24,19 +24,19 @@ class ItemsTest : public ManagerTest {
       } else {
         snprintf(text, sizeof text, "%x #%u ", event, reinterpret_cast<const tagTAVID*>(first)->serial);
       }
-      heard += text;
+      events += text;
     };
-    EXPECT_EQ(Tav_RegisterEventHandler(tav, 0xFFFFFFFF, listen, &heard, &handler), TAV_OK);
+    EXPECT_EQ(Tav_RegisterEventHandler(tav, 0xFFFFFFFF, listen, &events, &handler), TAV_OK);
   }
 
   tagTAVCHARA format;
   tagTAVPARA para;
   tagTAVSTYLE style;
-  std::string heard;
+  std::string events;
   tagTAVEVENT* handler;
 };
 
-TEST_F(ItemsTest, LivesFromAddingToRemoving) {
+TEST_F(ItemsTest, CanBeAddedChangedAndRemoved) {
   tagTAVID id, found;
   char name[TAV_NAME_SIZE];
   ASSERT_EQ(Tav_AddCharStyleA(tav, "Headline", &format, nullptr, &id), TAV_OK) << Tav_GetErrorA();
@@ -63,13 +63,13 @@ TEST_F(ItemsTest, LivesFromAddingToRemoving) {
   EXPECT_EQ(Tav_RemoveCharStyleA(tav, "Title"), TAV_OK);
   EXPECT_EQ(Tav_GetCharStyleNameA(tav, &id, name), TAV_NOT_FOUND);
   const std::string number = std::to_string(id.serial);
-  EXPECT_EQ(heard,
+  EXPECT_EQ(events,
             "1000000 Headline - 1000002 headline Title 1000003 #" + number + " 1000001 #" + number + " ");
 }
 
 // The cache only ignores the case of the letters A to Z, but the server ignores the case of all letters. The
 // same item can therefore be requested with two spellings.
-TEST_F(ItemsTest, TwoSpellingsAreOneItem) {
+TEST_F(ItemsTest, FindsItemInAnySpelling) {
   tagTAVID id, found;
   char name[TAV_NAME_SIZE];
   ASSERT_EQ(Tav_AddGroupA(tav, "Apples", nullptr, &id), TAV_OK);
@@ -81,7 +81,7 @@ TEST_F(ItemsTest, TwoSpellingsAreOneItem) {
   EXPECT_EQ(Tav_GetGroupIDA(tav, "APPLES", &found), TAV_NOT_FOUND);
 }
 
-TEST_F(ItemsTest, LevelsKeepTheirOrder) {
+TEST_F(ItemsTest, KeepsOrderOfLevels) {
   tagTAVID a, b, x, found;
   uint32_t depth = 0;
   ASSERT_EQ(Tav_AddLevelA(tav, "A", "", &style, &para, &format, nullptr, &a), TAV_OK) << Tav_GetErrorA();
@@ -100,7 +100,7 @@ TEST_F(ItemsTest, LevelsKeepTheirOrder) {
   EXPECT_EQ(script->TakeCallCount("Srv_RemoveItem"), 0);
 }
 
-TEST_F(ItemsTest, FieldsHaveTypesAndPictures) {
+TEST_F(ItemsTest, FieldsHaveTypesAndFormats) {
   tagTAVID id;
   uint32_t type = 0, options = 0, flags = 0;
   EXPECT_EQ(Tav_AddFieldA(tav, "Date", 4, 7, nullptr, 5, nullptr, &id), TAV_FAILED);
@@ -126,7 +126,7 @@ TEST_F(ItemsTest, FieldsHaveTypesAndPictures) {
   EXPECT_EQ(script->TakeCallCount("Srv_GetFieldPictures"), 1);
 }
 
-TEST_F(ItemsTest, RefusesBeforeTheServerIsAsked) {
+TEST_F(ItemsTest, RejectsInvalidCallsWithoutServer) {
   tagTAVCHARA wrong = format;
   wrong.size = 64;
   EXPECT_EQ(Tav_AddHighlighterA(tav, "a", &wrong, nullptr, nullptr), TAV_FAILED);
@@ -141,22 +141,22 @@ TEST_F(ItemsTest, RefusesBeforeTheServerIsAsked) {
   for (const char* entry : {"Srv_AddStyle", "Srv_AddParaStyle", "Srv_AddItem", "Srv_WriteProperty"}) {
     EXPECT_EQ(script->TakeCallCount(entry), 0) << entry;
   }
-  EXPECT_EQ(heard, "");
+  EXPECT_EQ(events, "");
 }
 
 TEST_F(ItemsTest, SuspendedEventsAreLost) {
   Tav_SetSuspendEvents(tav, 1);
   Tav_AddGroupA(tav, "a", nullptr, nullptr);
   EXPECT_TRUE(Tav_IsModified(tav));
-  EXPECT_EQ(heard, "");
+  EXPECT_EQ(events, "");
   Tav_SetSuspendEvents(tav, 0);
-  EXPECT_EQ(heard, "10002 ");
+  EXPECT_EQ(events, "10002 ");
   EXPECT_EQ(Tav_ChangeEventHandlerFlags(handler, TAV_EVENT_FIELD), 0xFFFFFFFF);
   Tav_AddGroupA(tav, "b", nullptr, nullptr);
-  EXPECT_EQ(heard, "10002 ");
+  EXPECT_EQ(events, "10002 ");
 }
 
-TEST_F(ItemsTest, Properties) {
+TEST_F(ItemsTest, ReadsAndWritesProperties) {
   const auto read = [&](const tagTAVID* owner, uint32_t type, const char* name) -> std::string {
     char value[4];
     uint32_t count = 0;
@@ -178,9 +178,9 @@ TEST_F(ItemsTest, Properties) {
 
   // For properties of the infobase, the ID of the owner is ignored. Reading an empty value returns
   // TAV_END_OF_DATA.
-  EXPECT_EQ(heard, "");
+  EXPECT_EQ(events, "");
   ASSERT_EQ(Tav_WritePropertyA(tav, &owner, 0, "ttl", "T", 1), TAV_OK);
-  EXPECT_EQ(heard, "10001 ");
+  EXPECT_EQ(events, "10001 ");
   EXPECT_EQ(read(nullptr, 0, "ttl"), "T");
   ASSERT_EQ(Tav_WritePropertyA(tav, nullptr, 0, "ttl", "", 0), TAV_OK);
   EXPECT_EQ(read(nullptr, 0, "ttl"), "2");

@@ -11,9 +11,9 @@
 namespace manager {
 namespace {
 
-constexpr size_t kWindow = 30;
-constexpr size_t kMostKept = 64;
-constexpr uint32_t kStay = 0xFFFFFFFF;
+constexpr size_t kWindowSize = 30;
+constexpr size_t kMaxIdleIterators = 64;
+constexpr uint32_t kDoNotMove = 0xFFFFFFFF;
 
 [[noreturn]] void ThrowEnd() {
   common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
@@ -24,11 +24,11 @@ constexpr uint32_t kStay = 0xFFFFFFFF;
 template <class Taken>
 void Iterate(CInfobase& infobase, const NameList& list, const std::string& start, uint32_t before,
              int32_t forward, SrvNameProc take, Taken& taken) {
-  constexpr int kMostTries = 50;
+  constexpr int kMaxTries = 50;
   char error[SRV_ERROR_SIZE] = "";
   const Taken nothing = taken;
   int32_t result = TAV_CHANGED;
-  for (int tries = 0; result == TAV_CHANGED && tries < kMostTries; ++tries) {
+  for (int tries = 0; result == TAV_CHANGED && tries < kMaxTries; ++tries) {
     taken = nothing;
     result = infobase.TryCallServer(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind,
                                     list.scope.c_str(), list.pattern.c_str(), start.c_str(), before, forward,
@@ -50,7 +50,7 @@ bool CTermIterator::IsUpToDate() const {
 // words. The iterator can't find its position in the list by such a name, so the window contains the whole
 // list.
 size_t CTermIterator::GetWindowSize() const {
-  return list.kind == SRV_CHILDREN || list.kind == SRV_WRITTEN_CHILDREN ? UINT32_MAX : kWindow;
+  return list.kind == SRV_CHILDREN || list.kind == SRV_WRITTEN_CHILDREN ? UINT32_MAX : kWindowSize;
 }
 
 const std::string& CTermIterator::Current() const {
@@ -61,18 +61,18 @@ const std::string& CTermIterator::Current() const {
 std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, uint32_t before,
                                                       Direction direction) {
   struct Taken {
-    size_t most;
+    size_t maxCount;
     std::vector<Term> terms;
     std::exception_ptr failure;
   } taken{GetWindowSize(), {}, {}};
   const auto take = [](void* context, uint32_t flags, const char* name) -> int32_t {
-    auto& [most, terms, failure] = *static_cast<Taken*>(context);
+    auto& [maxCount, terms, failure] = *static_cast<Taken*>(context);
     try {
       terms.push_back({name, flags});
     } catch (...) {
       failure = std::current_exception();
     }
-    return !failure && terms.size() < most;
+    return !failure && terms.size() < maxCount;
   };
   Iterate(infobase, list, start, before, direction, take, taken);
   if (taken.failure) std::rethrow_exception(taken.failure);
@@ -156,7 +156,7 @@ const std::string& CTermIterator::GoToEnd(Direction direction, uint32_t count) {
 }
 
 const std::string& CTermIterator::Move(Direction direction, uint32_t count) {
-  if (count == kStay) return Current();
+  if (count == kDoNotMove) return Current();
   if (!current_) return GoToEnd(direction, count);
   for (uint64_t moves = uint64_t{count} + 1; moves > 0; --moves) {
     if (!Step(direction)) ThrowEnd();
@@ -186,10 +186,10 @@ CTermIterator& IteratorStore::Create(CInfobase& infobase, NameList list) {
     case SRV_WRITTEN_CHILDREN:
       infobase.RequireRight(TAV_RIGHT_LISTS);
   }
-  const auto kept = std::ranges::find_if(idle_, [&](const auto& iterator) { return iterator->list == list; });
-  if (kept != idle_.end()) {
-    std::unique_ptr<CTermIterator> iterator = std::move(*kept);
-    idle_.erase(kept);
+  const auto idle = std::ranges::find_if(idle_, [&](const auto& iterator) { return iterator->list == list; });
+  if (idle != idle_.end()) {
+    std::unique_ptr<CTermIterator> iterator = std::move(*idle);
+    idle_.erase(idle);
     if (iterator->IsUpToDate()) return *open_.emplace_back(std::move(iterator));
   }
   return *open_.emplace_back(std::make_unique<CTermIterator>(infobase, std::move(list)));
@@ -197,7 +197,7 @@ CTermIterator& IteratorStore::Create(CInfobase& infobase, NameList list) {
 
 void IteratorStore::Release(CTermIterator& iterator) {
   idle_.push_front(TakeFromList(open_, iterator));
-  if (idle_.size() > kMostKept) idle_.pop_back();
+  if (idle_.size() > kMaxIdleIterators) idle_.pop_back();
 }
 
 void IteratorStore::Reload(uint32_t kind) {

@@ -23,7 +23,7 @@ class IteratorTest : public ManagerTest {
   tagTAVITERATOR* iterator = nullptr;
 };
 
-TEST_F(IteratorTest, FollowsAListThatChanges) {
+TEST_F(IteratorTest, FollowsChangingList) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
@@ -70,7 +70,7 @@ TEST_F(IteratorTest, FollowsAListThatChanges) {
   EXPECT_EQ(count, names.size());
 }
 
-TEST_F(IteratorTest, MovesWithinItsWindowWithoutTheServer) {
+TEST_F(IteratorTest, MovesWithinWindowWithoutServer) {
   for (int i = 100; i < 170; ++i)
     ASSERT_EQ(Tav_AddGroupA(tav, std::to_string(i).c_str(), nullptr, nullptr), TAV_OK);
   ASSERT_EQ(Tav_CreateGroupIteratorA(tav, "*", &iterator), TAV_OK);
@@ -101,20 +101,20 @@ TEST_F(IteratorTest, MovesWithinItsWindowWithoutTheServer) {
   EXPECT_EQ(script->TakeCallCount("Srv_Iterate"), 1);
 }
 
-TEST_F(IteratorTest, HeadingsWithTheSameWords) {
+TEST_F(IteratorTest, DistinguishesHeadingsWithSameWords) {
   std::vector<std::string> headings;
   for (int i = 0; i < 70; ++i) headings.push_back(i % 5 ? "section " + std::to_string(i) : "reserved");
   for (const std::string& heading : headings) AddRecord(heading);
   ASSERT_EQ(Tav_CreateChildrenIteratorA(tav, "", &iterator), TAV_OK);
-  std::vector<std::string> walked;
-  for (std::string at = Go(Tav_FirstA); at != "(end)" && walked.size() < 100; at = Go(Tav_NextA))
-    walked.push_back(at);
-  EXPECT_EQ(walked, headings);
+  std::vector<std::string> visited;
+  for (std::string at = Go(Tav_FirstA); at != "(end)" && visited.size() < 100; at = Go(Tav_NextA))
+    visited.push_back(at);
+  EXPECT_EQ(visited, headings);
   EXPECT_EQ(Find("section 41"), "section 41");
   EXPECT_EQ(Go(Tav_PrevA, 39), "section 1");
 }
 
-TEST_F(IteratorTest, HasEachNameOnceWhenOthersSaveMeanwhile) {
+TEST_F(IteratorTest, ReturnsEachNameOnceIfOthersSave) {
   for (const char* heading : {"one", "two", "three"}) AddRecord(heading);
   ASSERT_EQ(Tav_CreateChildrenIteratorA(tav, "", &iterator), TAV_OK);
   script->failingCalls["Srv_Iterate"] = TAV_CHANGED;
@@ -127,7 +127,7 @@ TEST_F(IteratorTest, HasEachNameOnceWhenOthersSaveMeanwhile) {
   EXPECT_EQ(count, 3u);
 }
 
-TEST_F(IteratorTest, ListWasEmptyOnce) {
+TEST_F(IteratorTest, NoticesNewNamesInEmptyList) {
   ASSERT_EQ(Tav_CreateTermIteratorA(tav, "*", &iterator), TAV_OK);
   EXPECT_EQ(Go(Tav_FirstA), "(end)");
   AddRecord("new words");

@@ -8,7 +8,7 @@ using namespace manager;
 namespace {
 
 // Must be called after a change of the levels, because other records may have become headings.
-void LevelsChanged(CInfobase& infobase) {
+void OnLevelsChanged(CInfobase& infobase) {
   infobase.GetNameCache().RemoveAllOf(ItemKind::kLevel);
   infobase.OnRecordsChanged();
 }
@@ -22,10 +22,10 @@ int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before, co
     CInfobase& open = Get(infobase);
     CheckParaRecords(style, para, format, 4);
     AddItem(open, ItemKind::kLevel, name, wanted, id, ParaSettings{*format, 0, *para, *style},
-            [&](const tagTAVID* wish, tagTAVID* given, ParaSettings& settings) {
-              open.CallServerMarkingErrors(&SrvTable::Srv_AddLevel, name, before, style, para, format, wish,
-                                           given, &settings.depth);
-              LevelsChanged(open);
+            [&](const tagTAVID* requestedId, tagTAVID* newId, ParaSettings& settings) {
+              open.CallServerMarkingErrors(&SrvTable::Srv_AddLevel, name, before, style, para, format,
+                                           requestedId, newId, &settings.depth);
+              OnLevelsChanged(open);
             });
   });
 }
@@ -37,7 +37,7 @@ int32_t Tav_RemoveLevelA(tagTAV* infobase, const char* name) {
     GetItem(open, ItemKind::kLevel, name);
     tagTAVID id = {};
     open.CallServerMarkingErrors(&SrvTable::Srv_RemoveItem, static_cast<uint32_t>(SRV_LEVEL), name, &id);
-    LevelsChanged(open);
+    OnLevelsChanged(open);
     open.BroadcastEvent(TAV_EVENT_LEVEL + TAV_EVENT_REMOVED, reinterpret_cast<uintptr_t>(&id));
   });
 }

@@ -8,7 +8,7 @@ namespace {
 
 using NumberProc = int (*)();
 
-TEST(ModuleIsolation, SameNamesStayApart) {
+TEST(ModuleIsolation, KeepsLibrariesWithSameNamesApart) {
   for (int round = 1; round <= 3; ++round) {
     void* modules[3];
     NumberProc number[3], numberAndCalls[3];

@@ -15,9 +15,9 @@ int32_t AddStyle(tagTAV* infobase, ItemKind kind, const char* name, const tagTAV
     CInfobase& open = Get(infobase);
     CheckArgument(format && format->size == sizeof *format, 3);
     AddItem(open, kind, name, wanted, id, *format,
-            [&](const tagTAVID* wish, tagTAVID* given, const tagTAVCHARA& settings) {
+            [&](const tagTAVID* requestedId, tagTAVID* newId, const tagTAVCHARA& settings) {
               open.CallServerMarkingErrors(&SrvTable::Srv_AddStyle, GetItemFamily(kind).serverKind, name,
-                                           &settings, wish, given);
+                                           &settings, requestedId, newId);
             });
   });
 }
@@ -46,9 +46,9 @@ int32_t AddPlainItem(tagTAV* infobase, ItemKind kind, const char* name, const ta
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
     AddItem(open, kind, name, wanted, id, NoSettings{},
-            [&](const tagTAVID* wish, tagTAVID* given, NoSettings) {
-              open.CallServerMarkingErrors(&SrvTable::Srv_AddItem, GetItemFamily(kind).serverKind, name, wish,
-                                           given);
+            [&](const tagTAVID* requestedId, tagTAVID* newId, NoSettings) {
+              open.CallServerMarkingErrors(&SrvTable::Srv_AddItem, GetItemFamily(kind).serverKind, name,
+                                           requestedId, newId);
             });
   });
 }
@@ -75,8 +75,8 @@ std::string GetPictures(CInfobase& infobase, uint32_t type) {
 }
 
 void GetPicture(CInfobase& infobase, uint32_t type, uint32_t index, char* picture, char* example) {
-  constexpr uint32_t kText = 1;
-  const std::string list = type == kText ? "" : GetPictures(infobase, type);
+  constexpr uint32_t kTextType = 1;
+  const std::string list = type == kTextType ? "" : GetPictures(infobase, type);
   size_t at = 0;
   const auto next = [&] {  // returns the next text in the list
     const size_t end = std::min(list.find('\0', at), list.size());
@@ -184,9 +184,9 @@ int32_t Tav_AddParaStyleA(tagTAV* infobase, const char* name, const tagTAVSTYLE*
     CInfobase& open = Get(infobase);
     CheckParaRecords(style, para, format, 3);
     AddItem(open, ItemKind::kParaStyle, name, wanted, id, ParaSettings{*format, 0, *para, *style},
-            [&](const tagTAVID* wish, tagTAVID* given, const ParaSettings&) {
-              open.CallServerMarkingErrors(&SrvTable::Srv_AddParaStyle, name, style, para, format, wish,
-                                           given);
+            [&](const tagTAVID* requestedId, tagTAVID* newId, const ParaSettings&) {
+              open.CallServerMarkingErrors(&SrvTable::Srv_AddParaStyle, name, style, para, format,
+                                           requestedId, newId);
             });
   });
 }
@@ -221,9 +221,9 @@ int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_
     CInfobase& open = Get(infobase);
     CheckArgument(format && format->size == sizeof *format, 3);
     AddItem(open, ItemKind::kField, name, wanted, id, FieldSettings{*format, type, indexOptions, flags},
-            [&](const tagTAVID* wish, tagTAVID* given, const FieldSettings&) {
+            [&](const tagTAVID* requestedId, tagTAVID* newId, const FieldSettings&) {
               open.CallServerMarkingErrors(&SrvTable::Srv_AddField, name, type, indexOptions, format, flags,
-                                           wish, given);
+                                           requestedId, newId);
             });
   });
 }

@@ -34,8 +34,8 @@ CObject& CObject::Create(CInfobase& infobase, const char* className, const char*
                          const tagTAVID* requestedId, tagTAVID* id) {
   infobase.RequireRight(TAV_RIGHT_WRITE);
   auto object = std::make_unique<CObject>(infobase, tagTAVID{}, mode);
-  const tagTAVID wish = IdOrNone(requestedId);
-  infobase.CallServerMarkingErrors(&SrvTable::Srv_CreateObject, className, name, &wish, &object->id_,
+  const tagTAVID requested = IdOrNone(requestedId);
+  infobase.CallServerMarkingErrors(&SrvTable::Srv_CreateObject, className, name, &requested, &object->id_,
                                    &object->handle_);
   object->isNew_ = true;
   object->className_ = className;

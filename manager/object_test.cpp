@@ -17,7 +17,7 @@ class ObjectTest : public ManagerTest {
       *static_cast<std::string*>(user) += "nrmw"[event & 3];  // new, removed, moved (renamed), written
     };
     tagTAVEVENT* handler;
-    EXPECT_EQ(Tav_RegisterEventHandler(tav, TAV_EVENT_OBJECT, listen, &heard, &handler), TAV_OK);
+    EXPECT_EQ(Tav_RegisterEventHandler(tav, TAV_EVENT_OBJECT, listen, &events, &handler), TAV_OK);
   }
   tagTAVID Make(const char* name, const std::string& content) {
     tagTAVOBJECT* object = nullptr;
@@ -38,13 +38,13 @@ class ObjectTest : public ManagerTest {
     EXPECT_EQ(Tav_CloseObject(object), TAV_OK);
     return content;
   }
-  std::string heard;
+  std::string events;
 };
 
-TEST_F(ObjectTest, ModesDecideWhatClosingStores) {
+TEST_F(ObjectTest, ModeDeterminesStoredContent) {
   const struct {
     uint32_t mode;
-    std::string written, stored, heard;
+    std::string written, stored, events;
   } cases[] = {
       {TAVOBJECT_WRITE, "new", "new", "w"},
       {TAVOBJECT_WRITE, "", "old content", ""},  // opened but not changed
@@ -54,7 +54,7 @@ TEST_F(ObjectTest, ModesDecideWhatClosingStores) {
   for (const auto& c : cases) {
     SCOPED_TRACE(std::to_string(c.mode) + c.written);
     const tagTAVID id = Make("case", "old content");
-    heard.clear();
+    events.clear();
     tagTAVOBJECT* object;
     ASSERT_EQ(Tav_OpenObject(tav, &id, c.mode, &object), TAV_OK);
     if (!c.written.empty()) {
@@ -62,12 +62,12 @@ TEST_F(ObjectTest, ModesDecideWhatClosingStores) {
     }
     EXPECT_EQ(Tav_CloseObject(object), TAV_OK);
     EXPECT_EQ(Content(id), c.stored);
-    EXPECT_EQ(heard, c.heard);
+    EXPECT_EQ(events, c.events);
     ASSERT_EQ(Tav_DestroyObjectA(tav, "Pictures", "case"), TAV_OK);
   }
 }
 
-TEST_F(ObjectTest, SeeksAndResizesItsCopy) {
+TEST_F(ObjectTest, SeeksAndResizes) {
   const tagTAVID id = Make("a", "0123456789");
   tagTAVOBJECT* object;
   ASSERT_EQ(Tav_OpenObject(tav, &id, 3, &object), TAV_OK);
@@ -95,7 +95,7 @@ TEST_F(ObjectTest, SeeksAndResizesItsCopy) {
   EXPECT_EQ(Tav_CloseObject(object), TAV_OK);
 }
 
-TEST(ObjectCopyTest, SaysWhenItsFileCannotBeRead) {
+TEST(ObjectCopyTest, ReportsUnreadableFile) {
   ObjectCopy copy(0);
   copy.Write(0, "0123456789", 10);
   for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
@@ -107,7 +107,7 @@ TEST(ObjectCopyTest, SaysWhenItsFileCannotBeRead) {
   EXPECT_THROW(copy.Read(0, buffer, 10), common::CException);
 }
 
-TEST_F(ObjectTest, LargeCopyLeavesTheMemory) {
+TEST_F(ObjectTest, StoresLargeCopyInFile) {
   std::string large(2500000, 0);
   for (size_t i = 0; i < large.size(); ++i) large[i] = char(i * 7 + i / 4096);
   const tagTAVID id = Make("large", large);
@@ -148,7 +148,7 @@ TEST_F(ObjectTest, CommitStoresOpenCopies) {
 }
 
 // The copy of a large object is stored in a temporary file, which can't be created here.
-TEST_F(ObjectTest, AfterAFailedChangeNothingIsStored) {
+TEST_F(ObjectTest, StoresNothingAfterFailedChange) {
   const std::string large(2500000, 'n');
   const auto write = [&](tagTAVOBJECT* object) {
     return Tav_WriteObject(object, large.data(), uint32_t(large.size()));
@@ -179,7 +179,7 @@ TEST_F(ObjectTest, AfterAFailedChangeNothingIsStored) {
   unsetenv("TEMP");
 }
 
-TEST_F(ObjectTest, FailedCloseLeavesNothingNewBehind) {
+TEST_F(ObjectTest, FailedCloseKeepsOldContent) {
   const tagTAVID old = Make("old", "old");
   tagTAVOBJECT* object;
   ASSERT_EQ(Tav_OpenObject(tav, &old, TAVOBJECT_REPLACE, &object), TAV_OK);
@@ -195,7 +195,7 @@ TEST_F(ObjectTest, FailedCloseLeavesNothingNewBehind) {
   EXPECT_EQ(Tav_GetObjectIDA(tav, "Pictures", "new", &found), TAV_NOT_FOUND);
 }
 
-TEST_F(ObjectTest, NamesAndClasses) {
+TEST_F(ObjectTest, FindsNamesAndClasses) {
   const std::string longName(120, 'n');
   const tagTAVID id = Make(longName.c_str(), "x");
   tagTAVID found;
@@ -213,7 +213,7 @@ TEST_F(ObjectTest, NamesAndClasses) {
   ASSERT_EQ(Tav_RenameObjectA(tav, "Pictures", longName.c_str(), "b"), TAV_OK);
   EXPECT_EQ(Tav_GetObjectIDA(tav, "Pictures", longName.c_str(), &found), TAV_NOT_FOUND);
   EXPECT_EQ(Tav_GetObjectIDA(tav, "Pictures", "b", &found), TAV_OK);
-  EXPECT_EQ(heard, "nm");
+  EXPECT_EQ(events, "nm");
 }
 
 }  // namespace

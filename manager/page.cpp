@@ -8,7 +8,7 @@ namespace manager {
 namespace {
 
 // If this many records have changed, the entire cache of the page is cleared.
-constexpr uint32_t kFewRecords = 256;
+constexpr uint32_t kMaxSingleRecords = 256;
 
 }  // namespace
 
@@ -68,7 +68,7 @@ void CPage::ClearRecordCache() {
 }
 
 void CPage::RemoveCachedRecords(uint32_t first, uint32_t count) {
-  if (count >= kFewRecords) return ClearRecordCache();
+  if (count >= kMaxSingleRecords) return ClearRecordCache();
   ++changeCount_;
   CSystem::Get().records->Remove(this, first, count);
 }

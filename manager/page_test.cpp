@@ -23,7 +23,7 @@ class PageTest : public ManagerTest {
   }
 };
 
-TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
+TEST_F(PageTest, NeverReturnsOutdatedRecords) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
@@ -93,7 +93,7 @@ TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
   for (tagTAVPAGE* page : pages) ExpectUpToDate(page);
 }
 
-TEST_F(PageTest, AsksTheServerOnceForWhatStaysTheSame) {
+TEST_F(PageTest, CachesUnchangedData) {
   for (const char* text : {"one", "two", "three"}) AddRecord(text);
   tagTAVPAGE* page = MakePage();
   EXPECT_EQ(ReadPage(page), "one/one|one/two|one/three");
@@ -112,7 +112,7 @@ TEST_F(PageTest, AsksTheServerOnceForWhatStaysTheSame) {
   EXPECT_EQ(ReadPage(page, 2, 50), "one/three");
 }
 
-TEST_F(PageTest, WhatIsLockedCountsAsModifiedUntilItIsLetGo) {
+TEST_F(PageTest, LockedRecordsCountAsModified) {
   AddRecord("one");
   ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
   tagTAVPAGE* page = MakePage();
@@ -122,7 +122,7 @@ TEST_F(PageTest, WhatIsLockedCountsAsModifiedUntilItIsLetGo) {
   }
 }
 
-TEST_F(PageTest, ShowsWhatWasSavedOnceTheRestIsGivenUp) {
+TEST_F(PageTest, ShowsSavedTextAfterRollback) {
   const tagTAVID id = AddRecord("one");
   ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
   tagTAVPAGE* page = MakePage();
@@ -138,18 +138,18 @@ TEST_F(PageTest, ShowsWhatWasSavedOnceTheRestIsGivenUp) {
   EXPECT_EQ(ReadPage(page), saved);
 }
 
-TEST_F(PageTest, StopsWhenTheClientHasEnough) {
+TEST_F(PageTest, StopsReadingWhenClientRequestsIt) {
   AddRecord("one");
   AddRecord("two");
   tagTAVPAGE* page = MakePage();
   struct Client {
     uint32_t last;  // the token after which the client stops reading
-    int tokensBehind = -1;
+    int tokensAfterStop = -1;
   };
   const auto stop = [](void* user, uint32_t token, uintptr_t, uintptr_t) {
     auto& client = *static_cast<Client*>(user);
-    client.tokensBehind += client.tokensBehind >= 0 || token == client.last;
-    return int(client.tokensBehind < 0);
+    client.tokensAfterStop += client.tokensAfterStop >= 0 || token == client.last;
+    return int(client.tokensAfterStop < 0);
   };
   for (const uint32_t last : {TXR_TEXT, TXR_RECORD_BREAK}) {
     ASSERT_EQ(Tav_RefreshInfobase(tav), TAV_OK);  // clears the cache
@@ -158,7 +158,7 @@ TEST_F(PageTest, StopsWhenTheClientHasEnough) {
     for (const int32_t result : {TAV_FAILED, TAV_OK}) {
       Client client{last};
       EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 2, stop, &client), result);
-      EXPECT_EQ(client.tokensBehind, 0) << last;
+      EXPECT_EQ(client.tokensAfterStop, 0) << last;
       EXPECT_EQ(ReadPage(page), "one/one|one/two");
     }
   }
@@ -166,7 +166,7 @@ TEST_F(PageTest, StopsWhenTheClientHasEnough) {
 
 // Clients may close any handle in any callback. The address sanitizer and the scripted server's list of
 // handles detect if something is used after it was closed, or closed in the wrong order.
-TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
+TEST_F(PageTest, ClosesAnythingInAnyCallback) {
   struct Client {
     tagTAVSESSION* session;
     tagTAV* tav;
@@ -255,7 +255,7 @@ TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
   }
 }
 
-TEST_F(PageTest, ClosedPageSendsNoFurtherToken) {
+TEST_F(PageTest, ClosedPageSendsNoFurtherTokens) {
   AddRecord(std::string(600, 'x').c_str());  // too long for a single token
   struct Client {
     tagTAVPAGE* page;
@@ -270,12 +270,12 @@ TEST_F(PageTest, ClosedPageSendsNoFurtherToken) {
   EXPECT_EQ(client.tokens, 1);
 }
 
-TEST_F(PageTest, HandlerThatLeavesInItsCallKeepsTheOthers) {
+TEST_F(PageTest, HandlersCanRemoveThemselves) {
   struct Listener {
     tagTAVPAGEEVENT* handler;
     std::string* heard;
     char name;
-    bool leaves;
+    bool removesItself;
   };
   std::string heard;
   tagTAVPAGE* page = MakePage();
@@ -285,7 +285,7 @@ TEST_F(PageTest, HandlerThatLeavesInItsCallKeepsTheOthers) {
     const auto listen = [](void* user, uint32_t, uint32_t, uint32_t) {
       auto& self = *static_cast<Listener*>(user);
       *self.heard += self.name;
-      if (self.leaves) Tav_UnregPageEventHandler(self.handler);
+      if (self.removesItself) Tav_UnregPageEventHandler(self.handler);
     };
     Tav_RegPageEventHandler(page, listen, &listener, &listener.handler);
   }
@@ -294,7 +294,7 @@ TEST_F(PageTest, HandlerThatLeavesInItsCallKeepsTheOthers) {
   EXPECT_EQ(heard, "abcb");
 }
 
-TEST_F(PageTest, FailedQueryLeavesTheFormerOne) {
+TEST_F(PageTest, FailedQueryKeepsPreviousOne) {
   tagTAVBINDER* binder;
   MakePage("[hits]", &binder);
   ASSERT_EQ(Tav_ChangeQueryA(binder, "one", nullptr, nullptr), TAV_OK);
@@ -312,7 +312,7 @@ TEST_F(PageTest, FailedQueryLeavesTheFormerOne) {
   EXPECT_EQ(script->TakeCallCount("Srv_ChangeQueryEx"), 2);
 }
 
-TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
+TEST_F(PageTest, AppliesAsyncQueryWhenItEnds) {
   AddRecord("one");
   AddRecord("two");
   tagTAVBINDER* binder;
@@ -327,8 +327,8 @@ TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
   }
   EXPECT_EQ(ReadPage(page), "one/two!");
   // If the client cancels an evaluation, the binder keeps the previous results and their query.
-  const auto giveUp = [](void*, uint32_t code, uintptr_t) { return code == TAV_QUERY_PARTIAL ? -1 : 0; };
-  ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", giveUp, nullptr), TAV_OK);
+  const auto cancelQuery = [](void*, uint32_t code, uintptr_t) { return code == TAV_QUERY_PARTIAL ? -1 : 0; };
+  ASSERT_EQ(Tav_BeginAsyncQueryA(binder, "t", cancelQuery, nullptr), TAV_OK);
   ASSERT_EQ(Tav_UpdateAsyncQueryA(binder, "one"), TAV_OK);
   ASSERT_EQ(Tav_EndAsyncQuery(binder, 0), TAV_OK);
   EXPECT_STREQ(Tav_GetBinderQueryA(binder), "tw");
@@ -337,7 +337,7 @@ TEST_F(PageTest, AsyncQueryAppliesWhenItEnds) {
   Tav_DestroyBinder(binder);
 }
 
-TEST_F(PageTest, PageStaysWhenTheServerKeepsIt) {
+TEST_F(PageTest, KeepsPageIfServerCannotRemoveIt) {
   tagTAVPAGE* page = MakePage();
   script->failingCalls["Srv_RemovePage"] = TAV_FAILED;
   EXPECT_EQ(Tav_RemovePage(page), TAV_FAILED);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr char kTitle[] = "TTL";
 
-CPropertyCache::Key KeyOf(const tagTAVID* owner, uint32_t type, const char* name) {
+CPropertyCache::Key MakeKey(const tagTAVID* owner, uint32_t type, const char* name) {
   return {type == kInfobaseProperty ? tagTAVID{} : IdOrNone(owner), type, name};
 }
 
@@ -40,7 +40,7 @@ std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
   return value;
 }
 
-void Changed(CInfobase& infobase, const CPropertyCache::Key& key) {
+void OnPropertyChanged(CInfobase& infobase, const CPropertyCache::Key& key) {
   infobase.isModified = true;
   if (key.type == kInfobaseProperty && common::EqualIgnoringCase(key.name, kTitle)) {
     infobase.BroadcastEvent(TAV_EVENT_TITLE);
@@ -57,14 +57,14 @@ void Write(CInfobase& infobase, const CPropertyCache::Key& key, const void* valu
   } else {
     infobase.GetPropertyCache().Remove(key);
   }
-  Changed(infobase, key);
+  OnPropertyChanged(infobase, key);
 }
 
 void Destroy(CInfobase& infobase, const CPropertyCache::Key& key) {
   infobase.RequireRight(TAV_RIGHT_WRITE);
   infobase.GetPropertyCache().Remove(key);
   infobase.CallServer(&SrvTable::Srv_RemoveProperty, &key.owner, key.type, key.name.c_str());
-  Changed(infobase, key);
+  OnPropertyChanged(infobase, key);
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ using namespace manager;
 
 int32_t Tav_CreatePropertyIteratorA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* mask,
                                     tagTAVITERATOR** iterator) {
-  const tagTAVID id = KeyOf(owner, type, "").owner;
+  const tagTAVID id = MakeKey(owner, type, "").owner;
   char scope[64];
   snprintf(scope, sizeof scope, "%u %u:%u:%u:%u", type, id.serial, id.second, id.replicaLow, id.replicaHigh);
   return CreateIterator(infobase, SRV_PROPERTIES, scope, mask, iterator);
@@ -83,7 +83,7 @@ int32_t Tav_CreatePropertyIteratorA(tagTAV* infobase, const tagTAVID* owner, uin
 int32_t Tav_ReadPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
                           void* buffer, uint32_t bufferSize, uint32_t* read) {
   return RunApiCall([&] {
-    const std::string value = Read(Get(infobase), KeyOf(owner, type, name));
+    const std::string value = Read(Get(infobase), MakeKey(owner, type, name));
     const size_t count = value.copy(static_cast<char*>(buffer), bufferSize);
     if (read) *read = static_cast<uint32_t>(count);
   });
@@ -92,14 +92,14 @@ int32_t Tav_ReadPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type
 int32_t Tav_GetPropertySizeA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
                              uint32_t* valueSize) {
   return RunApiCall(
-      [&] { *valueSize = static_cast<uint32_t>(Read(Get(infobase), KeyOf(owner, type, name)).size()); });
+      [&] { *valueSize = static_cast<uint32_t>(Read(Get(infobase), MakeKey(owner, type, name)).size()); });
 }
 
 int32_t Tav_WritePropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
                            const void* value, uint32_t valueSize) {
-  return RunApiCall([&] { Write(Get(infobase), KeyOf(owner, type, name), value, valueSize); });
+  return RunApiCall([&] { Write(Get(infobase), MakeKey(owner, type, name), value, valueSize); });
 }
 
 int32_t Tav_DestroyPropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name) {
-  return RunApiCall([&] { Destroy(Get(infobase), KeyOf(owner, type, name)); });
+  return RunApiCall([&] { Destroy(Get(infobase), MakeKey(owner, type, name)); });
 }

@@ -4,35 +4,36 @@ namespace manager {
 namespace {
 
 // Returns the memory that a cached text uses. An entry in the cache takes up more space than a short text.
-size_t RoomOf(const RecordText& text) {
-  constexpr size_t kPlace = 192;
-  return text->size() + kPlace;
+size_t GetMemorySize(const RecordText& text) {
+  constexpr size_t kEntrySize = 192;
+  return text->size() + kEntrySize;
 }
 
 }  // namespace
 
 RecordText RecordCache::Find(const CPage* page, uint32_t index) {
   const Key key(page, index);
-  auto place = lastFound_ == itemsByKey_.end() ? lastFound_ : std::next(lastFound_);
-  if (place == itemsByKey_.end() || place->first != key) place = itemsByKey_.find(key);
-  if (place == itemsByKey_.end()) return nullptr;
-  lastFound_ = place;
-  items_.splice(items_.begin(), items_, place->second);
-  return place->second->text;
+  auto entry = lastFound_ == itemsByKey_.end() ? lastFound_ : std::next(lastFound_);
+  if (entry == itemsByKey_.end() || entry->first != key) entry = itemsByKey_.find(key);
+  if (entry == itemsByKey_.end()) return nullptr;
+  lastFound_ = entry;
+  items_.splice(items_.begin(), items_, entry->second);
+  return entry->second->text;
 }
 
 void RecordCache::Add(const CPage* page, uint32_t index, RecordText text) {
   const Key key(page, index);
   if (const auto old = itemsByKey_.find(key); old != itemsByKey_.end()) Remove(old);
-  while (!items_.empty() && bytes_ + RoomOf(text) > limit_) Remove(itemsByKey_.find(items_.back().key));
-  bytes_ += RoomOf(text);
+  while (!items_.empty() && bytes_ + GetMemorySize(text) > limit_)
+    Remove(itemsByKey_.find(items_.back().key));
+  bytes_ += GetMemorySize(text);
   items_.push_front({key, std::move(text)});
   itemsByKey_[key] = items_.begin();
 }
 
 void RecordCache::Remove(ItemMap::iterator at) {
   if (at == lastFound_) lastFound_ = itemsByKey_.end();
-  bytes_ -= RoomOf(at->second->text);
+  bytes_ -= GetMemorySize(at->second->text);
   items_.erase(at->second);
   itemsByKey_.erase(at);
 }

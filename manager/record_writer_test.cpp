@@ -5,7 +5,7 @@ namespace {
 
 using RecordTest = ManagerTest;
 
-TEST_F(RecordTest, OneStreamWritesSeveralRecords) {
+TEST_F(RecordTest, WritesSeveralRecordsInOneStream) {
   const tagTAVID first = AddRecord("first"), wanted = {77, 0, 1, 1};
   AddRecord("last", &first);
   tagTAVPAGE* page = MakePage();
@@ -32,7 +32,7 @@ TEST_F(RecordTest, OneStreamWritesSeveralRecords) {
   EXPECT_EQ(ReadPage(page), "first/first|first/a|first/last");
 }
 
-TEST_F(RecordTest, OneStreamOutlivesItsPageAndBinder) {
+TEST_F(RecordTest, ContinuesAfterPageOrBinderIsClosed) {
   for (const bool isWholeBinderClosed : {false, true}) {
     tagTAVBINDER* binder;
     tagTAVPAGE* page = MakePage("[universe]", &binder);
@@ -48,7 +48,7 @@ TEST_F(RecordTest, OneStreamOutlivesItsPageAndBinder) {
 }
 
 // Whichever server call fails, the client must get the error, and the record must keep its old text.
-TEST_F(RecordTest, FailureKeepsTheOldText) {
+TEST_F(RecordTest, FailureKeepsOldText) {
   const tagTAVID id = AddRecord("good text");
   tagTAVPAGE* page = MakePage();
   const std::string longText(2000, 'x');
@@ -74,7 +74,7 @@ TEST_F(RecordTest, FailureKeepsTheOldText) {
   EXPECT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK) << "nothing is open any more";
 }
 
-TEST_F(RecordTest, OpenRecordBlocksSavingAndGoesWithTheInfobase) {
+TEST_F(RecordTest, OpenRecordPreventsSaving) {
   AddRecord("kept");
   ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
   tagTAV* other = OpenWithRights(TAV_RIGHT_WRITE);
@@ -95,7 +95,7 @@ struct Target : tagTAVWRITE {
   size_t limit;
 };
 
-TEST(RecordText, GoesThroughProceduresOfTheClient) {
+TEST(RecordText, UsesCallbacksOfClient) {
   Target target = {{[](tagTAVWRITE* writer, const void* bytes, uint32_t count) {
                      auto& target = *static_cast<Target*>(writer);
                      if (target.text.size() + count > target.limit) return 0;

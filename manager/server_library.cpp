@@ -10,7 +10,7 @@ namespace {
 bool keepLoaded = false;
 
 // Returns the alternative name of a library, such as "tavsrv4b.dll" for "tavsrv4.dll".
-std::string AlternativeName(std::string name) {
+std::string MakeAlternativeName(std::string name) {
   const size_t dot = name.rfind('.');
   return name.insert(dot == std::string::npos ? name.size() : dot, "b");
 }
@@ -28,7 +28,7 @@ void CServerManagerDll::DisableUnloading() {
 
 void CServerManagerDll::Load(const std::string& library) {
   for (bool search : {false, true}) {
-    for (const std::string& name : {library, AlternativeName(library)}) {
+    for (const std::string& name : {library, MakeAlternativeName(library)}) {
       module_ = platform::LoadModule(name, nullptr, search);
       if (module_) return;
     }

@@ -18,7 +18,7 @@ constexpr char kPlugIns[] = "SOFTWARE\\Brixa\\4\\Server\\ClientPlugs";
 
 // This is not a thread_local variable, because that of the main thread would be destroyed before the sessions
 // are closed at exit.
-char* ErrorOfThisThread() {
+char* GetErrorBuffer() {
   static const pthread_key_t key = [] {
     pthread_key_t made;
     pthread_key_create(&made, free);
@@ -110,7 +110,7 @@ void CSystem::FinishClosing() noexcept {
 }
 
 void TavMgr_Error(const char* text) {
-  char* error = ErrorOfThisThread();
+  char* error = GetErrorBuffer();
   if (text != error) common::CopyErrorText(text, error, SRV_ERROR_SIZE);
 }
 
@@ -120,7 +120,7 @@ int32_t TavMgr_Error(const common::CException& failure) {
 }
 
 int32_t TavMgr_CallbackError() {
-  return common::SetErrorString(ErrorOfThisThread(), SRV_ERROR_SIZE, TAV_FAILED, msg::kCallbackFailed);
+  return common::SetErrorString(GetErrorBuffer(), SRV_ERROR_SIZE, TAV_FAILED, msg::kCallbackFailed);
 }
 
 void ThrowServerError(int32_t code, const char* text) {
@@ -144,7 +144,7 @@ void Tav_Terminate(void) {
 }
 
 const char* Tav_GetErrorA(void) {
-  return ErrorOfThisThread();
+  return GetErrorBuffer();
 }
 
 uint32_t Tav_GetLibraryVersion(void) {

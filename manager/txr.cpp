@@ -28,10 +28,10 @@ std::vector<uint8_t> ReadAll(tagTAVREAD* reader) {
   return text;
 }
 
-tagTAVTEXTPART PartOf(std::string_view text) {
+tagTAVTEXTPART MakePart(std::string_view text) {
   return {text.data(), static_cast<uint32_t>(text.size())};
 }
-std::string_view TextOf(const tagTAVTEXTPART& part) {
+std::string_view GetText(const tagTAVTEXTPART& part) {
   return part.text ? std::string_view(part.text, part.length) : std::string_view();
 }
 
@@ -78,24 +78,24 @@ const void* Tav_DecompressID(const void* bytes, tagTAVID* id) {
 int32_t Tav_SplitUILA(const char* locator, tagTAVUILPARTS* parts) {
   return RunApiCallAnytime([&] {
     const common::Locator split = common::SplitUIL(locator);
-    parts->server = PartOf(split.server);
-    parts->second = PartOf(split.second);
-    parts->third = PartOf(split.third);
+    parts->server = MakePart(split.server);
+    parts->second = MakePart(split.second);
+    parts->third = MakePart(split.third);
     if (split.path.empty()) return;
     const platform::PathComponents path = platform::FindPathComponents(split.path);
-    parts->drive = PartOf(path.drive);
-    parts->directory = PartOf(path.directory);
-    parts->fileName = PartOf(path.name);
-    parts->extension = PartOf(path.extension);
+    parts->drive = MakePart(path.drive);
+    parts->directory = MakePart(path.directory);
+    parts->fileName = MakePart(path.name);
+    parts->extension = MakePart(path.extension);
   });
 }
 
 int32_t Tav_BuildUILA(const tagTAVUILPARTS* parts, char* buffer, uint32_t size, uint32_t* length) {
   return RunApiCallAnytime([&] {
     std::string locator = common::MergeUIL(
-        {.server = TextOf(parts->server), .second = TextOf(parts->second), .third = TextOf(parts->third)});
-    locator += platform::CreatePath(
-        {TextOf(parts->drive), TextOf(parts->directory), TextOf(parts->fileName), TextOf(parts->extension)});
+        {.server = GetText(parts->server), .second = GetText(parts->second), .third = GetText(parts->third)});
+    locator += platform::CreatePath({GetText(parts->drive), GetText(parts->directory),
+                                     GetText(parts->fileName), GetText(parts->extension)});
     const size_t copied = size > 0 ? locator.copy(buffer, size - 1) : 0;
     if (size > 0) buffer[copied] = 0;
     *length = static_cast<uint32_t>(copied);

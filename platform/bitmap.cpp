@@ -22,16 +22,16 @@ namespace {
 
 constexpr uint32_t kCoreSize = 12;
 constexpr uint32_t kFullSize = 40;
-constexpr uint32_t kLongestHeader = 4096;
-constexpr uint32_t kMostColors = 1 << 16;
+constexpr uint32_t kMaxHeaderSize = 4096;
+constexpr uint32_t kMaxColors = 1 << 16;
 constexpr uint32_t kOpaque = 0xFF000000;
-enum Compression : uint32_t { kPlain, kRuns8, kRuns4, kMasks, kMasksWithOpacity = 6 };
+enum Compression : uint32_t { kUncompressed, kRuns8, kRuns4, kMasks, kMasksWithOpacity = 6 };
 
 using Palette = std::array<uint32_t, 256>;
 
-bool DepthFits(uint32_t compression, uint16_t depth) {
+bool IsDepthSupported(uint32_t compression, uint16_t depth) {
   switch (compression) {
-    case kPlain:
+    case kUncompressed:
       return depth == 24 || (std::has_single_bit(depth) && depth <= 32);
     case kRuns8:
       return depth == 8;
@@ -64,22 +64,22 @@ Palette ReadPalette(const BitmapHeader& header, std::string_view info) {
 // Extracts one color component from a pixel. The mask selects the bits of the component.
 class Channel {
  public:
-  explicit Channel(uint32_t mask = 0) : shift_(mask ? std::countr_zero(mask) : 0), most_(mask >> shift_) {}
-  uint32_t Of(uint32_t pixel, uint32_t withoutMask = 0) const {
-    const uint64_t value = pixel >> shift_ & most_;
-    if (most_ == 255) return static_cast<uint32_t>(value);
-    return most_ ? static_cast<uint32_t>((value * 255 + most_ / 2) / most_) : withoutMask;
+  explicit Channel(uint32_t mask = 0) : shift_(mask ? std::countr_zero(mask) : 0), max_(mask >> shift_) {}
+  uint32_t Extract(uint32_t pixel, uint32_t defaultValue = 0) const {
+    const uint64_t value = pixel >> shift_ & max_;
+    if (max_ == 255) return static_cast<uint32_t>(value);
+    return max_ ? static_cast<uint32_t>((value * 255 + max_ / 2) / max_) : defaultValue;
   }
 
  private:
   int shift_;
-  uint32_t most_;
+  uint32_t max_;
 };
 
 using Channels = std::array<Channel, 4>;  // red, green, blue, opacity
 
 Channels ReadChannels(const BitmapHeader& header, std::string_view info) {
-  if (header.compression == kPlain)
+  if (header.compression == kUncompressed)
     return header.depth == 16 ? Channels{Channel(0x7C00), Channel(0x3E0), Channel(0x1F), Channel()}
                               : Channels{Channel(0xFF0000), Channel(0xFF00), Channel(0xFF), Channel()};
   Cursor in(info.substr(0, header.tableOffset));
@@ -87,7 +87,7 @@ Channels ReadChannels(const BitmapHeader& header, std::string_view info) {
   return {Channel(in.ReadU32()), Channel(in.ReadU32()), Channel(in.ReadU32()), Channel(in.ReadU32())};
 }
 
-uint32_t* RowOf(Raster& raster, const BitmapHeader& header, int32_t storedRow) {
+uint32_t* GetRow(Raster& raster, const BitmapHeader& header, int32_t storedRow) {
   const size_t row = header.topDown ? storedRow : header.height - 1 - storedRow;
   return raster.pixels.data() + row * header.width;
 }
@@ -106,7 +106,7 @@ void DecodeRows(const BitmapHeader& header, std::string_view info, std::string_v
   for (int32_t y = 0; y < header.height && !bits.empty(); ++y) {
     const std::string_view row = bits.substr(0, RowSize(header.width, header.depth));
     bits.remove_prefix(row.size());
-    uint32_t* out = RowOf(raster, header, y);
+    uint32_t* out = GetRow(raster, header, y);
     const size_t count = std::min<size_t>(header.width, row.size() * 8 / header.depth);
     if (header.depth <= 8) {
       for (size_t x = 0; x < count; ++x) out[x] = palette[IndexAt(row, x, header.depth)];
@@ -115,7 +115,8 @@ void DecodeRows(const BitmapHeader& header, std::string_view info, std::string_v
     for (size_t x = 0; x < count; ++x) {
       uint32_t pixel = 0;
       for (size_t i = 0; i < step; ++i) pixel |= uint32_t{static_cast<uint8_t>(row[x * step + i])} << (8 * i);
-      out[x] = opacity.Of(pixel, 255) << 24 | red.Of(pixel) << 16 | green.Of(pixel) << 8 | blue.Of(pixel);
+      out[x] = opacity.Extract(pixel, 255) << 24 | red.Extract(pixel) << 16 | green.Extract(pixel) << 8 |
+               blue.Extract(pixel);
     }
   }
 }
@@ -131,7 +132,7 @@ void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_
   int64_t x = 0;
   for (int32_t y = 0; y < header.height && in.Remaining().size() >= 2;) {
     const auto put = [&](uint8_t index) {
-      if (x < header.width) RowOf(raster, header, y)[x++] = palette[index];
+      if (x < header.width) GetRow(raster, header, y)[x++] = palette[index];
     };
     const uint8_t count = in.ReadU8();
     const std::string_view value = in.ReadBytes(1);
@@ -178,7 +179,7 @@ std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
   Cursor in(packed);
   const uint32_t size = in.ReadU32();
   const bool core = size == kCoreSize;
-  if (!core && (size < kFullSize || size > kLongestHeader)) return std::nullopt;
+  if (!core && (size < kFullSize || size > kMaxHeaderSize)) return std::nullopt;
 
   BitmapHeader header;
   const int64_t width = core ? in.ReadU16() : in.ReadI32();
@@ -190,7 +191,7 @@ std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
     in.Skip(4);
   }
   if (in.HasOverrun() || width <= 0 || height == 0 || width * std::abs(height) > kMaxPixels ||
-      !DepthFits(header.compression, header.depth) || header.colors > kMostColors)
+      !IsDepthSupported(header.compression, header.depth) || header.colors > kMaxColors)
     return std::nullopt;
 
   header.width = static_cast<int32_t>(width);
@@ -240,13 +241,13 @@ uint32_t BlendOnWhite(uint32_t pixel) {
 
 std::string EncodeBitmap(const Raster& raster) {
   constexpr uint16_t kDepth = 24;
-  constexpr int kPixelsPerMetre = 3780;  // 96 pixels per inch
+  constexpr int kPixelsPerMeter = 3780;  // 96 pixels per inch
   const size_t rowSize = RowSize(raster.width, kDepth);
   const auto size = static_cast<int64_t>(rowSize * raster.height);
   std::string packed;
   AppendLittleEndian<uint32_t>(&packed, {kFullSize, raster.width, raster.height});
   AppendLittleEndian<uint16_t>(&packed, {1, kDepth});
-  AppendLittleEndian<uint32_t>(&packed, {kPlain, size, kPixelsPerMetre, kPixelsPerMetre, 0, 0});
+  AppendLittleEndian<uint32_t>(&packed, {kUncompressed, size, kPixelsPerMeter, kPixelsPerMeter, 0, 0});
   packed.resize(kFullSize + size);
   const uint32_t* in = raster.pixels.data();
   for (size_t y = raster.height; y-- > 0;) {
@@ -262,13 +263,15 @@ std::string EncodeBitmap(const Raster& raster) {
 std::optional<std::string> ExtractPackedBitmap(std::string_view file) {
   Cursor in(file);
   if (in.ReadBytes(2) != "BM") return std::nullopt;
-  const size_t stated = in.Skip(8).ReadU32();
+  const size_t storedOffset = in.Skip(8).ReadU32();
   const std::string_view rest = in.Remaining();
   const auto header = ReadBitmapHeader(rest);
   if (!header || header->tableOffset > rest.size()) return std::nullopt;
 
-  const bool sound = stated >= kBitmapFileHeaderSize + header->tableOffset && stated <= file.size();
-  const size_t bits = sound ? stated - kBitmapFileHeaderSize : std::min(header->bitsOffset, rest.size());
+  const bool isValidOffset =
+      storedOffset >= kBitmapFileHeaderSize + header->tableOffset && storedOffset <= file.size();
+  const size_t bits =
+      isValidOffset ? storedOffset - kBitmapFileHeaderSize : std::min(header->bitsOffset, rest.size());
   std::string packed(rest.substr(0, std::min(bits, header->bitsOffset)));
   packed.resize(header->bitsOffset);
   packed += rest.substr(bits);

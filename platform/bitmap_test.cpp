@@ -48,7 +48,7 @@ std::vector<std::string> Samples() {
           "\x0C\0\0\0\x0D\0\x03\0\x01\0\x04\0"s + Noise(48 + 24)};
 }
 
-TEST_F(Bitmaps, AgreeWithAnIndependentDecoder) {
+TEST_F(Bitmaps, MatchIndependentDecoder) {
   for (const std::string& packed : Samples()) {
     SCOPED_TRACE(testing::PrintToString(packed.substr(0, 20)));
     std::ofstream("a.bmp") << *MakeBitmapFile(packed);
@@ -62,7 +62,7 @@ TEST_F(Bitmaps, AgreeWithAnIndependentDecoder) {
   }
 }
 
-TEST_F(Bitmaps, MasksGiveColoursAndOnlyAMaskGivesTransparency) {
+TEST_F(Bitmaps, UseMasksForColorsAndOpacity) {
   const auto first = [](const std::string& packed) { return DecodeBitmap(packed)->pixels[0]; };
   EXPECT_EQ(first(Header(1, 1, 16) + "\x1F\x7C\0\0"s), 0xFFFF00FF);
   EXPECT_EQ(first(Header(1, 1, 16, 3, 1, 40, {0xF800, 0x7E0, 0x1F}) + "tabl\xE0\x07\0\0"s), 0xFF00FF00);
@@ -72,7 +72,7 @@ TEST_F(Bitmaps, MasksGiveColoursAndOnlyAMaskGivesTransparency) {
             0x04030201u);
 }
 
-TEST_F(Bitmaps, FilesArePackedWithoutAGap) {
+TEST_F(Bitmaps, RemoveGapBeforePixels) {
   const auto packed = [](int offset, const std::string& rest) {
     std::string file = "BM";
     AppendLittleEndian<uint32_t>(&file, {0, 0, offset});
@@ -83,32 +83,32 @@ TEST_F(Bitmaps, FilesArePackedWithoutAGap) {
   EXPECT_EQ(packed(20, "tabltablbits"), "tabltablbits");
 }
 
-TEST_F(Bitmaps, DamageIsRefusedOrLeavesPixelsOut) {
+TEST_F(Bitmaps, RejectDamageOrSkipPixels) {
   for (const std::string& header :
        {Header(10001, 10000, 1), Header(1, INT32_MIN, 1), Header(-1, 1, 1), Header(1, 1, 7),
         Header(1, 1, 24, 1), Header(1, 1, 8, 0, -1), Header(1, 1, 8, 0, 0, 20)})
     EXPECT_FALSE(DecodeBitmap(header));
   EXPECT_EQ(DecodeBitmap(Header(1, 2, 24) + "\1\2\3")->pixels, (std::vector<uint32_t>{0, 0xFF030201}));
   for (const std::string& sample : Samples()) {
-    for (size_t at = 0; at < sample.size(); at += at < 60 ? 1 : 7) {
-      DecodeBitmap(sample.substr(0, at));
+    for (size_t offset = 0; offset < sample.size(); offset += offset < 60 ? 1 : 7) {
+      DecodeBitmap(sample.substr(0, offset));
       std::string changed = sample;
       // If these bytes belong to a 32-bit width or height, random high bytes could produce images with
       // millions of pixels. The fixed values keep the image small, or make it so large that it is rejected.
-      changed[at] = at % 4 < 2 ? Noise(1)[0] : at % 4 == 2 ? '\1' : '\x7F';
+      changed[offset] = offset % 4 < 2 ? Noise(1)[0] : offset % 4 == 2 ? '\1' : '\x7F';
       if (const auto file = MakeBitmapFile(changed)) DecodeBitmap(ExtractPackedBitmap(*file).value_or(""));
     }
   }
 }
 
-TEST(MetafileHeaders, AMadeBoxAlwaysFits) {
+TEST(MetafileHeaders, FitsAnySize) {
   EXPECT_EQ(MakePlaceableHeader({2880, 1440}).unitsPerInch, 1440);
   EXPECT_EQ(GetMetafileSize(WritePlaceableHeader(MakePlaceableHeader({144000, 1440}))),
             (TwipSize{144000, 1440}));
   EXPECT_EQ(GetMetafileSize(WritePlaceableHeader({1000, 500, -1000, -500, 1000})), (TwipSize{2880, 1440}));
 }
 
-TEST(MetafileHeaders, OneWithoutAWindowIsAsLargeAsWhatItDraws) {
+TEST(MetafileHeaders, EstimatesSizeFromDrawing) {
   const auto metafile = [](std::initializer_list<int64_t> records) {
     std::string bytes;
     AppendLittleEndian<uint16_t>(&bytes, {1, 9, 0x300, 0, 0, 0, 0, 0, 0});

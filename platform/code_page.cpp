@@ -3,10 +3,10 @@
 namespace platform {
 namespace {
 
-constexpr char16_t kHigh[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
-                                0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
-                                0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
-                                0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+constexpr char16_t kCodesFrom80[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                       0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+                                       0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                       0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
 struct CaseTables {
   uint8_t lower[256], upper[256];
@@ -29,35 +29,37 @@ constexpr CaseTables kCase = [] {
 }  // namespace
 
 char32_t ToUnicode(uint8_t character) {
-  return character >= 0x80 && character < 0xA0 ? kHigh[character - 0x80] : character;
+  return character >= 0x80 && character < 0xA0 ? kCodesFrom80[character - 0x80] : character;
 }
 
 uint8_t FromUnicode(char32_t code, uint8_t defaultValue) {
   if (code < 0x80 || (code >= 0xA0 && code <= 0xFF)) return static_cast<uint8_t>(code);
   for (int i = 0; i < 32; ++i) {
-    if (kHigh[i] == code) return static_cast<uint8_t>(0x80 + i);
+    if (kCodesFrom80[i] == code) return static_cast<uint8_t>(0x80 + i);
   }
   return defaultValue;
 }
 
 void AppendUtf8(char32_t code, std::string* text) {
-  const int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+  const int extraBytes = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
   constexpr uint8_t kLead[] = {0, 0xC0, 0xE0, 0xF0};
-  *text += static_cast<char>(kLead[more] | code >> 6 * more);
-  for (int i = more; i-- > 0;) *text += static_cast<char>(0x80 | (code >> 6 * i & 0x3F));
+  *text += static_cast<char>(kLead[extraBytes] | code >> 6 * extraBytes);
+  for (int i = extraBytes; i-- > 0;) *text += static_cast<char>(0x80 | (code >> 6 * i & 0x3F));
 }
 
 std::optional<char32_t> ReadUtf8Character(std::string_view& text) {
   const auto first = static_cast<uint8_t>(text[0]);
   text.remove_prefix(1);
   if (first < 0x80) return first;
-  const size_t more = first >= 0xF8 ? 0 : first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
-  char32_t code = first & (0x3F >> more);
-  size_t got = 0;
-  for (; got < more && !text.empty() && (text[0] & 0xC0) == 0x80; ++got, text.remove_prefix(1))
+  const size_t extraBytes = first >= 0xF8 ? 0 : first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
+  char32_t code = first & (0x3F >> extraBytes);
+  size_t readBytes = 0;
+  for (; readBytes < extraBytes && !text.empty() && (text[0] & 0xC0) == 0x80;
+       ++readBytes, text.remove_prefix(1))
     code = code << 6 | (text[0] & 0x3F);
-  constexpr char32_t kLeast[] = {0, 0x80, 0x800, 0x10000};
-  if (more == 0 || got < more || code < kLeast[more] || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000))
+  constexpr char32_t kMinCode[] = {0, 0x80, 0x800, 0x10000};
+  if (extraBytes == 0 || readBytes < extraBytes || code < kMinCode[extraBytes] || code > 0x10FFFF ||
+      (code >= 0xD800 && code < 0xE000))
     return std::nullopt;
   return code;
 }

@@ -9,7 +9,7 @@ namespace {
 
 using namespace std::string_view_literals;
 
-TEST(CodePage, GivesNearestFormsAndCountsWhatHasNone) {
+TEST(CodePage, TransliteratesAndCountsMissingCharacters) {
   size_t missing = 0;
   EXPECT_EQ(ToUtf8(Transliterate(U"“Łódź” ﬁne\u2009‒ Ⅳ ⅻ x₂ ≤ ḿ\u200B □▫☐■☒☑ Ж中", &missing)),
             "“Lódz” fine – IV xii x2 <= m ooo•xx ??");
@@ -20,7 +20,7 @@ TEST(CodePage, GivesNearestFormsAndCountsWhatHasNone) {
   }
 }
 
-TEST(CodePage, DecodesAndEncodesOthers) {
+TEST(CodePage, ConvertsOtherCodePages) {
   const struct {
     uint32_t codePage;
     std::string_view bytes;
@@ -45,7 +45,7 @@ TEST(CodePage, DecodesAndEncodesOthers) {
   EXPECT_EQ(Encode(U'ä', 1251), "");
 }
 
-TEST(CodePage, KnowsCaseAndLettersAsUnicodeDoes) {
+TEST(CodePage, ClassifiesLettersLikeUnicode) {
   const locale_t unicode = newlocale(LC_ALL_MASK, "C.UTF-8", nullptr);
   ASSERT_TRUE(unicode);
   for (int byte = 0; byte < 256; ++byte) {

@@ -23,7 +23,7 @@ namespace platform {
 namespace {
 
 // A socket path can have up to 107 characters, and the file name needs 27 of them.
-constexpr size_t kLongestFolder = 80;
+constexpr size_t kMaxFolderLength = 80;
 using Length = uint64_t;
 
 bool IsPrivateFolder(const std::string& path) {
@@ -33,7 +33,7 @@ bool IsPrivateFolder(const std::string& path) {
 }
 
 // Returns the display of this process without the screen number, such as ":0" for ":0.1".
-std::string Display() {
+std::string GetDisplay() {
   for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY"}) {
     const char* value = getenv(variable);
     if (!value || !*value) continue;
@@ -44,10 +44,10 @@ std::string Display() {
 }
 
 // Returns an empty string if there is no folder that only this user can access.
-std::string SocketPath(std::string_view service, std::string_view topic) {
+std::string MakeSocketPath(std::string_view service, std::string_view topic) {
   const char* runtime = getenv("XDG_RUNTIME_DIR");
   std::string folder = runtime ? runtime : "";
-  if (folder.size() > kLongestFolder || !IsPrivateFolder(folder)) {
+  if (folder.size() > kMaxFolderLength || !IsPrivateFolder(folder)) {
     folder = "/tmp/brixa-" + std::to_string(geteuid());
     mkdir(folder.c_str(), 0700);
     if (!IsPrivateFolder(folder)) return "";
@@ -55,18 +55,18 @@ std::string SocketPath(std::string_view service, std::string_view topic) {
   const char* settings = getenv("BRIXA_SETTINGS");
   uint64_t hash = 0xCBF29CE484222325;
   for (const char c :
-       ToLower(service) + '\n' + ToLower(topic) + '\n' + Display() + '\n' + (settings ? settings : ""))
+       ToLower(service) + '\n' + ToLower(topic) + '\n' + GetDisplay() + '\n' + (settings ? settings : ""))
     hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3;
   return folder + "/brixa-" + std::to_string(hash);
 }
 
-sockaddr_un AddressOf(const std::string& path) {
+sockaddr_un MakeAddress(const std::string& path) {
   sockaddr_un address{AF_UNIX};
   path.copy(address.sun_path, sizeof address.sun_path - 1);
   return address;
 }
 
-int NewSocket() {
+int CreateSocket() {
   return socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
 }
 
@@ -83,13 +83,14 @@ void CloseDescriptor(int& descriptor) {
 // Returns the descriptor of the locked file, or -1 after setting `errno`. The previous owner deletes the lock
 // file when it closes. A lock on the deleted file would not keep anybody out, so the function then tries
 // again with a new file.
-int TakeLock(const std::string& path) {
+int CreateLockFile(const std::string& path) {
   while (true) {
     const int lock = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
     if (lock < 0) return -1;
     const int error = flock(lock, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
-    struct stat held, named;
-    if (!error && fstat(lock, &held) == 0 && stat(path.c_str(), &named) == 0 && held.st_ino == named.st_ino)
+    struct stat opened, named;
+    if (!error && fstat(lock, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
+        opened.st_ino == named.st_ino)
       return lock;
     close(lock);
     errno = error;
@@ -97,7 +98,7 @@ int TakeLock(const std::string& path) {
   }
 }
 
-bool Watch(int events, int descriptor) {
+bool WatchDescriptor(int events, int descriptor) {
   epoll_event event{EPOLLIN, {.fd = descriptor}};
   return epoll_ctl(events, EPOLL_CTL_ADD, descriptor, &event) == 0;
 }
@@ -107,17 +108,17 @@ bool Watch(int events, int descriptor) {
 ConversationServer::ListenResult ConversationServer::Listen(std::string_view service,
                                                             std::string_view topic) {
   Close();
-  path_ = SocketPath(service, topic);
+  path_ = MakeSocketPath(service, topic);
   if (path_.empty()) return ListenResult::kFailed;
-  lock_ = TakeLock(path_ + ".lock");
+  lock_ = CreateLockFile(path_ + ".lock");
   if (lock_ < 0) return errno == EWOULDBLOCK ? ListenResult::kNameTaken : ListenResult::kFailed;
 
   unlink(path_.c_str());  // left by a server that crashed
-  const sockaddr_un address = AddressOf(path_);
-  socket_ = NewSocket();
+  const sockaddr_un address = MakeAddress(path_);
+  socket_ = CreateSocket();
   events_ = epoll_create1(EPOLL_CLOEXEC);
   if (bind(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
-      listen(socket_, SOMAXCONN) == 0 && Watch(events_, socket_))
+      listen(socket_, SOMAXCONN) == 0 && WatchDescriptor(events_, socket_))
     return ListenResult::kYes;
   Close();
   return ListenResult::kFailed;
@@ -141,7 +142,7 @@ std::vector<ConversationServer::Event> ConversationServer::TakeEvents() {
 
 void ConversationServer::Accept(std::vector<Event>& events) {
   for (int client; (client = accept4(socket_, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK)) >= 0;) {
-    if (!IsSameUser(client) || !Watch(events_, client)) {
+    if (!IsSameUser(client) || !WatchDescriptor(events_, client)) {
       close(client);
       continue;
     }
@@ -176,10 +177,10 @@ void ConversationServer::Read(int conversation, std::vector<Event>& events) {
 
 bool ConversationClient::Connect(std::string_view service, std::string_view topic) {
   Close();
-  const std::string path = SocketPath(service, topic);
+  const std::string path = MakeSocketPath(service, topic);
   if (path.empty()) return false;
-  const sockaddr_un address = AddressOf(path);
-  socket_ = NewSocket();
+  const sockaddr_un address = MakeAddress(path);
+  socket_ = CreateSocket();
   if (connect(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
       !IsSameUser(socket_))
     Close();
@@ -202,9 +203,9 @@ bool ConversationClient::Execute(std::string_view command, uint32_t timeoutMs,
       std::string(reinterpret_cast<const char*>(&length), sizeof length).append(command);
   std::string_view rest = bytes;
   for (const uint64_t start = GetMonotonicMilliseconds(); socket_ >= 0;) {
-    char answer;
-    const ssize_t count =
-        rest.empty() ? read(socket_, &answer, 1) : send(socket_, rest.data(), rest.size(), MSG_NOSIGNAL);
+    char confirmation;
+    const ssize_t count = rest.empty() ? read(socket_, &confirmation, 1)
+                                       : send(socket_, rest.data(), rest.size(), MSG_NOSIGNAL);
     if (count > 0) {
       if (rest.empty()) return true;
       rest.remove_prefix(static_cast<size_t>(count));
@@ -217,10 +218,11 @@ bool ConversationClient::Execute(std::string_view command, uint32_t timeoutMs,
   }
   // After this shutdown, the server can't confirm the command any more and drops it. But it may have sent the
   // confirmation just before.
-  char answer;
-  const bool wasTaken = rest.empty() && shutdown(socket_, SHUT_RD) == 0 && read(socket_, &answer, 1) == 1;
-  if (!wasTaken) Close();
-  return wasTaken;
+  char confirmation;
+  const bool wasConfirmed =
+      rest.empty() && shutdown(socket_, SHUT_RD) == 0 && read(socket_, &confirmation, 1) == 1;
+  if (!wasConfirmed) Close();
+  return wasConfirmed;
 }
 
 }  // namespace platform

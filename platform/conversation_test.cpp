@@ -14,7 +14,7 @@ using Event = ConversationServer::Event;
 using Listening = ConversationServer::ListenResult;
 using ConversationTest = TestFolder;
 
-TEST_F(ConversationTest, CarriesCommandsOfAnyLengthAndSeesAKilledClientEnd) {
+TEST_F(ConversationTest, DeliversLongCommandsAndReportsKilledClient) {
   ConversationServer server, second;
   ASSERT_EQ(server.Listen("Brevio", "system"), Listening::kYes);
   EXPECT_EQ(second.Listen("BREVIO", "System"), Listening::kNameTaken);
@@ -25,17 +25,17 @@ TEST_F(ConversationTest, CarriesCommandsOfAnyLengthAndSeesAKilledClientEnd) {
     if (client.Connect("brevio", "SYSTEM") && client.Execute(large, 60000)) client.Execute("", 60000);
     raise(SIGKILL);
   }
-  std::vector<std::pair<Event::Kind, size_t>> heard;
-  for (pollfd state{server.GetDescriptor(), POLLIN}; heard.size() < 4 && poll(&state, 1, 60000) > 0;)
-    for (const Event& event : server.TakeEvents()) heard.emplace_back(event.kind, event.command.size());
+  std::vector<std::pair<Event::Kind, size_t>> received;
+  for (pollfd state{server.GetDescriptor(), POLLIN}; received.size() < 4 && poll(&state, 1, 60000) > 0;)
+    for (const Event& event : server.TakeEvents()) received.emplace_back(event.kind, event.command.size());
   waitpid(child, nullptr, 0);
   EXPECT_EQ(
-      heard,
-      (decltype(heard){
+      received,
+      (decltype(received){
           {Event::kBegan, 0}, {Event::kCommand, large.size()}, {Event::kCommand, 0}, {Event::kEnded, 0}}));
 }
 
-TEST_F(ConversationTest, ANameIsFreeWhenItsServerDiedAndASilentServerIsGivenUp) {
+TEST_F(ConversationTest, ReleasesNameOfKilledServerAndTimesOut) {
   const pid_t child = fork();
   if (child == 0) {
     (new ConversationServer)->Listen("Help", "system");
@@ -56,7 +56,7 @@ TEST_F(ConversationTest, ANameIsFreeWhenItsServerDiedAndASilentServerIsGivenUp) 
   EXPECT_FALSE(client.IsConnected());
 }
 
-TEST_F(ConversationTest, EveryDisplayHasItsOwnServer) {
+TEST_F(ConversationTest, UsesSeparateServerForEachDisplay) {
   const char* before = getenv("DISPLAY");
   const std::string display = before ? before : "";
   ConversationServer first, second, third;

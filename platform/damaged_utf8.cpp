@@ -14,16 +14,16 @@ char32_t ReadDamagedUtf8Character(std::string_view& text) {
 void Utf8Detector::Add(std::string_view text) {
   for (const char c : text) {
     const auto byte = static_cast<uint8_t>(c);
-    if (missing_ > 0 && (byte & 0xC0) == 0x80) {
-      ++begun_;
-      if (--missing_ > 0) continue;
-      ++letters_;
+    if (expectedBytes_ > 0 && (byte & 0xC0) == 0x80) {
+      ++pendingBytes_;
+      if (--expectedBytes_ > 0) continue;
+      ++validCharacters_;
     } else {
-      wrong_ += begun_;
-      missing_ = byte < 0xC2 || byte > 0xF4 ? 0 : byte >= 0xF0 ? 3 : byte >= 0xE0 ? 2 : 1;
-      if (missing_ == 0) wrong_ += byte >= 0x80;
+      invalidBytes_ += pendingBytes_;
+      expectedBytes_ = byte < 0xC2 || byte > 0xF4 ? 0 : byte >= 0xF0 ? 3 : byte >= 0xE0 ? 2 : 1;
+      if (expectedBytes_ == 0) invalidBytes_ += byte >= 0x80;
     }
-    begun_ = missing_ > 0;
+    pendingBytes_ = expectedBytes_ > 0;
   }
 }
 

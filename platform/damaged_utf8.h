@@ -15,14 +15,18 @@ class Utf8Detector {
  public:
   // Adds the next piece of the text. A piece may end in the middle of a character.
   void Add(std::string_view text);
-  bool HasMultibyteCharacters() const { return letters_ > 0; }
+  bool HasMultibyteCharacters() const { return validCharacters_ > 0; }
   // Returns true if there are no invalid bytes, or fewer than valid multibyte characters. Text in other
   // encodings rarely contains valid multibyte characters by chance.
-  bool IsUtf8() const { return wrong_ + begun_ == 0 || letters_ > wrong_ + begun_; }
+  bool IsUtf8() const {
+    return invalidBytes_ + pendingBytes_ == 0 || validCharacters_ > invalidBytes_ + pendingBytes_;
+  }
 
  private:
-  uint64_t letters_ = 0, wrong_ = 0;  // valid multibyte characters, and bytes outside of valid characters
-  uint8_t begun_ = 0, missing_ = 0;   // bytes read and bytes missing of an incomplete character
+  uint64_t validCharacters_ = 0;  // characters of several bytes
+  uint64_t invalidBytes_ = 0;
+  // The bytes of an incomplete character that were read, and the number of bytes that are still missing.
+  uint8_t pendingBytes_ = 0, expectedBytes_ = 0;
 };
 
 }  // namespace platform

@@ -7,7 +7,7 @@
 
 namespace platform {
 
-constexpr int kOtherErrors = 1000;
+constexpr int kErrnoOffset = 1000;
 
 int ErrorFromErrno(int errnoValue) {
   switch (errnoValue) {
@@ -30,7 +30,7 @@ int ErrorFromErrno(int errnoValue) {
     case EFBIG:
       return kDiskFull;
     default:
-      return kOtherErrors + errnoValue;
+      return kErrnoOffset + errnoValue;
   }
 }
 
@@ -50,11 +50,11 @@ std::string GetErrorText(int error) {
       return "The file exists already.";
     case kDiskFull:
       return "There is not enough space on the disk.";
-    case kOtherErrors + ELOOP:
+    case kErrnoOffset + ELOOP:
       return "It is a link, or lies behind one.";
   }
   // `strerror` is not used here, because it translates the text into the language of the C library's locale.
-  const char* text = error > kOtherErrors ? strerrordesc_np(error - kOtherErrors) : nullptr;
+  const char* text = error > kErrnoOffset ? strerrordesc_np(error - kErrnoOffset) : nullptr;
   return text ? std::string(text) + "." : std::string();
 }
 

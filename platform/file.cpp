@@ -25,12 +25,12 @@ namespace {
 // opened, the process first locks its own bytes and then checks whether others hold conflicting locks. If two
 // processes open the file at the same moment, at least one of them therefore fails.
 constexpr uint64_t kIsOpen = 0x7FFFFFFFFFFFFF00;
-constexpr uint64_t kWrites = kIsOpen + 1;
+constexpr uint64_t kIsWriting = kIsOpen + 1;
 constexpr uint64_t kDeniesWriting = kIsOpen + 2;
 
 // Operations are repeated after errors that may be temporary: another process may be changing its share mode,
 // or a network volume may fail briefly.
-constexpr int kTries = 10;
+constexpr int kMaxTries = 10;
 
 std::atomic<FileJournal*> journal = nullptr;
 std::atomic<uint32_t> brokenConnections = 0;
@@ -74,30 +74,30 @@ int SetLock(int descriptor, short type, uint64_t offset, uint64_t length) {
 
 // Returns whether another handle holds any lock in this range. If that can't be determined, the range counts
 // as locked.
-bool OthersHold(int descriptor, uint64_t offset, uint64_t length) {
+bool HasLocksOfOthers(int descriptor, uint64_t offset, uint64_t length) {
   struct flock lock = MakeLock(F_WRLCK, offset, length);
   return fcntl(descriptor, F_OFD_GETLK, &lock) != 0 || lock.l_type != F_UNLCK;
 }
 
-int ErrorOf(int number) {
+int ToFileError(int number) {
   if (number == EIO || number == ENOTCONN || number == ESTALE || number == ECONNABORTED) ++brokenConnections;
   return ErrorFromErrno(number);
 }
 
-int LockError(int number) {
-  return number == EAGAIN || number == EACCES ? static_cast<int>(kLockViolation) : ErrorOf(number);
+int ToLockError(int number) {
+  return number == EAGAIN || number == EACCES ? static_cast<int>(kLockViolation) : ToFileError(number);
 }
 
 // Returns 0 if nobody else has the file open. If this descriptor can write, nobody else can open the file
 // until the descriptor is closed or its lock is released.
-int ClaimAlone(int descriptor) {
-  int refused = SetLock(descriptor, F_WRLCK, kIsOpen, 1);
-  if (refused == EBADF) {  // the file is open for reading only
-    refused = SetLock(descriptor, F_RDLCK, kIsOpen, 1);
-    if (refused == 0 && OthersHold(descriptor, kIsOpen, 1)) refused = EAGAIN;
+int LockAgainstOthers(int descriptor) {
+  int lockError = SetLock(descriptor, F_WRLCK, kIsOpen, 1);
+  if (lockError == EBADF) {  // the file is open for reading only
+    lockError = SetLock(descriptor, F_RDLCK, kIsOpen, 1);
+    if (lockError == 0 && HasLocksOfOthers(descriptor, kIsOpen, 1)) lockError = EAGAIN;
   }
-  int error = LockError(refused);
-  return refused == 0 ? 0 : error == kLockViolation ? static_cast<int>(kSharingViolation) : error;
+  int error = ToLockError(lockError);
+  return lockError == 0 ? 0 : error == kLockViolation ? static_cast<int>(kSharingViolation) : error;
 }
 
 bool AreSame(const struct stat& a, const struct stat& b) {
@@ -106,7 +106,7 @@ bool AreSame(const struct stat& a, const struct stat& b) {
 
 // Returns whether the path still leads to the open file, which may have been deleted or replaced since it was
 // opened.
-bool IsNamed(int descriptor, const std::string& path) {
+bool IsFileAtPath(int descriptor, const std::string& path) {
   struct stat opened, named;
   return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 && AreSame(opened, named);
 }
@@ -119,21 +119,21 @@ class Deletion {
  public:
   Deletion() = default;
   ~Deletion() {
-    if (!left_.empty()) unlink(left_.c_str());
+    if (!renamedPath_.empty()) unlink(renamedPath_.c_str());
   }
   Deletion(const Deletion&) = delete;
   Deletion& operator=(const Deletion&) = delete;
 
   int Delete(const std::string& path) {
     if (unlink(path.c_str()) == 0) return 0;
-    const std::string left = path + "~deleted";
-    if (errno != EBUSY || rename(path.c_str(), left.c_str()) != 0) return ErrorOf(errno);
-    left_ = left;
+    const std::string renamedPath = path + "~deleted";
+    if (errno != EBUSY || rename(path.c_str(), renamedPath.c_str()) != 0) return ToFileError(errno);
+    renamedPath_ = renamedPath;
     return 0;
   }
 
  private:
-  std::string left_;
+  std::string renamedPath_;
 };
 
 // Returns whether the file is in the trash. Trash folders contain a .trashinfo file for each deleted file,
@@ -142,13 +142,13 @@ bool IsInTrash(const std::string& path) {
   constexpr std::string_view kFiles = "/files/";
   for (size_t at = 0; (at = path.find(kFiles, at)) != std::string::npos; ++at) {
     const size_t name = at + kFiles.size();
-    const std::string thrownAway = path.substr(name, path.find('/', name) - name);
-    if (access((path.substr(0, at) + "/info/" + thrownAway + ".trashinfo").c_str(), F_OK) == 0) return true;
+    const std::string deletedName = path.substr(name, path.find('/', name) - name);
+    if (access((path.substr(0, at) + "/info/" + deletedName + ".trashinfo").c_str(), F_OK) == 0) return true;
   }
   return false;
 }
 
-void ShortPause() {
+void PauseBriefly() {
   uint8_t random = 0;
   if (!FillRandomBytes(&random, 1)) random = 0;
   std::this_thread::sleep_for(std::chrono::microseconds(500 + 15 * random));
@@ -178,8 +178,8 @@ int CFile::TryOpen(uint32_t flags, const std::string& name) {
     } else if ((error_ == kSharingViolation || error_ == kAccessDenied) && (flags & kOpenFallBackToRead) &&
                (flags & kOpenWrite) && !creates) {
       flags &= ~kOpenWrite;
-    } else if (error_ == kSharingViolation && ++tries < kTries) {
-      ShortPause();
+    } else if (error_ == kSharingViolation && ++tries < kMaxTries) {
+      PauseBriefly();
     } else {
       return error_;
     }
@@ -197,8 +197,8 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
   bool existed = true;
   if (!(flags & kOpenCreateNew) || (flags & kOpenReplace)) {
     descriptor = Open(path, mode);
-    if (descriptor < 0 && (errno != ENOENT || !(flags & kOpenReplace))) return ErrorOf(errno);
-  } else if (struct stat there; lstat(path.c_str(), &there) == 0) {
+    if (descriptor < 0 && (errno != ENOENT || !(flags & kOpenReplace))) return ToFileError(errno);
+  } else if (struct stat existing; lstat(path.c_str(), &existing) == 0) {
     return kFileExists;
   }
   if (descriptor < 0) {
@@ -210,26 +210,26 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
     if (descriptor < 0) {
       // Somebody else created the file a moment ago. The caller tries again after this error.
       if (errno == EEXIST && (flags & kOpenReplace)) return kSharingViolation;
-      return ErrorOf(errno);
+      return ToFileError(errno);
     }
   }
 
   int error = 0;
   struct stat status;
   if (fstat(descriptor, &status) != 0) {
-    error = ErrorOf(errno);
+    error = ToFileError(errno);
   } else if (!S_ISREG(status.st_mode)) {
     error = kAccessDenied;
   } else {
     if (existed && (flags & kOpenReplace)) {
-      error = ClaimAlone(descriptor);
+      error = LockAgainstOthers(descriptor);
       // If the file was renamed or replaced in the meantime, the open file is the wrong one to truncate.
-      if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
+      if (error == 0 && !IsFileAtPath(descriptor, path)) error = kSharingViolation;
       if (error == 0 && Journal()) error = Journal()->OnCreate(path);
-      if (error == 0 && ftruncate(descriptor, 0) != 0) error = ErrorOf(errno);
+      if (error == 0 && ftruncate(descriptor, 0) != 0) error = ToFileError(errno);
     }
     if (error == 0) error = LockShareMode(descriptor, flags);
-    if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
+    if (error == 0 && !IsFileAtPath(descriptor, path)) error = kSharingViolation;
   }
   if (error != 0) {
     close(descriptor);
@@ -247,15 +247,15 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
 int CFile::LockShareMode(int descriptor, uint32_t flags) {
   const bool writes = flags & kOpenWrite;
   const bool denies = !(flags & kOpenShared);
-  int refused = SetLock(descriptor, F_RDLCK, kIsOpen, 1);
-  if (refused == 0 && writes) refused = SetLock(descriptor, F_RDLCK, kWrites, 1);
-  if (refused == 0 && denies) refused = SetLock(descriptor, F_RDLCK, kDeniesWriting, 1);
-  if (refused != 0) {
-    int error = LockError(refused);
+  int lockError = SetLock(descriptor, F_RDLCK, kIsOpen, 1);
+  if (lockError == 0 && writes) lockError = SetLock(descriptor, F_RDLCK, kIsWriting, 1);
+  if (lockError == 0 && denies) lockError = SetLock(descriptor, F_RDLCK, kDeniesWriting, 1);
+  if (lockError != 0) {
+    int error = ToLockError(lockError);
     return error == kLockViolation ? static_cast<int>(kSharingViolation) : error;
   }
-  if (writes && OthersHold(descriptor, kDeniesWriting, 1)) return kSharingViolation;
-  if (denies && OthersHold(descriptor, kWrites, 1)) return kSharingViolation;
+  if (writes && HasLocksOfOthers(descriptor, kDeniesWriting, 1)) return kSharingViolation;
+  if (denies && HasLocksOfOthers(descriptor, kIsWriting, 1)) return kSharingViolation;
   return 0;
 }
 
@@ -263,7 +263,7 @@ int CFile::ChangeSharing(bool shared) {
   if (!IsOpen()) return error_ = kAccessDenied;
   if (shared == static_cast<bool>(flags_ & kOpenShared)) return error_ = 0;
   if (shared) {
-    error_ = LockError(SetLock(descriptor_, F_UNLCK, kDeniesWriting, 1));
+    error_ = ToLockError(SetLock(descriptor_, F_UNLCK, kDeniesWriting, 1));
     if (error_ == 0) flags_ |= kOpenShared;
     return error_;
   }
@@ -274,25 +274,25 @@ int CFile::ChangeSharing(bool shared) {
       return 0;
     }
     SetLock(descriptor_, F_UNLCK, kDeniesWriting, 1);
-    if (error_ != kSharingViolation || ++tries == kTries) return error_;
-    ShortPause();
+    if (error_ != kSharingViolation || ++tries == kMaxTries) return error_;
+    PauseBriefly();
   }
 }
 
 // Returns 0 if the path still leads to this file and nobody else has it open. Nobody else can then open it.
 int CFile::LockExclusively() {
   if (!IsOpen()) return kAccessDenied;
-  int error = ClaimAlone(descriptor_);
-  for (int tries = 1; error == kSharingViolation && tries < kTries; ++tries) {
-    ShortPause();
-    error = ClaimAlone(descriptor_);
+  int error = LockAgainstOthers(descriptor_);
+  for (int tries = 1; error == kSharingViolation && tries < kMaxTries; ++tries) {
+    PauseBriefly();
+    error = LockAgainstOthers(descriptor_);
   }
-  return error == 0 && !IsNamed(descriptor_, path_) ? kSharingViolation : error;
+  return error == 0 && !IsFileAtPath(descriptor_, path_) ? kSharingViolation : error;
 }
 
 int CFile::ReplaceWith(const std::string& other) {
   int error = LockExclusively();
-  if (error == 0 && rename(other.c_str(), path_.c_str()) != 0) error = ErrorOf(errno);
+  if (error == 0 && rename(other.c_str(), path_.c_str()) != 0) error = ToFileError(errno);
   Close();
   return error_ = error;
 }
@@ -309,11 +309,11 @@ int CFile::Delete(const std::function<bool()>& confirm) {
 
 int CFile::CopyPermissionsFrom(const std::string& path, bool writersOnly) {
   if (!IsOpen()) return error_ = kAccessDenied;
-  return error_ = ErrorOf(CopyPermissions(ToNativePath(path), descriptor_, writersOnly));
+  return error_ = ToFileError(CopyPermissions(ToNativePath(path), descriptor_, writersOnly));
 }
 
 int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
-  constexpr int kMostDigits = 12;
+  constexpr int kMaxDigits = 12;
   constexpr int kMissesBeforeMoreDigits = 100;
   Close();
   std::string wanted = ToNativePath(pattern);
@@ -325,7 +325,7 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
   for (int misses = 0;;) {
     std::string path = wanted;
     int digits = 0;
-    for (size_t i = nameStart; i < path.size() && digits < kMostDigits; ++i) {
+    for (size_t i = nameStart; i < path.size() && digits < kMaxDigits; ++i) {
       if (path[i] != '?') continue;
       uint32_t random;
       if (!FillRandomBytes(&random, sizeof random)) return error_ = kAccessDenied;
@@ -350,9 +350,9 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
       if (flags & kOpenUnnamed && unlink(path.c_str()) != 0) flags_ &= ~kOpenUnnamed;  // `Close` deletes it
       return error_ = 0;
     }
-    if (errno != EEXIST) return error_ = ErrorOf(errno);
+    if (errno != EEXIST) return error_ = ToFileError(errno);
     if (++misses < kMissesBeforeMoreDigits && digits > 0) continue;
-    if (digits >= kMostDigits) return error_ = kFileExists;
+    if (digits >= kMaxDigits) return error_ = kFileExists;
     misses = 0;
     size_t dot = wanted.rfind('.');
     wanted.insert(dot == std::string::npos || dot <= nameStart ? wanted.size() : dot, "?");
@@ -360,7 +360,7 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
 }
 
 bool CFile::IsSameFile(const std::string& path) const {
-  return IsOpen() && IsNamed(descriptor_, ToNativePath(path));
+  return IsOpen() && IsFileAtPath(descriptor_, ToNativePath(path));
 }
 
 // A network folder that doesn't respond is no reason to report the file as gone.
@@ -423,18 +423,18 @@ void CFile::TakeOverFrom(CFile& other) {
 
 int CFile::Reconnect() {
   if (!IsOpen()) return error_ = kAccessDenied;
-  const int again = Open(path_, flags_ & kOpenWrite ? O_RDWR : O_RDONLY);
-  if (again < 0) return error_ = ErrorOf(errno);
+  const int reopened = Open(path_, flags_ & kOpenWrite ? O_RDWR : O_RDONLY);
+  if (reopened < 0) return error_ = ToFileError(errno);
   const auto lockAll = [this](int descriptor, short type) {
     int error = 0;
     for (size_t i = 0; i < lockedRanges_.size() && error == 0; ++i)
-      error = LockError(SetLock(descriptor, type, lockedRanges_[i].offset, lockedRanges_[i].length));
+      error = ToLockError(SetLock(descriptor, type, lockedRanges_[i].offset, lockedRanges_[i].length));
     return error;
   };
   // Both descriptors hold shared locks for a moment, so that the ranges are never unlocked in between.
   lockAll(descriptor_, F_RDLCK);
-  lockAll(again, F_RDLCK);
-  close(std::exchange(descriptor_, again));
+  lockAll(reopened, F_RDLCK);
+  close(std::exchange(descriptor_, reopened));
   error_ = lockAll(descriptor_, F_WRLCK);
   return error_ ? error_ : error_ = LockShareMode(descriptor_, flags_);
 }
@@ -444,7 +444,7 @@ void CFile::Close() {
   Deletion deletion;
   // The file is deleted before it is closed. Once it is closed, its path could already lead to somebody
   // else's file.
-  if (temporary_ && !(flags_ & kOpenUnnamed) && IsNamed(descriptor_, path_)) {
+  if (temporary_ && !(flags_ & kOpenUnnamed) && IsFileAtPath(descriptor_, path_)) {
     FileJournal* listener = Journal();
     if (!listener || listener->OnDelete(path_) == 0) deletion.Delete(path_);
   }
@@ -460,13 +460,13 @@ size_t CFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
   error_ = 0;
   size_t done = 0;
   for (int failures = 0; done < count;) {
-    ssize_t got = pread(descriptor_, static_cast<char*>(buffer) + done, count - done,
-                        static_cast<off_t>(offset + done));
-    if (got == 0) break;
-    if (got > 0) {
-      done += static_cast<size_t>(got);
-    } else if (errno != EINTR && ++failures == kTries) {
-      Fail(ErrorOf(errno));
+    ssize_t readBytes = pread(descriptor_, static_cast<char*>(buffer) + done, count - done,
+                              static_cast<off_t>(offset + done));
+    if (readBytes == 0) break;
+    if (readBytes > 0) {
+      done += static_cast<size_t>(readBytes);
+    } else if (errno != EINTR && ++failures == kMaxTries) {
+      Fail(ToFileError(errno));
       return 0;
     }
   }
@@ -480,12 +480,12 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
   }
   size_t done = 0;
   for (int failures = 0; done < count;) {
-    ssize_t put = pwrite(descriptor_, static_cast<const char*>(buffer) + done, count - done,
-                         static_cast<off_t>(offset + done));
-    if (put >= 0) {
-      done += static_cast<size_t>(put);
-    } else if (errno != EINTR && ++failures == kTries) {
-      return Fail(ErrorOf(errno));
+    ssize_t writtenBytes = pwrite(descriptor_, static_cast<const char*>(buffer) + done, count - done,
+                                  static_cast<off_t>(offset + done));
+    if (writtenBytes >= 0) {
+      done += static_cast<size_t>(writtenBytes);
+    } else if (errno != EINTR && ++failures == kMaxTries) {
+      return Fail(ToFileError(errno));
     }
   }
   return true;
@@ -494,8 +494,8 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
 void CFile::DropCache() {
   if (!IsOpen()) return;
   // In some network folders, the file size is only updated when the file is opened.
-  const int again = Open(path_, O_RDONLY);
-  if (again >= 0) close(again);
+  const int reopened = Open(path_, O_RDONLY);
+  if (reopened >= 0) close(reopened);
   struct statx status;
   statx(descriptor_, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status);
   posix_fadvise(descriptor_, 0, 0, POSIX_FADV_DONTNEED);
@@ -504,7 +504,7 @@ void CFile::DropCache() {
 uint64_t CFile::GetSize() {
   struct stat status;
   if (fstat(descriptor_, &status) != 0) {
-    Fail(ErrorOf(errno));
+    Fail(ToFileError(errno));
     return 0;
   }
   error_ = 0;
@@ -529,7 +529,7 @@ bool CFile::ExpandSize(uint64_t size) {
   if (size < now) {
     do result = ftruncate(descriptor_, static_cast<off_t>(size));
     while (result != 0 && errno == EINTR);
-    return result == 0 || Fail(ErrorOf(errno));
+    return result == 0 || Fail(ToFileError(errno));
   }
   // If the disk gets full during the allocation, ext4 keeps the space that it has reserved until then, and
   // nobody else could write any more. So the free space is checked first. Volumes that can't determine their
@@ -553,7 +553,7 @@ bool CFile::ExpandSize(uint64_t size) {
     if (result != 0 && errno == EPERM)
       result = pwrite(descriptor_, "", 1, static_cast<off_t>(size) - 1) == 1 ? 0 : -1;
   }
-  return result == 0 || Fail(ErrorOf(errno));
+  return result == 0 || Fail(ToFileError(errno));
 }
 
 int CFile::Flush() {
@@ -562,7 +562,7 @@ int CFile::Flush() {
   }
   // Don't repeat this after a failure: the system discards the pages that it could not write, so a second
   // call would report success.
-  return error_ = fdatasync(descriptor_) == 0 ? 0 : ErrorOf(errno);
+  return error_ = fdatasync(descriptor_) == 0 ? 0 : ToFileError(errno);
 }
 
 bool CFile::Overlaps(uint64_t offset, uint64_t length) const {
@@ -574,18 +574,18 @@ bool CFile::Overlaps(uint64_t offset, uint64_t length) const {
 
 bool CFile::LockRange(uint64_t offset, uint64_t length, bool shared) {
   if (!IsOpen()) return Fail(kAccessDenied);
-  if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ErrorOf(EINVAL));
+  if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ToFileError(EINVAL));
   if (Overlaps(offset, length)) return Fail(kLockViolation);
 
   // Write locks require write access. Without write access, the function sets a read lock and then checks
   // whether others hold any lock.
-  const bool asks = !shared && !(flags_ & kOpenWrite);
-  int refused = SetLock(descriptor_, shared || asks ? F_RDLCK : F_WRLCK, offset, length);
-  if (refused == 0 && asks && OthersHold(descriptor_, offset, length)) {
+  const bool checksOthers = !shared && !(flags_ & kOpenWrite);
+  int lockError = SetLock(descriptor_, shared || checksOthers ? F_RDLCK : F_WRLCK, offset, length);
+  if (lockError == 0 && checksOthers && HasLocksOfOthers(descriptor_, offset, length)) {
     SetLock(descriptor_, F_UNLCK, offset, length);
-    refused = EAGAIN;
+    lockError = EAGAIN;
   }
-  if (refused != 0) return Fail(LockError(refused));
+  if (lockError != 0) return Fail(ToLockError(lockError));
   lockedRanges_.push_back({offset, length});
   return true;
 }
@@ -601,7 +601,7 @@ bool CFile::Unlock(uint64_t offset, uint64_t length) {
   if (!IsOpen()) return Fail(kAccessDenied);
   for (size_t i = 0; i < lockedRanges_.size(); ++i) {
     if (lockedRanges_[i].offset != offset || lockedRanges_[i].length != length) continue;
-    if (int refused = SetLock(descriptor_, F_UNLCK, offset, length)) return Fail(LockError(refused));
+    if (int lockError = SetLock(descriptor_, F_UNLCK, offset, length)) return Fail(ToLockError(lockError));
     lockedRanges_[i] = lockedRanges_.back();
     lockedRanges_.pop_back();
     return true;
@@ -611,7 +611,7 @@ bool CFile::Unlock(uint64_t offset, uint64_t length) {
 
 bool CFile::IsLock(uint64_t offset, uint64_t length) {
   if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return true;
-  return Overlaps(offset, length) || OthersHold(descriptor_, offset, length);
+  return Overlaps(offset, length) || HasLocksOfOthers(descriptor_, offset, length);
 }
 
 bool CFile::HoldsLock(uint64_t offset, uint64_t length) const {
@@ -632,16 +632,16 @@ int DeleteFile(const std::string& name) {
     if (descriptor < 0 && (errno == EACCES || errno == EROFS || errno == ETXTBSY)) {
       descriptor = Open(path, O_RDONLY);
     }
-    if (descriptor < 0) return ErrorOf(errno);
+    if (descriptor < 0) return ToFileError(errno);
     // Anybody who opens the file now has to wait for this lock, and then finds that the path no longer
     // exists.
-    int error = ClaimAlone(descriptor);
-    if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
+    int error = LockAgainstOthers(descriptor);
+    if (error == 0 && !IsFileAtPath(descriptor, path)) error = kSharingViolation;
     if (error == 0 && Journal()) error = Journal()->OnDelete(path);
     if (error == 0) error = deletion.Delete(path);
     close(descriptor);
-    if (error != kSharingViolation || tries + 1 == kTries) return error;
-    ShortPause();
+    if (error != kSharingViolation || tries + 1 == kMaxTries) return error;
+    PauseBriefly();
   }
 }
 
@@ -661,8 +661,8 @@ int FlushDirectoryOf(const std::string& name) {
   // In WebDAV folders of KDE, a folder seems to be missing the first time it is opened after files were moved
   // into it.
   if (descriptor < 0 && errno == ENOENT) descriptor = open(directory.c_str(), kMode);
-  if (descriptor < 0) return ErrorOf(errno);
-  int error = fsync(descriptor) == 0 ? 0 : ErrorOf(errno);
+  if (descriptor < 0) return ToFileError(errno);
+  int error = fsync(descriptor) == 0 ? 0 : ToFileError(errno);
   close(descriptor);
   return error;
 }

@@ -18,17 +18,17 @@ namespace {
 
 constexpr std::string_view kNameStart = "~new", kNameEnd = ".tmp";  // a random number goes between them
 
-bool IsNameOfNew(std::string_view name) {
+bool IsTemporaryName(std::string_view name) {
   const size_t end = name.find_first_not_of("0123456789", std::min(kNameStart.size(), name.size()));
   return name.starts_with(kNameStart) && end > kNameStart.size() && end != name.npos &&
          name.substr(end) == kNameEnd;
 }
 
 // Renames a file, but never replaces an existing one.
-bool TakeFreeName(const std::string& from, const std::string& to) {
+bool RenameWithoutReplacing(const std::string& from, const std::string& to) {
   if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
-  const bool hasLinks = errno == EEXIST;  // otherwise, the file system may not support hard links
-  return !hasLinks && access(to.c_str(), F_OK) != 0 && rename(from.c_str(), to.c_str()) == 0;
+  const bool nameExists = errno == EEXIST;  // otherwise, the file system may not support hard links
+  return !nameExists && access(to.c_str(), F_OK) != 0 && rename(from.c_str(), to.c_str()) == 0;
 }
 
 }  // namespace
@@ -36,12 +36,12 @@ bool TakeFreeName(const std::string& from, const std::string& to) {
 int CheckNotOpen(const std::string& path) {
   CFile file;
   if (const int error = file.TryOpen(kOpenWrite | kOpenShared, path)) return error;
-  bool isAlone = false;
-  const int refused = file.Delete([&isAlone] {
-    isAlone = true;
+  bool isUnused = false;
+  const int error = file.Delete([&isUnused] {
+    isUnused = true;
     return false;
   });
-  return isAlone ? 0 : refused;
+  return isUnused ? 0 : error;
 }
 
 int FileReplacement::Begin(const std::string& targetPath) {
@@ -81,18 +81,18 @@ int FileReplacement::Commit(CFile& targetFile) {
 }
 
 std::string FileReplacement::KeepNextToTarget(const std::string& suffix) {
-  constexpr int kMostNumbers = 100;
+  constexpr int kMaxNumber = 100;
   const PathComponents parts = FindPathComponents(target_);
   const std::string extension(parts.extension),
       stem = target_.substr(0, target_.size() - extension.size()) + " (" + suffix;
-  std::string kept;
-  for (int number = 1; number <= kMostNumbers; ++number) {
-    kept = stem + (number > 1 ? ' ' + std::to_string(number) : "") + ')' + extension;
-    if (TakeFreeName(path_, kept)) break;
-    kept = path_;
+  std::string newPath;
+  for (int number = 1; number <= kMaxNumber; ++number) {
+    newPath = stem + (number > 1 ? ' ' + std::to_string(number) : "") + ')' + extension;
+    if (RenameWithoutReplacing(path_, newPath)) break;
+    newPath = path_;
   }
   path_.clear();
-  return kept;
+  return newPath;
 }
 
 // Anybody else with write access to the folder could replace either file with a link at any time, so links
@@ -128,7 +128,7 @@ void FileReplacement::RemoveAbandoned(const std::string& target) {
        entry.increment(error)) {
     const std::string path = entry->path();
     struct stat status;
-    if (IsNameOfNew(GetFileName(path)) && lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
+    if (IsTemporaryName(GetFileName(path)) && lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
         status.st_mtime < time(nullptr) - kDay)
       DeleteFile(path);
   }

@@ -18,7 +18,7 @@ namespace platform {
 namespace {
 
 namespace fs = std::filesystem;
-using FilesTest = TestFolder;
+using FileReplacementTest = TestFolder;
 
 std::string Content(const char* file) {
   std::string word;
@@ -26,29 +26,29 @@ std::string Content(const char* file) {
   return word;
 }
 
-TEST_F(FilesTest, TheFoldersOfADocumentAreNotHiddenFromIt) {
+TEST_F(FileReplacementTest, DoesNotHideFoldersOfDocument) {
   fs::create_directory("law");
   std::ofstream("law/tax.tmf") << "x";
   for (const char* folder : {"law", "law/..", "/"})
     EXPECT_FALSE(IsHiddenFrom("law/tax.tmf", folder)) << folder;
 }
 
-TEST_F(FilesTest, WhatGitAnnexKeepsIsNotHidden) {
+TEST_F(FileReplacementTest, DoesNotHideGitAnnexObjects) {
   const std::pair<const char*, bool> kCases[] = {{".git/annex/objects/Xq/8K/SHA256E-s5--ab.jpg", false},
                                                  {".git/annex/creds/server", true},
                                                  {".git/config", true},
                                                  {".store/.git/annex/objects/key", true}};
   fs::create_directory("docs");
-  for (const auto& [place, isHidden] : kCases) {
-    fs::create_directories(fs::path(place).parent_path());
-    std::ofstream(place) << "x";
+  for (const auto& [path, isHidden] : kCases) {
+    fs::create_directories(fs::path(path).parent_path());
+    std::ofstream(path) << "x";
     fs::remove("docs/flower.jpg");
-    fs::create_symlink(fs::path("..") / place, "docs/flower.jpg");
-    EXPECT_EQ(IsHiddenFrom("docs/a.tmf", "docs/flower.jpg"), isHidden) << place;
+    fs::create_symlink(fs::path("..") / path, "docs/flower.jpg");
+    EXPECT_EQ(IsHiddenFrom("docs/a.tmf", "docs/flower.jpg"), isHidden) << path;
   }
 }
 
-TEST_F(FilesTest, AReplacementTakesTheNameOnlyWhenComplete) {
+TEST_F(FileReplacementTest, ReplacesTargetOnlyWhenComplete) {
   std::ofstream("book") << "old";
   fs::permissions("book", fs::perms(0640));
   fs::create_symlink("book", "link");
@@ -74,24 +74,24 @@ TEST_F(FilesTest, AReplacementTakesTheNameOnlyWhenComplete) {
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 2);
 }
 
-TEST_F(FilesTest, AReplacementIsNeverOpenToMoreThanItsTarget) {
+TEST_F(FileReplacementTest, NeverGrantsMoreAccessThanTarget) {
   std::ofstream("book") << "old";
   fs::permissions("book", fs::perms(0600));
-  std::atomic<bool> isOver = false, wasOpen = false;
-  std::thread stranger([&] {
+  std::atomic<bool> isFinished = false, wasOpen = false;
+  std::thread observer([&] {
     std::error_code gone;
     struct stat status;
-    while (!isOver)
+    while (!isFinished)
       for (fs::directory_iterator entry(".", gone), end; !gone && entry != end; entry.increment(gone))
         if (stat(entry->path().c_str(), &status) == 0 && status.st_mode & 0077) wasOpen = true;
   });
   for (int i = 0; i < 1000 && !wasOpen; ++i) EXPECT_EQ(FileReplacement().Begin("book"), 0);
-  isOver = true;
-  stranger.join();
+  isFinished = true;
+  observer.join();
   EXPECT_FALSE(wasOpen);
 }
 
-TEST_F(FilesTest, AReplacementIsNotLedToAnotherFileByALinkThatCameLater) {
+TEST_F(FileReplacementTest, RejectsLinksCreatedAfterBegin) {
   for (const bool isNewFile : {true, false}) {
     std::ofstream("book") << "old";
     std::ofstream("precious") << "keep";
@@ -109,7 +109,7 @@ TEST_F(FilesTest, AReplacementIsNotLedToAnotherFileByALinkThatCameLater) {
   }
 }
 
-TEST_F(FilesTest, ANewFileWhosePlaceIsTakenCanBeKept) {
+TEST_F(FileReplacementTest, KeepsNewFileIfTargetIsInUse) {
   for (const char* file : {"book.tav", "book (new).tav"}) std::ofstream(file) << "old";
   for (const char* kept : {"/book (new 2).tav", "/book (new 3).tav"}) {
     FileReplacement refused;
@@ -124,7 +124,7 @@ TEST_F(FilesTest, ANewFileWhosePlaceIsTakenCanBeKept) {
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 4);
 }
 
-TEST_F(FilesTest, AHeldTargetIsWrittenByNobodyUntilItIsReplaced) {
+TEST_F(FileReplacementTest, LocksTargetUntilItIsReplaced) {
   std::ofstream("book") << "old";
   struct : FileJournal {
     int OnFlush(const std::string&) override {
@@ -150,7 +150,7 @@ TEST_F(FilesTest, AHeldTargetIsWrittenByNobodyUntilItIsReplaced) {
   EXPECT_EQ(CFile().TryOpen(kOpenWrite | kOpenShared, "book"), 0);
 }
 
-TEST_F(FilesTest, WhatAKilledProgramHasLeftBesideATargetGoesAfterADay) {
+TEST_F(FileReplacementTest, RemovesAbandonedFilesAfterOneDay) {
   constexpr auto kDay = std::chrono::hours(24);
   const auto put = [](const char* name, auto age) {
     std::ofstream(name) << "x";
@@ -158,8 +158,8 @@ TEST_F(FilesTest, WhatAKilledProgramHasLeftBesideATargetGoesAfterADay) {
   };
   put("~new17.tmp", 2 * kDay);
   put("~new18.tmp", kDay / 2);
-  for (const char* somebodys : {"~new.tmp", "~newer.tmp", "~new1.tmp.tmp", "new17.tmp", "book"})
-    put(somebodys, 2 * kDay);
+  for (const char* unrelated : {"~new.tmp", "~newer.tmp", "~new1.tmp.tmp", "new17.tmp", "book"})
+    put(unrelated, 2 * kDay);
   put("~new19.tmp", 2 * kDay);
   CFile open;
   ASSERT_EQ(open.TryOpen(kOpenWrite, "~new19.tmp"), 0);
@@ -168,7 +168,7 @@ TEST_F(FilesTest, WhatAKilledProgramHasLeftBesideATargetGoesAfterADay) {
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 7);
 }
 
-TEST_F(FilesTest, ATemporaryFolderIsPrivateAndGoesWithItsOwner) {
+TEST_F(FileReplacementTest, TemporaryFolderIsPrivateAndDeletedAfterUse) {
   std::string path;
   {
     TempFolder folder;
@@ -180,17 +180,17 @@ TEST_F(FilesTest, ATemporaryFolderIsPrivateAndGoesWithItsOwner) {
   EXPECT_FALSE(fs::exists(path));
 }
 
-TEST_F(FilesTest, WhatAKilledProgramHasLeftIsRemovedAndNothingElse) {
+TEST_F(FileReplacementTest, RemovesOnlyAbandonedTemporaryFolders) {
   setenv("TEMP", folder_.c_str(), 1);
   fs::create_directory("brixa_temporary_backup");  // a folder that the user created
   fs::permissions("brixa_temporary_backup", fs::perms(0755));
-  TempFolder living;
-  ASSERT_EQ(living.Create(), 0);
-  const auto left = std::make_unique<TempFolder>();
+  TempFolder usedFolder;
+  ASSERT_EQ(usedFolder.Create(), 0);
+  const auto abandonedFolder = std::make_unique<TempFolder>();
   const pid_t program = fork();
   if (program == 0) {
-    const int error = left->Create();
-    std::ofstream(left->GetPath() + "/file") << "x";
+    const int error = abandonedFolder->Create();
+    std::ofstream(abandonedFolder->GetPath() + "/file") << "x";
     _exit(error);
   }
   int result = -1;
@@ -199,11 +199,11 @@ TEST_F(FilesTest, WhatAKilledProgramHasLeftIsRemovedAndNothingElse) {
   ASSERT_EQ(count(), 3);
   TempFolder::RemoveAbandoned();
   EXPECT_EQ(count(), 2);
-  EXPECT_TRUE(fs::exists(living.GetPath()));
+  EXPECT_TRUE(fs::exists(usedFolder.GetPath()));
   unsetenv("TEMP");
 }
 
-TEST_F(FilesTest, APathOfAnotherSystemIsFound) {
+TEST_F(FileReplacementTest, FindsPathsOfOtherSystems) {
   fs::create_directories("law/Bücher");
   std::ofstream("law/Bücher/tax.tmf") << "x";
   EXPECT_EQ(FindForeignPath("law",

@@ -28,7 +28,7 @@ constexpr uint32_t kShareWrite = kOpenShared | kOpenWrite;
 
 // Each process that uses a file locks one byte, its slot. The locks must show which of these processes are
 // still running.
-TEST_F(FileTest, LocksTellLiveUsersFromDeadOnes) {
+TEST_F(FileTest, LocksDisappearWithTheirProcess) {
   Make();
   constexpr uint64_t kMine = 3842, kLive = 3843, kDead = 3844, kReaders = 3845, kFree = 3846;
   auto opensAndLocks = [this](uint32_t flags, uint64_t slot) {
@@ -38,17 +38,17 @@ TEST_F(FileTest, LocksTellLiveUsersFromDeadOnes) {
     };
   };
   TestProcess live({opensAndLocks(kShareWrite, kLive)});
-  TestProcess dying({opensAndLocks(kShareWrite, kDead)});
+  TestProcess crashing({opensAndLocks(kShareWrite, kDead)});
   TestProcess reader({opensAndLocks(kOpenShared, kReaders)});
-  ASSERT_TRUE(live.RunStep(0) && dying.RunStep(0) && reader.RunStep(0));
+  ASSERT_TRUE(live.RunStep(0) && crashing.RunStep(0) && reader.RunStep(0));
 
   CFile mine, second;
   ASSERT_EQ(mine.TryOpen(kShareWrite, path_), 0);
   ASSERT_TRUE(mine.Lock(kMine, 1));
   {
-    CFile passing;  // closing this handle must not release the locks of `mine`
-    ASSERT_EQ(passing.TryOpen(kShareWrite, path_), 0);
-    EXPECT_TRUE(passing.IsLock(kMine, 1));
+    CFile temporary;  // closing this handle must not release the locks of `mine`
+    ASSERT_EQ(temporary.TryOpen(kShareWrite, path_), 0);
+    EXPECT_TRUE(temporary.IsLock(kMine, 1));
   }
   EXPECT_TRUE(mine.IsLock(kMine, 1));
   EXPECT_TRUE(mine.HoldsLock(kMine, 1));
@@ -60,7 +60,7 @@ TEST_F(FileTest, LocksTellLiveUsersFromDeadOnes) {
   EXPECT_FALSE(mine.IsLock(kFree, 1));
   EXPECT_FALSE(mine.Lock(kLive, 1));
 
-  dying.Kill();
+  crashing.Kill();
   EXPECT_FALSE(mine.IsLock(kDead, 1));
   EXPECT_TRUE(mine.IsLock(kLive, 1));
   ASSERT_EQ(second.TryOpen(kOpenShared, path_), 0);
@@ -130,7 +130,7 @@ TEST_F(FileTest, ShareModesHoldBetweenProcesses) {
   EXPECT_EQ(DeleteFile(path_), kFileNotFound);
 }
 
-TEST_F(FileTest, OfManyAtOnceOnlyOneWritesAlone) {
+TEST_F(FileTest, OnlyOneThreadCanReplaceFile) {
   Make();
   std::atomic<int> inside = 0, entered = 0;
   std::vector<std::thread> threads;
@@ -153,7 +153,7 @@ TEST_F(FileTest, OfManyAtOnceOnlyOneWritesAlone) {
   EXPECT_GT(entered, 0);
 }
 
-TEST_F(FileTest, OfManyAtOnceOnlyOneHoldsARange) {
+TEST_F(FileTest, OnlyOneThreadCanLockRange) {
   Make();
   std::atomic<int> inside = 0, entered = 0;
   std::vector<std::thread> threads;
@@ -174,7 +174,7 @@ TEST_F(FileTest, OfManyAtOnceOnlyOneHoldsARange) {
   EXPECT_GT(entered, 0);
 }
 
-TEST_F(FileTest, SaysWhyAFileCantBeOpened) {
+TEST_F(FileTest, ReportsWhyFileCannotBeOpened) {
   Make();
   CFile file;
   EXPECT_EQ(file.TryOpen(0, folder_ + "/none"), kFileNotFound);
@@ -186,7 +186,7 @@ TEST_F(FileTest, SaysWhyAFileCantBeOpened) {
   EXPECT_EQ(file.GetPath(), folder_ + "/new.tav");
 }
 
-TEST_F(FileTest, ReadsWritesAndSizes) {
+TEST_F(FileTest, ReadsWritesAndResizes) {
   Make(10);
   CFile file;
   ASSERT_EQ(file.TryOpen(kOpenWrite, path_), 0);
@@ -209,7 +209,7 @@ TEST_F(FileTest, ReadsWritesAndSizes) {
   EXPECT_NE(file.SystemError(), 0);
 }
 
-TEST_F(FileTest, TemporaryFilesNeverTouchWhatExists) {
+TEST_F(FileTest, TemporaryFilesNeverChangeExistingFiles) {
   std::ofstream(folder_ + "/precious") << "keep";
   for (char digit = '0'; digit <= '9'; ++digit) {
     fs::create_symlink(folder_ + "/precious", folder_ + "/n" + digit + ".spi");
@@ -243,7 +243,7 @@ TEST_F(FileTest, TemporaryFilesNeverTouchWhatExists) {
 }
 
 // This file must be on a disk: file systems in memory reserve nothing if there is too little space.
-TEST_F(FileTest, WhatADiskHasNoRoomForLeavesRoomForOthers) {
+TEST_F(FileTest, ReservesNothingIfDiskIsTooSmall) {
   const std::string path = testing::TempDir() + "room." + std::to_string(getpid());
   CFile file;
   ASSERT_EQ(file.TryOpen(kOpenReplace, path), 0);
@@ -277,7 +277,7 @@ class FailingJournal : public FileJournal {
   }
 };
 
-TEST_F(FileTest, JournalHearsAndRefusesEveryChange) {
+TEST_F(FileTest, JournalRecordsAndPreventsEveryChange) {
   FailingJournal journal;
   SetFileJournal(&journal);
   CFile file;
@@ -299,19 +299,19 @@ TEST_F(FileTest, JournalHearsAndRefusesEveryChange) {
   EXPECT_EQ(fs::file_size(path_), 20u);
 }
 
-TEST_F(FileTest, AFileThatWasLentIsWaitedFor) {
+TEST_F(FileTest, WaitsUntilLeaseEnds) {
   Make();
   // When the file is opened, the system signals the process that holds the lease. The signal ends that
   // process.
-  TestProcess borrower({[this] { return fcntl(open(path_.c_str(), O_RDWR), F_SETLEASE, F_WRLCK); }});
-  ASSERT_EQ(borrower.RunStep(0), 0);
+  TestProcess leaseHolder({[this] { return fcntl(open(path_.c_str(), O_RDWR), F_SETLEASE, F_WRLCK); }});
+  ASSERT_EQ(leaseHolder.RunStep(0), 0);
   CFile file;
   EXPECT_EQ(file.TryOpen(kShareWrite, path_), 0);
 }
 
 // In some network folders, open files can't be deleted. As soon as a file is closed, another program may
 // create a file with the same name, which must not be deleted.
-TEST_F(FileTest, WhereNoOpenFileIsDeletedItGoesAndNoOther) {
+TEST_F(FileTest, DeletesOnlyOwnFileIfOpenFilesCannotBeDeleted) {
   TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
   const std::string far = folder_ + ".far/law.tav";
@@ -339,7 +339,7 @@ TEST_F(FileTest, WhereNoOpenFileIsDeletedItGoesAndNoOther) {
   }
 }
 
-TEST_F(FileTest, WhatSomebodyElseReadsThereGoesWithTheNext) {
+TEST_F(FileTest, DeletesRemainingFileWithNextOne) {
   TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
   network.DenyDeletingOpenFiles();
@@ -355,7 +355,7 @@ TEST_F(FileTest, WhatSomebodyElseReadsThereGoesWithTheNext) {
   EXPECT_TRUE(fs::is_empty(folder_));
 }
 
-TEST_F(FileTest, AFolderThatSeemsMissingAtFirstIsFlushed) {
+TEST_F(FileTest, FlushesFolderThatSeemsMissingAtFirst) {
   fs::create_directory("server");
   fs::create_directory("server/pictures");
   TestNetworkFolder network("server", "far");
@@ -365,7 +365,7 @@ TEST_F(FileTest, AFolderThatSeemsMissingAtFirstIsFlushed) {
   EXPECT_EQ(FlushDirectoryOf("far/none/1.png"), kFileNotFound);
 }
 
-TEST_F(FileTest, WhereNothingCanBeChangedAFileIsRead) {
+TEST_F(FileTest, FallsBackToReadingInReadOnlyFolder) {
   Make();
   TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
@@ -375,7 +375,7 @@ TEST_F(FileTest, WhereNothingCanBeChangedAFileIsRead) {
   EXPECT_EQ(file.TryOpen(kShareWrite | kOpenFallBackToRead, folder_ + ".far/law.tav"), 0);
 }
 
-TEST_F(FileTest, AFileGrowsAlsoWhereOnlyItsOwnerMaySetTheSize) {
+TEST_F(FileTest, EnlargesFileIfOnlyOwnerMaySetSize) {
   Make(5000);
   TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
@@ -387,7 +387,7 @@ TEST_F(FileTest, AFileGrowsAlsoWhereOnlyItsOwnerMaySetTheSize) {
   EXPECT_EQ(fs::file_size(path_), 9000u);
 }
 
-TEST_F(FileTest, WhatOthersAppendIsReadThroughANetworkFolderToo) {
+TEST_F(FileTest, ReadsDataThatOthersAppendInNetworkFolder) {
   Make(5000);
   const TestNetworkFolder network(folder_, folder_ + ".far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";

@@ -32,12 +32,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kNameStart[] = "~brixa-draft-", kOldEnding[] = "~old", kMark[] = "user.brixa.made";
+constexpr char kNameStart[] = "~brixa-draft-", kOldSuffix[] = "~old", kMarkAttribute[] = "user.brixa.made";
 
 // Committed files are marked, so that `IsCommittedFile` recognizes them. The mark contains the file's name,
 // size and modification time. Returns the mark that fits the file now: if somebody has changed, renamed or
 // copied the file, it differs from the stored mark.
-std::string Describe(const std::string& path, const std::string& name) {
+std::string MakeMark(const std::string& path, const std::string& name) {
   struct stat file;
   if (stat(path.c_str(), &file) != 0) return {};
   std::string text = name;
@@ -49,8 +49,8 @@ std::string Describe(const std::string& path, const std::string& name) {
 // Marks a file with an extended attribute. If the file system doesn't support this, `ListOfMarks` stores the
 // mark.
 void Mark(const std::string& path, const std::string& name) {
-  const std::string text = Describe(path, name);
-  lsetxattr(path.c_str(), kMark, text.data(), text.size(), 0);
+  const std::string text = MakeMark(path, name);
+  lsetxattr(path.c_str(), kMarkAttribute, text.data(), text.size(), 0);
 }
 
 // Stores the marks of files on file systems without extended attributes, such as FAT and some network file
@@ -59,19 +59,19 @@ void Mark(const std::string& path, const std::string& name) {
 class ListOfMarks {
  public:
   static bool IsNeededFor(const std::string& path) {
-    return getxattr(path.c_str(), kMark, nullptr, 0) < 0 && (errno == ENOTSUP || errno == ENOSYS);
+    return getxattr(path.c_str(), kMarkAttribute, nullptr, 0) < 0 && (errno == ENOTSUP || errno == ENOSYS);
   }
 
   void Add(const std::vector<std::string>& paths) {
-    constexpr size_t kMostBytes = 1 << 20;
+    constexpr size_t kMaxListSize = 1 << 20;
     std::string added;
-    for (const std::string& path : paths) added += Describe(path, path) + '\n';
+    for (const std::string& path : paths) added += MakeMark(path, path) + '\n';
     const std::lock_guard lock(mutex_);
     std::error_code error;
     fs::create_directories(GetDir(Open().GetPath()), error);
     file_.Change(0600, [&](const std::string& old) {
       const std::string all = old + added;
-      return all.size() <= kMostBytes ? all : all.substr(all.find('\n', all.size() - kMostBytes) + 1);
+      return all.size() <= kMaxListSize ? all : all.substr(all.find('\n', all.size() - kMaxListSize) + 1);
     });
   }
 
@@ -82,7 +82,7 @@ class ListOfMarks {
       lines_.clear();
       for (std::string line; std::getline(text, line);) lines_.insert(line);
     }
-    return lines_.contains(Describe(path, path));
+    return lines_.contains(MakeMark(path, path));
   }
 
  private:
@@ -97,14 +97,14 @@ class ListOfMarks {
   std::set<std::string> lines_;
 };
 
-ListOfMarks& MarksElsewhere() {
+ListOfMarks& GetListOfMarks() {
   static auto* list = new ListOfMarks;
   return *list;
 }
 
 // Returns whether the user can only change the content of a file in this folder, but can't replace the file.
 // `file` is null if it doesn't exist yet.
-bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
+bool CannotReplaceFile(const std::string& folder, const struct stat* file) {
   struct stat status;
   if (access(folder.c_str(), W_OK) != 0) return true;
   const uid_t user = geteuid();
@@ -114,7 +114,7 @@ bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
 
 // Starts writing a file to the disk without waiting for the end. This way, thousands of pictures are written
 // together, instead of one after the other.
-void BeginFlush(const std::string& path) {
+void StartWriting(const std::string& path) {
   const int descriptor = open(path.c_str(), O_RDWR | O_CLOEXEC);
   if (descriptor < 0) return;
   sync_file_range(descriptor, 0, 0, SYNC_FILE_RANGE_WRITE);
@@ -132,9 +132,9 @@ int Flush(const std::string& path, const std::string& model) {
 
 // On some file systems, all files have the same permissions, which nobody can change. In this case, returns
 // true if they are the requested ones.
-bool TakeRights(int file, mode_t rights) {
+bool SetPermissions(int file, mode_t permissions) {
   struct stat own;
-  return fchmod(file, rights) == 0 || (fstat(file, &own) == 0 && (own.st_mode & 0777) == rights);
+  return fchmod(file, permissions) == 0 || (fstat(file, &own) == 0 && (own.st_mode & 0777) == permissions);
 }
 
 // Copies the content of a file. An existing target keeps its permissions, because only its owner may change
@@ -147,7 +147,7 @@ int CopyContent(const std::string& from, const std::string& to, bool isNew = fal
   const int out = in < 0 || fstat(in, &model) != 0
                       ? -1
                       : open(to.c_str(), O_WRONLY | kFlags | (isNew ? O_CREAT | O_EXCL : O_TRUNC), 0600);
-  ssize_t sent = out < 0 || (isNew && !TakeRights(out, model.st_mode & 0777)) ? -1 : 1;
+  ssize_t sent = out < 0 || (isNew && !SetPermissions(out, model.st_mode & 0777)) ? -1 : 1;
   while (sent > 0) sent = sendfile(out, in, nullptr, kMost);
   const int error = sent == 0 && fdatasync(out) == 0 ? 0 : ErrorFromErrno(errno);
   for (const int file : {in, out})
@@ -155,16 +155,16 @@ int CopyContent(const std::string& from, const std::string& to, bool isNew = fal
   return error;
 }
 
-int TakeName(const std::string& from, const std::string& to) {
+int ReplaceFile(const std::string& from, const std::string& to) {
   CFile old;
-  const auto take = [&] { return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno); };
+  const auto move = [&] { return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno); };
   if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to))
-    return error == kFileNotFound ? take() : error;
+    return error == kFileNotFound ? move() : error;
   // `Delete` calls this function when nobody can open the old file. The function returns false to prevent
   // `Delete` from deleting anything: `Delete` uses the full path, which might now lead to another file.
-  std::optional<int> taken;
-  const int refused = old.Delete([&] { return taken = take(), false; });
-  return taken.value_or(refused);
+  std::optional<int> result;
+  const int error = old.Delete([&] { return result = move(), false; });
+  return result.value_or(error);
 }
 
 // Replaces only the content of a file, for folders in which the file itself can't be replaced. If this fails,
@@ -180,14 +180,14 @@ int ChangeContent(const std::string& from, const std::string& to, const std::str
   return 0;
 }
 
-void PutBack(const std::string& old, const std::string& to) {
+void RestoreFile(const std::string& old, const std::string& to) {
   if (rename(old.c_str(), to.c_str()) != 0) CopyContent(old, to);
 }
 
 // Returns a function that undoes a step. It calls `work` only if the folder can still be reached without
 // links.
 template <typename Work>
-std::function<void()> InFolderOf(const std::string& path, Work work) {
+std::function<void()> MakeUndoStep(const std::string& path, Work work) {
   return [path, work] {
     FolderHandle folder;
     if (folder.Open(GetDir(path)) == 0) work(folder.GetPathOf(GetFileName(path)));
@@ -196,31 +196,33 @@ std::function<void()> InFolderOf(const std::string& path, Work work) {
 
 // Opens a folder, and creates it and its parent folders if they are missing. Adds functions to `undo` that
 // remove the created folders.
-int HoldOrMake(const std::string& path, FolderHandle* folder, std::vector<std::function<void()>>* undo) {
+int OpenOrCreateFolder(const std::string& path, FolderHandle* folder,
+                       std::vector<std::function<void()>>* undo) {
   int error = folder->Open(path);
   if (error != kFileNotFound || path == "/") return error;
-  if ((error = HoldOrMake(GetDir(path), folder, undo))) return error;
-  bool wasMade = false;
-  error = folder->Open(path, &wasMade);
-  if (wasMade) undo->push_back(InFolderOf(path, [](const std::string& made) { rmdir(made.c_str()); }));
+  if ((error = OpenOrCreateFolder(GetDir(path), folder, undo))) return error;
+  bool wasCreated = false;
+  error = folder->Open(path, &wasCreated);
+  if (wasCreated)
+    undo->push_back(MakeUndoStep(path, [](const std::string& created) { rmdir(created.c_str()); }));
   return error;
 }
 
 // Returns whether a crashed program has left this temporary file or folder. It must not have changed for a
 // day, because newer ones may belong to a program on another computer. A folder that contains old files is
 // never removed: the program crashed while it was replacing them, and there may be no other copy.
-bool IsAbandoned(const fs::path& draft) {
+bool IsAbandoned(const fs::path& tempFolder) {
   std::error_code error;
-  const fs::file_status status = fs::symlink_status(draft, error);
+  const fs::file_status status = fs::symlink_status(tempFolder, error);
   const bool isFolder = fs::is_directory(status) && status.permissions() == fs::perms::owner_all;
-  if (!draft.filename().native().starts_with(kNameStart) || !(isFolder || fs::is_regular_file(status)))
+  if (!tempFolder.filename().native().starts_with(kNameStart) || !(isFolder || fs::is_regular_file(status)))
     return false;
   const auto isOld = [&, dayAgo = fs::file_time_type::clock::now() - std::chrono::hours(24)](
                          const auto& path) { return fs::last_write_time(path, error) < dayAgo && !error; };
   if (isFolder)
-    for (fs::recursive_directory_iterator entry(draft, error), end; entry != end; entry.increment(error))
-      if (!isOld(entry->path()) || entry->path().native().ends_with(kOldEnding)) return false;
-  return !error && isOld(draft);
+    for (fs::recursive_directory_iterator entry(tempFolder, error), end; entry != end; entry.increment(error))
+      if (!isOld(entry->path()) || entry->path().native().ends_with(kOldSuffix)) return false;
+  return !error && isOld(tempFolder);
 }
 
 void RemoveAbandoned(const std::string& parent) {
@@ -266,16 +268,16 @@ int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
   const auto holds = [&](const Folder& folder) { return full.starts_with(folder.path + '/'); };
   auto folder = std::ranges::find_if(folders_, holds);
   if (folder == folders_.end()) {
-    const bool keepsItsFiles = KeepsItsFiles(parent, exists ? &old : nullptr);
-    if (keepsItsFiles && !exists) return ErrorFromErrno(errno);
-    if (!keepsItsFiles) RemoveAbandoned(parent);
-    std::string draft = parent;
-    if (keepsItsFiles && !GetFullPath(GetTempPath(), &draft)) return kPathNotFound;
-    (draft += '/').append(kNameStart).append("XXXXXX");
-    if (!mkdtemp(draft.data())) return ErrorFromErrno(errno);
+    const bool cannotReplace = CannotReplaceFile(parent, exists ? &old : nullptr);
+    if (cannotReplace && !exists) return ErrorFromErrno(errno);
+    if (!cannotReplace) RemoveAbandoned(parent);
+    std::string tempFolder = parent;
+    if (cannotReplace && !GetFullPath(GetTempPath(), &tempFolder)) return kPathNotFound;
+    (tempFolder += '/').append(kNameStart).append("XXXXXX");
+    if (!mkdtemp(tempFolder.data())) return ErrorFromErrno(errno);
     FolderHandle files;
-    if (const int error = files.Open(draft)) return rmdir(draft.c_str()), error;
-    folders_.push_back({parent, draft, std::move(files)});
+    if (const int error = files.Open(tempFolder)) return rmdir(tempFolder.c_str()), error;
+    folders_.push_back({parent, tempFolder, std::move(files)});
     folder = folders_.end() - 1;
   }
   *tempPath = folder->files.GetPath() + full.substr(folder->path.size());
@@ -286,17 +288,17 @@ int FileTransaction::AddFile(const std::string& path, std::string* tempPath) {
 int FileTransaction::Commit() {
   int error = 0;
   const std::vector<Move> moves = ListMoves(&error);
-  for (const Move& move : moves) BeginFlush(move.from);
+  for (const Move& move : moves) StartWriting(move.from);
   for (const Move& move : moves) {
     if (!error && !FindLink(move.to).empty()) error = kIsLink;
     if (!error) error = Flush(move.from, move.to);
   }
   if (!error) error = MoveFiles(moves);
   Discard();
-  std::vector<std::string> unmarked;
+  std::vector<std::string> filesWithoutMark;
   for (const Move& move : moves)
-    if (!error && ListOfMarks::IsNeededFor(move.to)) unmarked.push_back(move.to);
-  if (!unmarked.empty()) MarksElsewhere().Add(unmarked);
+    if (!error && ListOfMarks::IsNeededFor(move.to)) filesWithoutMark.push_back(move.to);
+  if (!filesWithoutMark.empty()) GetListOfMarks().Add(filesWithoutMark);
   return error;
 }
 
@@ -304,10 +306,10 @@ std::vector<FileTransaction::Move> FileTransaction::ListMoves(int* failure) cons
   std::vector<Move> moves;
   std::error_code error, ignored;
   for (const Folder& folder : folders_) {
-    const std::string draft = folder.files.GetPath();
-    for (fs::recursive_directory_iterator entry(draft, error), end; entry != end; entry.increment(error))
+    const std::string tempFolder = folder.files.GetPath();
+    for (fs::recursive_directory_iterator entry(tempFolder, error), end; entry != end; entry.increment(error))
       if (entry->is_regular_file(ignored))
-        moves.push_back({entry->path(), folder.path + entry->path().string().substr(draft.size())});
+        moves.push_back({entry->path(), folder.path + entry->path().string().substr(tempFolder.size())});
     if (error && failure) *failure = ErrorFromErrno(error.value());
   }
   std::ranges::stable_partition(moves, [this](const Move& move) { return move.to != firstPath_; });
@@ -315,16 +317,16 @@ std::vector<FileTransaction::Move> FileTransaction::ListMoves(int* failure) cons
 }
 
 std::vector<std::string> FileTransaction::ListTargetPaths() const {
-  std::vector<std::string> places;
-  for (const Move& move : ListMoves()) places.push_back(move.to);
-  return places;
+  std::vector<std::string> paths;
+  for (const Move& move : ListMoves()) paths.push_back(move.to);
+  return paths;
 }
 
 std::string FileTransaction::ReplaceTempPaths(std::string message) const {
   for (const Folder& folder : folders_) {
-    for (const std::string& written : {folder.files.GetPath() + '/', folder.draft + '/'}) {
-      for (size_t at = 0; (at = message.find(written, at)) != message.npos; at += folder.path.size())
-        message.replace(at, written.size(), folder.path + '/');
+    for (const std::string& tempPath : {folder.files.GetPath() + '/', folder.tempFolder + '/'}) {
+      for (size_t at = 0; (at = message.find(tempPath, at)) != message.npos; at += folder.path.size())
+        message.replace(at, tempPath.size(), folder.path + '/');
     }
   }
   return message;
@@ -349,12 +351,12 @@ int FileTransaction::MoveFiles(const std::vector<Move>& moves) {
 // replace any part of the path with a link at any moment.
 int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
   FolderHandle folder;
-  if (const int error = HoldOrMake(GetDir(move.to), &folder, undo)) return error;
-  const std::string to = folder.GetPathOf(GetFileName(move.to)), old = move.from + kOldEnding;
+  if (const int error = OpenOrCreateFolder(GetDir(move.to), &folder, undo)) return error;
+  const std::string to = folder.GetPathOf(GetFileName(move.to)), old = move.from + kOldSuffix;
   struct stat status;
   const bool isNew = lstat(to.c_str(), &status) != 0;
   if (!isNew && !S_ISREG(status.st_mode)) return kIsLink;
-  const bool staysInPlace = !isNew && KeepsItsFiles(folder.GetPath(), &status);
+  const bool staysInPlace = !isNew && CannotReplaceFile(folder.GetPath(), &status);
   // Keeps the old file under a second name. If its content is going to change, or if the file system doesn't
   // support hard links, keeps a copy instead.
   bool isKept = !isNew && !staysInPlace && link(to.c_str(), old.c_str()) == 0;
@@ -364,11 +366,12 @@ int FileTransaction::MoveFile(const Move& move, bool isLast, Undo* undo) {
     if (error && (staysInPlace || !isLast)) return error;
     isKept = !error;
   }
-  if (const int error = staysInPlace ? ChangeContent(move.from, to, old) : TakeName(move.from, to))
+  if (const int error = staysInPlace ? ChangeContent(move.from, to, old) : ReplaceFile(move.from, to))
     return error;
-  if (isNew) undo->push_back(InFolderOf(move.to, [](const std::string& made) { unlink(made.c_str()); }));
+  if (isNew)
+    undo->push_back(MakeUndoStep(move.to, [](const std::string& created) { unlink(created.c_str()); }));
   if (isKept)
-    undo->push_back(InFolderOf(move.to, [old](const std::string& changed) { PutBack(old, changed); }));
+    undo->push_back(MakeUndoStep(move.to, [old](const std::string& changed) { RestoreFile(old, changed); }));
   return 0;
 }
 
@@ -382,7 +385,7 @@ std::string FileTransaction::KeepInFolder(const std::string& name) {
     std::error_code ignored;
     for (int number = 2; fs::exists(fs::symlink_status(path, ignored)); ++number)
       path = folder.path + '/' + name + ' ' + std::to_string(number);
-    if (rename(folder.draft.c_str(), path.c_str()) != 0) path = folder.draft;
+    if (rename(folder.tempFolder.c_str(), path.c_str()) != 0) path = folder.tempFolder;
     if (kept.empty()) kept = path;
   }
   if (!moves.empty()) folders_.clear();
@@ -393,9 +396,9 @@ std::string FileTransaction::KeepInFolder(const std::string& name) {
 void FileTransaction::Discard() {
   std::error_code ignored;
   for (const Folder& folder : folders_) {
-    fs::remove_all(folder.draft, ignored);
+    fs::remove_all(folder.tempFolder, ignored);
     // In WebDAV folders of KDE, the first attempt to delete the folder reports that it doesn't exist.
-    rmdir(folder.draft.c_str());
+    rmdir(folder.tempFolder.c_str());
   }
   folders_.clear();
   chosenPath_.clear();
@@ -406,9 +409,9 @@ bool FileTransaction::IsCommittedFile(const std::string& path) {
   char mark[512];
   std::string full;
   if (!GetFullPath(path, &full)) return false;
-  if (ListOfMarks::IsNeededFor(full)) return MarksElsewhere().Has(full);
-  const ssize_t size = getxattr(full.c_str(), kMark, mark, sizeof mark);
-  return size > 0 && Describe(full, GetFileName(full)) == std::string_view(mark, static_cast<size_t>(size));
+  if (ListOfMarks::IsNeededFor(full)) return GetListOfMarks().Has(full);
+  const ssize_t size = getxattr(full.c_str(), kMarkAttribute, mark, sizeof mark);
+  return size > 0 && MakeMark(full, GetFileName(full)) == std::string_view(mark, static_cast<size_t>(size));
 }
 
 std::string FileTransaction::MakeTempPathFor(const std::string& path) {

@@ -52,7 +52,7 @@ class FileTransaction {
 
  private:
   struct Folder {
-    std::string path, draft;
+    std::string path, tempFolder;
     // An open handle of the temporary folder, so that nobody can replace it with a link while files are
     // written.
     FolderHandle files;

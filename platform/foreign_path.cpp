@@ -16,31 +16,31 @@ bool Exists(const std::string& path) {
   return access(path.c_str(), F_OK) == 0;
 }
 
-std::string InCodePage(std::string_view name) {
+std::string ToCodePage(std::string_view name) {
   return IsUtf8(name) ? FromUtf8(name) : std::string(name);
 }
 
 // Finds the name in `folder` that matches one part of a path. `folder` is empty or ends with a separator.
-std::string FindStep(const std::string& folder, const std::string& step) {
+std::string FindName(const std::string& folder, const std::string& step) {
   for (const std::string& name : {step, ToUtf8(step)})
     if (Exists(folder + name)) return name;
-  const std::string wanted = InCodePage(step);
+  const std::string wanted = ToCodePage(step);
   if (wanted.find('?') != std::string::npos) return "";  // a character that can't be compared
   std::string found;
   std::error_code error;
   for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end;
        !error && entry != end; entry.increment(error)) {
     const std::string name = entry->path().filename();
-    if (EqualNoCase(InCodePage(name), wanted) && (found.empty() || name < found)) found = name;
+    if (EqualNoCase(ToCodePage(name), wanted) && (found.empty() || name < found)) found = name;
   }
   return found;
 }
 
 // Returns the path in a URL that begins with "file://", or an empty string if the file is on another
 // computer. `address` is the rest of the URL.
-std::string PathOfUrl(std::string_view address) {
-  constexpr std::string_view kHere = "localhost";
-  if (address.starts_with(kHere)) address.remove_prefix(kHere.size());
+std::string GetPathFromUrl(std::string_view address) {
+  constexpr std::string_view kLocalHost = "localhost";
+  if (address.starts_with(kLocalHost)) address.remove_prefix(kLocalHost.size());
   std::string path(address.starts_with('/') ? address : "");
   for (size_t at = 0; (at = path.find('%', at)) != std::string::npos; ++at) {
     const char* const digits = &path[at] + 1;
@@ -55,7 +55,7 @@ std::string PathOfUrl(std::string_view address) {
 
 std::string FindForeignPath(const std::string& folder, std::string_view path) {
   constexpr std::string_view kFileUrl = "file://";
-  if (path.starts_with(kFileUrl)) return FindForeignPath("", PathOfUrl(path.substr(kFileUrl.size())));
+  if (path.starts_with(kFileUrl)) return FindForeignPath("", GetPathFromUrl(path.substr(kFileUrl.size())));
   if (path.empty() || path.find('\0') != std::string_view::npos) return "";
   const std::string native = ToNativePath(path);
   std::string found = native.starts_with('/')                   ? "/"
@@ -64,7 +64,7 @@ std::string FindForeignPath(const std::string& folder, std::string_view path) {
   for (size_t at = 0; at < native.size();) {
     const size_t end = std::min(native.find('/', at), native.size());
     if (end > at) {
-      const std::string step = FindStep(found, native.substr(at, end - at));
+      const std::string step = FindName(found, native.substr(at, end - at));
       if (step.empty()) return "";
       found += end < native.size() ? step + '/' : step;
     }

@@ -26,7 +26,7 @@ std::string ReadLine(const char* path) {
   return line;
 }
 
-std::string DeviceOf(const struct stat& status) {
+std::string GetDeviceName(const struct stat& status) {
   return std::to_string(major(status.st_dev)) + ':' + std::to_string(minor(status.st_dev));
 }
 
@@ -82,7 +82,8 @@ bool WritesInPlace(const std::string& path) {
 
 std::string DescribeMountOf(const std::string& path) {
   struct stat status;
-  return stat(ToNativePath(path).c_str(), &status) == 0 ? DescribeMount(DeviceOf(status)) : std::string();
+  return stat(ToNativePath(path).c_str(), &status) == 0 ? DescribeMount(GetDeviceName(status))
+                                                        : std::string();
 }
 
 }  // namespace
@@ -95,17 +96,17 @@ LockScope GetLockScope(const std::string& name) {
     if (path.empty()) path = ".";
     if (stat(path.c_str(), &status) != 0) return {};
   }
-  const std::string device = DeviceOf(status);
+  const std::string device = GetDeviceName(status);
   static const std::string* const boot = new std::string(ReadLine("/proc/sys/kernel/random/boot_id"));
-  LockScope reach{true, *boot + ' ' + device};
+  LockScope scope{true, *boot + ' ' + device};
   struct statfs volume;
   if (statfs(path.c_str(), &volume) == 0)
-    reach.coversAllUsers = !HidesLocks(static_cast<unsigned>(volume.f_type), device);
+    scope.coversAllUsers = !HidesLocks(static_cast<unsigned>(volume.f_type), device);
   if (const int number = machine) {
-    reach.coversAllUsers = false;
-    reach.name += " " + std::to_string(number);
+    scope.coversAllUsers = false;
+    scope.name += " " + std::to_string(number);
   }
-  return reach;
+  return scope;
 }
 
 bool IsInSyncFolder(const std::string& path) {

@@ -8,12 +8,12 @@
 namespace platform {
 namespace {
 
-class LockReachTest : public TestFolder {};
+class LockScopeTest : public TestFolder {};
 
-TEST_F(LockReachTest, WhereFilesAreSentLaterIsToldByTheMount) {
+TEST_F(LockScopeTest, DetectsSyncFoldersByMountType) {
   const struct {
     const char *kind, *source, *mount, *path;
-    bool isLater;
+    bool isSyncFolder;
   } kFolders[] = {
       {"fuse.rclone", "cloud:", "far", "", true},
       {"fuse", "https://server/books", "far", "", true},
@@ -24,16 +24,16 @@ TEST_F(LockReachTest, WhereFilesAreSentLaterIsToldByTheMount) {
       {"fuse.kio-fuse", "kio-fuse", "my files/kio-fuse-a", "sftp/me@server/books/", false},
       {"fuse.kio-fuse", "kio-fuse", "kio-fuse-a", "smb/server/books/", false},
   };
-  for (const auto& [kind, source, mount, path, isLater] : kFolders) {
+  for (const auto& [kind, source, mount, path, isSyncFolder] : kFolders) {
     std::filesystem::create_directories(std::string("server/") + path);
     std::ofstream(std::string("server/") + path + "law.tav");
     const TestNetworkFolder folder("server", mount, kind, source);
     if (!folder.IsPossible()) GTEST_SKIP() << "this user cannot mount";
     const std::string name = std::string(mount) + '/' + path + "law.tav";
-    EXPECT_EQ(IsInSyncFolder(name), isLater) << kind << ' ' << name;
+    EXPECT_EQ(IsInSyncFolder(name), isSyncFolder) << kind << ' ' << name;
     std::filesystem::remove("link.tav");
     std::filesystem::create_symlink(name, "link.tav");
-    EXPECT_EQ(IsInSyncFolder("link.tav"), isLater) << kind << ' ' << name;
+    EXPECT_EQ(IsInSyncFolder("link.tav"), isSyncFolder) << kind << ' ' << name;
   }
 }
 

@@ -22,7 +22,7 @@ uint64_t ReadLimit(const std::string& path) {
 }
 
 // Returns the lowest memory limit of this process's control group and all its parent groups.
-uint64_t ControlGroupLimit() {
+uint64_t GetControlGroupLimit() {
   uint64_t limit = UINT64_MAX;
   std::ifstream groups("/proc/self/cgroup");
   for (std::string line; std::getline(groups, line);) {
@@ -49,7 +49,7 @@ uint64_t ControlGroupLimit() {
 uint64_t GetPhysicalMemory() {
   const long pages = sysconf(_SC_PHYS_PAGES), size = sysconf(_SC_PAGESIZE);
   const uint64_t all = pages > 0 && size > 0 ? static_cast<uint64_t>(pages) * static_cast<uint64_t>(size) : 0;
-  return std::min(all, ControlGroupLimit());
+  return std::min(all, GetControlGroupLimit());
 }
 
 void UseLargePages(const void* memory, size_t size) {
@@ -62,8 +62,8 @@ void UseLargePages(const void* memory, size_t size) {
 void ReleaseFreeMemory() {
   // Saving a few hundred records repeatedly uses up to this much memory, so returning less would only cost
   // time.
-  constexpr size_t kMuch = 128 << 20;
-  if (mallinfo2().fordblks > kMuch) malloc_trim(0);
+  constexpr size_t kKeptMemory = 128 << 20;
+  if (mallinfo2().fordblks > kKeptMemory) malloc_trim(0);
 }
 
 }  // namespace platform

@@ -28,7 +28,7 @@ constexpr size_t kHeaderSize = 18;
 constexpr size_t kSizeOffset = 6;
 
 // Returns the metafile records that set the origin and the extent of the drawing's coordinate system.
-std::string WindowRecords(int left, int top, int width, int height) {
+std::string MakeWindowRecords(int left, int top, int width, int height) {
   constexpr int kWords = 5, kSetOrigin = 0x020B, kSetExtent = 0x020C;
   std::string records;
   AppendLittleEndian<uint16_t>(&records,
@@ -118,7 +118,7 @@ std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes) {
   constexpr uint16_t kPixelsPerInch = 96;
   if (!IsWindowsMetafile(bytes) || ReadPlaceableHeader(bytes)) return std::nullopt;
   int right = 0, bottom = 0, lineHeight = 16;
-  const auto reach = [&](int x, int y) {
+  const auto extendTo = [&](int x, int y) {
     right = std::max(right, x + 1);
     bottom = std::max(bottom, y + 1);
   };
@@ -131,11 +131,11 @@ std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes) {
     if (kind == kCreateFont) lineHeight = std::max(std::abs(data.ReadI16()), 1);
     if (kind == kLineTo || kind == kMoveTo || kind == kEllipse || kind == kRectangle) {
       const int y = data.ReadI16();
-      reach(data.ReadI16(), y);
+      extendTo(data.ReadI16(), y);
     } else if (kind == kPolygon || kind == kPolyline) {
       for (int points = data.ReadI16(); points > 0 && !data.HasOverrun(); --points) {
         const int x = data.ReadI16();
-        reach(x, data.ReadI16());
+        extendTo(x, data.ReadI16());
       }
     } else if (kind == kText || kind == kPlacedText) {
       int length = 0, y = 0;
@@ -147,7 +147,7 @@ std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes) {
       }
       const int x = data.ReadI16();
       if (kind == kPlacedText) length = data.ReadU16();
-      reach(x + length * lineHeight / 2, y + lineHeight);
+      extendTo(x + length * lineHeight / 2, y + lineHeight);
     }
   }
   if (!right || !bottom) return std::nullopt;
@@ -159,7 +159,7 @@ std::string ResizeMetafile(std::string_view bytes, TwipSize size) {
   std::string metafile(SkipPlaceableHeader(bytes));
   if (const auto box = ReadPlaceableHeader(bytes); box && IsWindowsMetafile(bytes)) {
     metafile.insert(kHeaderSize,
-                    WindowRecords(box->left, box->top, box->right - box->left, box->bottom - box->top));
+                    MakeWindowRecords(box->left, box->top, box->right - box->left, box->bottom - box->top));
     SetSizeWord(&metafile);
   }
   return WritePlaceableHeader(MakePlaceableHeader(size)) + metafile;
@@ -174,7 +174,7 @@ std::optional<std::string> MakeBitmapMetafile(std::string_view packed, TwipSize 
 
   std::string metafile;
   AppendLittleEndian<uint16_t>(&metafile, {1, kHeaderSize / 2, kVersion, 0, 0, 0, words, words >> 16, 0});
-  metafile += WindowRecords(0, 0, width, height);
+  metafile += MakeWindowRecords(0, 0, width, height);
   AppendLittleEndian<uint16_t>(&metafile, {words, words >> 16, kStretchBits, kCopy, kCopy >> 16, 0, height,
                                            width, 0, 0, height, width, 0, 0});
   metafile.append(packed).append(packed.size() % 2, '\0');

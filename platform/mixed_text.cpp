@@ -18,9 +18,9 @@ bool IsLatinLetter(char32_t code) {
 bool EndsQuotedName(std::string_view text, char32_t before) {
   constexpr char32_t kOpeningQuote = 0x201E;
   constexpr char kClosingQuote = '\x93';
-  const uint8_t letter = text[0], behind = text.size() > 2 ? text[2] : ' ';
+  const uint8_t letter = text[0], next = text.size() > 2 ? text[2] : ' ';
   return letter >= 0xC6 && letter <= 0xDF && text.size() > 1 && text[1] == kClosingQuote &&
-         (before == kOpeningQuote || IsLatinLetter(before)) && behind < 0x80 && !IsLatinLetter(behind);
+         (before == kOpeningQuote || IsLatinLetter(before)) && next < 0x80 && !IsLatinLetter(next);
 }
 
 }  // namespace
@@ -44,16 +44,16 @@ std::string MixedToRecordText(std::string_view text) {
 }
 
 std::string JoinFirstLines(const std::vector<std::string>& lines, std::string_view moreFormat) {
-  constexpr size_t kMostLines = 10, kMostBytes = 1000;
+  constexpr size_t kMaxLines = 10, kMaxBytes = 1000;
   std::string list;
-  size_t shown = 0;
-  for (; shown < std::min(lines.size(), kMostLines); ++shown) {
-    if (shown > 0 && list.size() + lines[shown].size() > kMostBytes) break;
-    list += (shown > 0 ? "\n" : "") + lines[shown];
+  size_t count = 0;
+  for (; count < std::min(lines.size(), kMaxLines); ++count) {
+    if (count > 0 && list.size() + lines[count].size() > kMaxBytes) break;
+    list += (count > 0 ? "\n" : "") + lines[count];
   }
-  if (shown == lines.size()) return list;
+  if (count == lines.size()) return list;
   return list + '\n' +
-         std::string(moreFormat).replace(moreFormat.find("%d"), 2, std::to_string(lines.size() - shown));
+         std::string(moreFormat).replace(moreFormat.find("%d"), 2, std::to_string(lines.size() - count));
 }
 
 }  // namespace platform

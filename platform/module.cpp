@@ -21,8 +21,8 @@ void SetLastError(std::string_view text) {
   lastError = text.empty() ? nullptr : new std::string(text);
 }
 
-const void* OwnAddress() {
-  return reinterpret_cast<const void*>(&OwnAddress);
+const void* GetOwnAddress() {
+  return reinterpret_cast<const void*>(&GetOwnAddress);
 }
 
 void* Open(const std::string& path) {
@@ -53,12 +53,12 @@ void* LoadModule(const std::string& name, const void* nearAddress, bool searchSy
     return Open(ToNativePath(name.substr(0, slash + 1)) + MakeModuleFileName(name.substr(slash + 1)));
   }
   std::string file = MakeModuleFileName(name);
-  std::string home = GetModulePathAt(nearAddress);
-  home.resize(home.rfind('/') + 1);
-  if (!home.empty()) {
+  std::string folder = GetModulePathAt(nearAddress);
+  folder.resize(folder.rfind('/') + 1);
+  if (!folder.empty()) {
     // If the library exists but is broken, loading must fail instead of using an older version from another
     // folder.
-    const std::string path = home + file;
+    const std::string path = folder + file;
     if (access(path.c_str(), F_OK) == 0) return Open(path);
   }
   if (searchSystem) return Open(file);
@@ -81,7 +81,7 @@ const std::string& GetModuleError() {
 
 std::string GetModulePathAt(const void* address) {
   Dl_info info;
-  if (!dladdr(address ? address : OwnAddress(), &info) || !info.dli_fname) return GetProgramPath();
+  if (!dladdr(address ? address : GetOwnAddress(), &info) || !info.dli_fname) return GetProgramPath();
   // For the program itself, `dladdr` returns the name with which it was started, which may not contain the
   // folder.
   char resolved[PATH_MAX];

@@ -9,10 +9,10 @@
 namespace platform {
 namespace {
 
-constexpr char kWide[] = "UTF-32LE";
+constexpr char kUtf32[] = "UTF-32LE";
 const auto kNoConverter = reinterpret_cast<iconv_t>(-1);
 
-std::string NameOf(uint32_t codePage) {
+std::string GetEncodingName(uint32_t codePage) {
   constexpr std::pair<uint32_t, const char*> kNames[] = {{kUtf16, "UTF-16LE"},
                                                          {kUtf16BigEndian, "UTF-16BE"},
                                                          {1361, "JOHAB"},
@@ -35,11 +35,11 @@ std::string NameOf(uint32_t codePage) {
 // kept open, and only one thread at a time can use it.
 class Converter {
  public:
-  Converter(uint32_t codePage, bool encodes) : lock_(GetKept().mutex) {
-    const auto [kept, isNew] = GetKept().converters.try_emplace({codePage, encodes});
+  Converter(uint32_t codePage, bool encodes) : lock_(GetOpenConverters().mutex) {
+    const auto [kept, isNew] = GetOpenConverters().converters.try_emplace({codePage, encodes});
     if (isNew) {
-      const std::string name = NameOf(codePage);
-      kept->second = encodes ? iconv_open(name.c_str(), kWide) : iconv_open(kWide, name.c_str());
+      const std::string name = GetEncodingName(codePage);
+      kept->second = encodes ? iconv_open(name.c_str(), kUtf32) : iconv_open(kUtf32, name.c_str());
     }
     converter_ = kept->second;
   }
@@ -51,31 +51,31 @@ class Converter {
   void Convert(std::string_view& in, Text* out) {
     char* from = const_cast<char*>(in.data());
     size_t left = in.size();
-    while (Step(&from, &left, out) == E2BIG) {
+    while (ConvertBlock(&from, &left, out) == E2BIG) {
     }
     // Some converters hold back a letter until they know whether an accent follows. This call outputs the
     // letter.
-    Step(nullptr, nullptr, out);
+    ConvertBlock(nullptr, nullptr, out);
     in.remove_prefix(in.size() - left);
   }
 
  private:
-  struct Kept {
+  struct OpenConverters {
     std::mutex mutex;
     std::map<std::pair<uint32_t, bool>, iconv_t> converters;
   };
-  static Kept& GetKept() {
-    static Kept& kept = *new Kept;
+  static OpenConverters& GetOpenConverters() {
+    static OpenConverters& kept = *new OpenConverters;
     return kept;
   }
 
   template <class Text>
-  int Step(char** from, size_t* left, Text* out) {
+  int ConvertBlock(char** from, size_t* left, Text* out) {
     typename Text::value_type buffer[256];
     char* to = reinterpret_cast<char*>(buffer);
-    size_t room = sizeof buffer;
-    const int error = iconv(converter_, from, left, &to, &room) == static_cast<size_t>(-1) ? errno : 0;
-    out->append(buffer, (sizeof buffer - room) / sizeof buffer[0]);
+    size_t space = sizeof buffer;
+    const int error = iconv(converter_, from, left, &to, &space) == static_cast<size_t>(-1) ? errno : 0;
+    out->append(buffer, (sizeof buffer - space) / sizeof buffer[0]);
     return error;
   }
 

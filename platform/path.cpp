@@ -33,9 +33,9 @@ std::string ToNativePath(std::string_view path) {
 bool GetFullPath(const std::string& path, std::string* full) {
   if (path.empty() || path.find('\0') != std::string::npos) return false;
   const std::string native = ToNativePath(path);
-  std::unique_ptr<char, decltype(&free)> whole(realpath(native.c_str(), nullptr), &free);
-  if (whole) {
-    *full = whole.get();
+  std::unique_ptr<char, decltype(&free)> absolutePath(realpath(native.c_str(), nullptr), &free);
+  if (absolutePath) {
+    *full = absolutePath.get();
     return true;
   }
   // The file doesn't exist yet, but its folder must.
@@ -206,22 +206,22 @@ bool IsOnSameVolume(const std::string& a, const std::string& b) {
 
 std::string TruncateTo8Dot3(std::string_view path) {
   PathComponents parts = FindPathComponents(path);
-  auto keep = [](std::string_view text, size_t most) {
-    const auto isInside = [](char c) { return (c & 0xC0) == 0x80; };  // continues a UTF-8 character
-    std::string kept;
+  auto shorten = [](std::string_view text, size_t maxSize) {
+    const auto isContinuation = [](char c) { return (c & 0xC0) == 0x80; };  // continues a UTF-8 character
+    std::string shortened;
     for (char c : text) {
       // FAT, exFAT and NTFS reject names that end in the middle of a character.
-      if (kept.size() == most) {
-        while (isInside(c) && !kept.empty()) c = kept.back(), kept.pop_back();
+      if (shortened.size() == maxSize) {
+        while (isContinuation(c) && !shortened.empty()) c = shortened.back(), shortened.pop_back();
         break;
       }
-      const bool refused = std::string_view(";=+/\\*?[<|>]\",.").find(c) != std::string_view::npos;
-      if (static_cast<unsigned char>(c) > ' ' && !refused) kept += c;
+      const bool isForbidden = std::string_view(";=+/\\*?[<|>]\",.").find(c) != std::string_view::npos;
+      if (static_cast<unsigned char>(c) > ' ' && !isForbidden) shortened += c;
     }
-    return kept;
+    return shortened;
   };
-  std::string name = keep(parts.name, 8);
-  std::string extension = keep(parts.extension, 3);
+  std::string name = shorten(parts.name, 8);
+  std::string extension = shorten(parts.extension, 3);
   if (!extension.empty()) extension.insert(0, ".");
   parts.name = name;
   parts.extension = extension;

@@ -14,9 +14,9 @@ namespace fs = std::filesystem;
 
 class PathTest : public TestFolder {};
 
-TEST_F(PathTest, ComesApartAndTogether) {
+TEST_F(PathTest, SplitsAndJoinsPaths) {
   const struct {
-    const char *path, *drive, *directory, *name, *extension, *again;
+    const char *path, *drive, *directory, *name, *extension, *rejoined;
   } cases[] = {
       {"C:\\law\\civil.code.tav", "C:", "\\law", "civil.code", ".tav", "C:\\law/civil.code.tav"},
       {"\\\\server\\share\\x", "\\\\server\\share", "\\", "x", "", "\\\\server\\share\\x"},
@@ -30,13 +30,13 @@ TEST_F(PathTest, ComesApartAndTogether) {
     EXPECT_EQ(parts.directory, c.directory) << c.path;
     EXPECT_EQ(parts.name, c.name) << c.path;
     EXPECT_EQ(parts.extension, c.extension) << c.path;
-    EXPECT_EQ(CreatePath(parts), c.again) << c.path;
+    EXPECT_EQ(CreatePath(parts), c.rejoined) << c.path;
   }
   EXPECT_EQ(CreatePath({.directory = "/a", .name = "n"}, "sub"), "/a/sub/n");
   EXPECT_EQ(CreatePath({.directory = "/a", .name = "n"}, "/sub"), "/sub/n");
 }
 
-TEST_F(PathTest, MergesWithABase) {
+TEST_F(PathTest, CompletesPathsFromBase) {
   const struct {
     const char *path, *base, *merged;
   } cases[] = {
@@ -53,7 +53,7 @@ TEST_F(PathTest, MergesWithABase) {
   for (const auto& c : cases) EXPECT_EQ(MergePaths({.path = c.path, .base = c.base}), c.merged) << c.path;
 }
 
-TEST_F(PathTest, ShortensForOtherSystems) {
+TEST_F(PathTest, ShortensPaths) {
   EXPECT_EQ(CondensePath("/a/./b/../c"), "/a/c");
   EXPECT_EQ(CondensePath("a\\..\\..\\b"), "");
   EXPECT_EQ(TruncateTo8Dot3("/dir/abcd efgh,ijkl.text"), "/dir/abcdefgh.tex");
@@ -62,7 +62,7 @@ TEST_F(PathTest, ShortensForOtherSystems) {
   EXPECT_EQ(TruncateTo8Dot3("B\u00FCcher+.tav"), "B\u00FCcher.tav");
 }
 
-TEST_F(PathTest, KnowsWhenTwoNamesAreOneFile) {
+TEST_F(PathTest, RecognizesPathsOfSameFile) {
   const std::string& folder = folder_;
   std::ofstream(folder + "/Law.tav");
   fs::create_symlink("Law.tav", folder + "/link.tav");

@@ -25,16 +25,16 @@ constexpr uint32_t kVersion = 2, kNoId = UINT32_MAX;
 constexpr size_t kEntrySize = 8;
 constexpr uint32_t kRead = 4, kWrite = 2, kAll = kRead | kWrite;
 
-using Who = std::pair<uint32_t, uint32_t>;  // kind of the entry, and user or group ID
+using EntryKey = std::pair<uint32_t, uint32_t>;  // kind of the entry, and user or group ID
 constexpr uint32_t kUser = 2, kNamedGroup = 8, kNamed = kUser | kNamedGroup;
-constexpr Who kOwner{1, kNoId}, kGroup{4, kNoId}, kMask{16, kNoId}, kOthers{32, kNoId};
-using Rights = std::map<Who, uint32_t>;  // contains a mask only if the file has an access list
+constexpr EntryKey kOwner{1, kNoId}, kGroup{4, kNoId}, kMask{16, kNoId}, kOthers{32, kNoId};
+using Rights = std::map<EntryKey, uint32_t>;  // contains a mask only if the file has an access list
 
-Rights FromMode(mode_t mode) {
+Rights GetRightsFromMode(mode_t mode) {
   return {{kOwner, mode >> 6 & kAll}, {kGroup, mode >> 3 & kAll}, {kOthers, mode & kAll}};
 }
 
-mode_t ToMode(Rights& rights) {
+mode_t MakeMode(Rights& rights) {
   return rights[kOwner] << 6 | rights[rights.contains(kMask) ? kMask : kGroup] << 3 | rights[kOthers];
 }
 
@@ -43,18 +43,18 @@ mode_t ToMode(Rights& rights) {
 Rights Read(const std::string& path, mode_t mode) {
   std::string bytes(XATTR_SIZE_MAX, 0);
   const ssize_t size = getxattr(path.c_str(), kName, bytes.data(), bytes.size());
-  if (size < 0 && (errno == ENODATA || errno == ENOTSUP || errno == ENOSYS)) return FromMode(mode);
+  if (size < 0 && (errno == ENODATA || errno == ENOTSUP || errno == ENOSYS)) return GetRightsFromMode(mode);
   bytes.resize(size < 0 ? 0 : static_cast<size_t>(size));
   Cursor in(bytes);
   Rights rights = {{kOwner, mode >> 6 & kAll}};
   if (in.ReadU32() != kVersion || in.Remaining().size() % kEntrySize != 0) return rights;
   while (!in.Remaining().empty()) {
-    Who who{in.ReadU16(), kNoId};
+    EntryKey key{in.ReadU16(), kNoId};
     const uint32_t allowed = in.ReadU16() & kAll, id = in.ReadU32();
-    if (who.first & kNamed) who.second = id;
+    if (key.first & kNamed) key.second = id;
     // In a container, several users or groups may have the same ID. They only get the rights that all of them
     // have.
-    rights.try_emplace(who, allowed).first->second &= allowed;
+    rights.try_emplace(key, allowed).first->second &= allowed;
   }
   rights.try_emplace(kMask, rights[kGroup]);
   return rights;
@@ -65,28 +65,28 @@ Rights Read(const std::string& path, mode_t mode) {
 bool Write(int file, const Rights& rights) {
   std::string bytes;
   AppendLittleEndian<uint32_t>(&bytes, {kVersion});
-  for (const auto& [who, allowed] : rights) {
-    AppendLittleEndian<uint16_t>(&bytes, {who.first, allowed});
-    AppendLittleEndian<uint32_t>(&bytes, {who.second});
+  for (const auto& [key, allowed] : rights) {
+    AppendLittleEndian<uint16_t>(&bytes, {key.first, allowed});
+    AppendLittleEndian<uint32_t>(&bytes, {key.second});
   }
   if (fsetxattr(file, kName, bytes.data(), bytes.size(), 0) == 0) return true;
-  std::string present(bytes.size(), 0);
-  return fgetxattr(file, kName, present.data(), present.size()) > 0 && present == bytes;
+  std::string stored(bytes.size(), 0);
+  return fgetxattr(file, kName, stored.data(), stored.size()) > 0 && stored == bytes;
 }
 
 // Returns the rights that all entries of these kinds have in common. The mask is taken into account.
-uint32_t CommonTo(uint32_t kinds, const Rights& rights) {
+uint32_t GetCommonRights(uint32_t kinds, const Rights& rights) {
   uint32_t common = kAll;
-  for (const auto& [who, allowed] : rights)
-    if (who.first & kinds) common &= allowed & rights.at(kMask);
+  for (const auto& [key, allowed] : rights)
+    if (key.first & kinds) common &= allowed & rights.at(kMask);
   return common;
 }
 
 // Removes the named users and groups, for file systems that can't store access lists. Without the list, these
 // users belong to the file's group or to the others. So the group and the others only get rights that all
 // named users had.
-Rights WithoutNames(Rights rights) {
-  const uint32_t common = CommonTo(kNamed, rights);
+Rights RemoveNamedEntries(Rights rights) {
+  const uint32_t common = GetCommonRights(kNamed, rights);
   if (rights.contains(kMask)) rights[kGroup] &= rights[kMask];
   return {{kOwner, rights[kOwner]}, {kGroup, rights[kGroup] & common}, {kOthers, rights[kOthers] & common}};
 }
@@ -96,8 +96,8 @@ Rights WithoutNames(Rights rights) {
 void AddUser(Rights& rights, uid_t user, uint32_t allowed) {
   const uint32_t mask = rights[kMask];
   if (allowed & ~mask)
-    for (auto& [who, limited] : rights)
-      if (who.first & kNamed || who == kGroup) limited &= mask;
+    for (auto& [key, limited] : rights)
+      if (key.first & kNamed || key == kGroup) limited &= mask;
   rights[kMask] |= allowed;
   rights[{kUser, user}] = allowed;
 }
@@ -115,25 +115,25 @@ int CopyPermissions(const std::string& sourcePath, int targetDescriptor, bool wr
   Rights rights = Read(sourcePath, model.st_mode);
   const bool isListed = rights.contains(kMask);
   if (writersOnly)
-    for (auto& [who, allowed] : rights) allowed = allowed & kWrite ? kRead | kWrite : 0;
+    for (auto& [key, allowed] : rights) allowed = allowed & kWrite ? kRead | kWrite : 0;
   if (isListed && !hasOwner) AddUser(rights, model.st_uid, rights[kOwner]);
   if (!hasGroup) {
     if (isListed) rights[{kNamedGroup, model.st_gid}] |= rights[kGroup];
     // The file now belongs to this process's group. This group only gets the rights that everybody has and
     // that each group in the list has, because a user may be a member of several groups.
-    rights[kGroup] = rights[kOthers] & CommonTo(kNamedGroup, rights);
+    rights[kGroup] = rights[kOthers] & GetCommonRights(kNamedGroup, rights);
   }
 
   // The file may have inherited an access list from its folder.
   const bool hasList = fgetxattr(targetDescriptor, kName, nullptr, 0) > 0;
   if ((isListed || hasList) && !Write(targetDescriptor, rights)) {
-    rights = WithoutNames(rights);
+    rights = RemoveNamedEntries(rights);
     // If the inherited list can't be changed, it is disabled: the group bits of the mode are its mask.
     if (!Write(targetDescriptor, rights) && hasList) rights[kGroup] = 0;
   }
   // On some file systems, all files have the same permissions, which nobody can change. This is fine if they
   // are the requested ones.
-  const mode_t mode = ToMode(rights) & 0666;
+  const mode_t mode = MakeMode(rights) & 0666;
   return fchmod(targetDescriptor, mode) == 0 || (own.st_mode & 0666) == mode ? 0 : errno;
 }
 

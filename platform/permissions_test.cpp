@@ -32,14 +32,14 @@ struct Person {
 };
 
 // Runs this process as another person until the object is destroyed. Only root can do this.
-class As {
+class RunAs {
  public:
-  explicit As(const Person& person) {
+  explicit RunAs(const Person& person) {
     if (setgroups(person.groups.size(), person.groups.data()) != 0 || setegid(person.groups[0]) != 0 ||
         seteuid(person.user) != 0)
       abort();
   }
-  ~As() {
+  ~RunAs() {
     if (seteuid(0) != 0 || setegid(0) != 0 || setgroups(0, nullptr) != 0) abort();
   }
 };
@@ -70,7 +70,7 @@ class PermissionsTest : public TestFolder {
 
   // Returns "r", "w", "rw" or an empty string.
   static std::string RightsOf(const Person& person, const char* path) {
-    const As him(person);
+    const RunAs user(person);
     std::string rights;
     for (const auto& [mode, right] : {std::pair(O_RDONLY, 'r'), {O_WRONLY, 'w'}}) {
       const int file = open(path, mode);
@@ -82,7 +82,7 @@ class PermissionsTest : public TestFolder {
   }
 };
 
-TEST_F(PermissionsTest, AnAccessListIsCopiedAndOneOfTheFolderIsNot) {
+TEST_F(PermissionsTest, CopiesAccessListOfFileButNotOfFolder) {
   for (const char* file : {"listed", "plain"}) {
     std::ofstream(file) << "old";
     fs::permissions(file, fs::perms(0640));
@@ -96,13 +96,13 @@ TEST_F(PermissionsTest, AnAccessListIsCopiedAndOneOfTheFolderIsNot) {
   EXPECT_EQ(GetList("plain"), "");
   for (const char* file : {"listed", "plain"}) EXPECT_EQ(fs::status(file).permissions(), fs::perms(0640));
 
-  CFile beside;
-  ASSERT_EQ(beside.TryOpen(kOpenWrite | kOpenCreateNew, "beside"), 0);
-  EXPECT_EQ(beside.CopyPermissionsFrom("listed", true), 0);
+  CFile newFile;
+  ASSERT_EQ(newFile.TryOpen(kOpenWrite | kOpenCreateNew, "beside"), 0);
+  EXPECT_EQ(newFile.CopyPermissionsFrom("listed", true), 0);
   EXPECT_EQ(fs::status("beside").permissions(), fs::perms(0600)) << "the mask lets nobody write";
 }
 
-TEST_F(PermissionsTest, AColleaguesFileThatHasTheRightListCanBeUsed) {
+TEST_F(PermissionsTest, AcceptsForeignFileWithCorrectAccessList) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
   constexpr uid_t kAnna = 10001, kBert = 10002, kCarla = 10003;
   fs::permissions(folder_, fs::perms(0777));
@@ -111,19 +111,19 @@ TEST_F(PermissionsTest, AColleaguesFileThatHasTheRightListCanBeUsed) {
   if (!SetList("book",
                {{kOwner, 6}, {kUser, 7, kBert}, {kUser, 6, kCarla}, {kGroup, 0}, {kMask, 7}, {kOthers, 0}}))
     GTEST_SKIP() << "no access lists here";
-  CFile beside;
+  CFile newFile;
   {
-    const As bert({kBert, {kBert}});
-    ASSERT_EQ(beside.TryOpen(kOpenWrite | kOpenCreateNew, "beside"), 0);
-    EXPECT_EQ(beside.CopyPermissionsFrom("book"), 0);
-    beside.Close();
+    const RunAs bert({kBert, {kBert}});
+    ASSERT_EQ(newFile.TryOpen(kOpenWrite | kOpenCreateNew, "beside"), 0);
+    EXPECT_EQ(newFile.CopyPermissionsFrom("book"), 0);
+    newFile.Close();
   }
-  const As carla({kCarla, {kCarla}});
-  ASSERT_EQ(beside.TryOpen(kOpenWrite, "beside"), 0);
-  EXPECT_EQ(beside.CopyPermissionsFrom("book"), 0);
+  const RunAs carla({kCarla, {kCarla}});
+  ASSERT_EQ(newFile.TryOpen(kOpenWrite, "beside"), 0);
+  EXPECT_EQ(newFile.CopyPermissionsFrom("book"), 0);
 }
 
-TEST_F(PermissionsTest, NobodyGainsOrLosesRightsByAColleaguesFile) {
+TEST_F(PermissionsTest, ReplacedFileGrantsSameRights) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
   constexpr uid_t kAnna = 10001, kBert = 10002, kCarla = 10003, kEmil = 10004;
   constexpr gid_t kOffice = 20001, kGuests = 20002, kBerts = 20003;
@@ -158,7 +158,7 @@ TEST_F(PermissionsTest, NobodyGainsOrLosesRightsByAColleaguesFile) {
     const bool mayWrite = RightsOf(writers[round % 3], "book") == "rw";
     const Person& writer = writers[mayWrite ? round % 3 : 0];
     {
-      const As him(writer);
+      const RunAs user(writer);
       Replace("book");
     }
     SCOPED_TRACE(testing::PrintToString(GetList("book")));

@@ -28,7 +28,7 @@ bool CanRun(const std::string& path) {
   return stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) && access(path.c_str(), X_OK) == 0;
 }
 
-ProgramResult NotStarted(const ProgramCall& call, int error) {
+ProgramResult MakeStartError(const ProgramCall& call, int error) {
   const std::string name = call.arguments.empty() ? "" : call.arguments[0];
   return {ProgramResult::kNotStarted, error, name + ": " + strerrordesc_np(error)};
 }
@@ -84,11 +84,11 @@ class Launch {
   }
 
  private:
-  void SetVariables(const std::vector<std::string>& own) {
-    for (const std::string& variable : own) variables_.push_back(const_cast<char*>(variable.c_str()));
+  void SetVariables(const std::vector<std::string>& variables) {
+    for (const std::string& variable : variables) variables_.push_back(const_cast<char*>(variable.c_str()));
     for (char** inherited = environ; inherited && *inherited; ++inherited) {
       const std::string_view variable = *inherited, name = variable.substr(0, variable.find('=') + 1);
-      if (std::ranges::none_of(own, [&](const std::string& other) { return other.starts_with(name); }))
+      if (std::ranges::none_of(variables, [&](const std::string& other) { return other.starts_with(name); }))
         variables_.push_back(*inherited);
     }
     variables_.push_back(nullptr);
@@ -112,16 +112,16 @@ bool WaitForEnd(pid_t process, int milliseconds) {
   }
 }
 
-ProgramResult ResultOf(int status) {
+ProgramResult MakeResult(int status) {
   if (WIFEXITED(status)) return {ProgramResult::kExited, WEXITSTATUS(status)};
   return {ProgramResult::kKilled, WTERMSIG(status)};
 }
 
-ProgramResult Collect(pid_t process) {
+ProgramResult ReadExitStatus(pid_t process) {
   int status = 0;
   while (waitpid(process, &status, 0) < 0)
     if (errno != EINTR) return {ProgramResult::kKilled};
-  return ResultOf(status);
+  return MakeResult(status);
 }
 
 // A process that leads the process group of a program and ends the whole group if this process exits or
@@ -139,14 +139,14 @@ class Guard {
         .arguments = {"/bin/sh", "-c", kScript}, .variables = {"PATH=/usr/bin:/bin"}, .isQuiet = true};
     error_ = Launch(call, channel[0]).Spawn(&process_);
     close(channel[0]);
-    life_ = channel[1];
+    pipe_ = channel[1];
   }
   ~Guard() {
     if (error_ == 0) {
       kill(process_, SIGKILL);
-      Collect(process_);
+      ReadExitStatus(process_);
     }
-    if (life_ >= 0) close(life_);
+    if (pipe_ >= 0) close(pipe_);
   }
   Guard(const Guard&) = delete;
   Guard& operator=(const Guard&) = delete;
@@ -157,7 +157,7 @@ class Guard {
     kill(-process_, SIGTERM);
     WaitForEnd(program, 500);
     kill(-process_, SIGKILL);
-    Collect(program);
+    ReadExitStatus(program);
   }
 
  private:
@@ -166,7 +166,7 @@ class Guard {
   static constexpr char kScript[] =
       "trap '' HUP INT TERM; read end || { kill -TERM 0; sleep 1; kill -KILL 0; }";
 
-  int error_ = 0, life_ = -1;
+  int error_ = 0, pipe_ = -1;
   pid_t process_ = 0;
 };
 
@@ -177,7 +177,7 @@ bool ReadAll(int channel, void* bytes, ssize_t size) {
   return count == size;
 }
 
-bool Record(const ProgramCall& call) {
+bool RecordCall(const ProgramCall& call) {
   const char* file = getenv(kProgramRecordVariable);
   if (!file || !*file) return false;
   std::ofstream record(file, std::ios::app);
@@ -188,9 +188,9 @@ bool Record(const ProgramCall& call) {
 
 // Returns the browsers that are tried one after the other. Without this list, the desktop might start a text
 // browser without a terminal, which would be invisible.
-std::string WebBrowsers() {
-  const char* given = getenv("BROWSER");
-  return given ? given : "x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany";
+std::string GetWebBrowsers() {
+  const char* browsers = getenv("BROWSER");
+  return browsers ? browsers : "x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany";
 }
 
 }  // namespace
@@ -201,7 +201,7 @@ ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& s
   pid_t process;
   if (const int error =
           guard.GetError() ? guard.GetError() : Launch(call, -1, guard.GetGroup()).Spawn(&process))
-    return NotStarted(call, error);
+    return MakeStartError(call, error);
   const uint64_t start = GetMonotonicMilliseconds();
   try {
     while (!WaitForEnd(process, kPollMilliseconds)) {
@@ -214,61 +214,62 @@ ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& s
     guard.End(process);
     throw;
   }
-  return Collect(process);
+  return ReadExitStatus(process);
 }
 
 // An intermediate process starts the program, watches it and then exits. Afterwards, the system is
 // responsible for the program, and this process doesn't have to wait for its exit status.
 StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult::kRunning} {
-  if (Record(call)) return;
+  if (RecordCall(call)) return;
   Launch launch(call);
   int channel[2];
   if (pipe2(channel, O_CLOEXEC) != 0) {
-    result_ = NotStarted(call, errno);
+    result_ = MakeStartError(call, errno);
     return;
   }
   struct {
     int error;
     pid_t process;
-  } news{EAGAIN, 0};
-  const pid_t between = fork();
-  if (between == 0) {
+  } startReport{EAGAIN, 0};
+  const pid_t intermediateProcess = fork();
+  if (intermediateProcess == 0) {
     // Closes all inherited files. Otherwise, this process would keep the caller's file locks after the caller
     // has closed the files.
-    const auto kept = static_cast<unsigned>(channel[1]);
-    close_range(STDERR_FILENO + 1, kept - 1, 0);
-    close_range(kept + 1, ~0U, 0);
-    news.error = launch.Spawn(&news.process);
+    const auto reportDescriptor = static_cast<unsigned>(channel[1]);
+    close_range(STDERR_FILENO + 1, reportDescriptor - 1, 0);
+    close_range(reportDescriptor + 1, ~0U, 0);
+    startReport.error = launch.Spawn(&startReport.process);
     int status = 0;
-    bool isTold = write(channel[1], &news, sizeof news) == sizeof news;
-    pollfd listener{channel[1], 0, 0};  // reports when the caller has closed its end of the pipe
-    for (int waited = 0; !news.error && waited < call.watchMilliseconds; waited += kPollMilliseconds)
-      if (waitpid(news.process, &status, WNOHANG) != 0 || poll(&listener, 1, kPollMilliseconds) > 0) break;
-    if (call.watchMilliseconds) isTold &= write(channel[1], &status, sizeof status) == sizeof status;
-    _exit(!isTold);
+    bool isReported = write(channel[1], &startReport, sizeof startReport) == sizeof startReport;
+    pollfd callerPipe{channel[1], 0, 0};  // reports when the caller has closed its end of the pipe
+    for (int waited = 0; !startReport.error && waited < call.watchMilliseconds; waited += kPollMilliseconds)
+      if (waitpid(startReport.process, &status, WNOHANG) != 0 || poll(&callerPipe, 1, kPollMilliseconds) > 0)
+        break;
+    if (call.watchMilliseconds) isReported &= write(channel[1], &status, sizeof status) == sizeof status;
+    _exit(!isReported);
   }
   close(channel[1]);
   watch_ = channel[0];
-  if (between > 0) {
-    watcher_ = between;
-    ReadAll(watch_, &news, sizeof news);
+  if (intermediateProcess > 0) {
+    watcher_ = intermediateProcess;
+    ReadAll(watch_, &startReport, sizeof startReport);
   }
-  if (news.error) {
-    result_ = NotStarted(call, news.error);
+  if (startReport.error) {
+    result_ = MakeStartError(call, startReport.error);
   } else {
     processFolder_ =
-        open(("/proc/" + std::to_string(news.process)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        open(("/proc/" + std::to_string(startReport.process)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (processFolder_ < 0) processFolder_ = kEnded;
   }
-  if (news.error || !call.watchMilliseconds) WaitWhileWatched();
+  if (startReport.error || !call.watchMilliseconds) WaitWhileWatched();
 }
 
 const ProgramResult& StartedProgram::WaitWhileWatched() {
   if (watch_ < 0) return result_;
   int status = 0;
-  if (ReadAll(watch_, &status, sizeof status) && status != 0) result_ = ResultOf(status);
+  if (ReadAll(watch_, &status, sizeof status) && status != 0) result_ = MakeResult(status);
   close(std::exchange(watch_, -1));
-  if (watcher_ > 0) Collect(watcher_);
+  if (watcher_ > 0) ReadExitStatus(watcher_);
   return result_;
 }
 
@@ -288,18 +289,18 @@ ProgramResult StartProgram(const ProgramCall& call) {
 }
 
 ProgramCall MakeOpenCall(const std::string& fileOrAddress) {
-  constexpr int kUntilItGivesUp = 30000;
+  constexpr int kMaxWaitMilliseconds = 30000;
   ProgramCall call{{"xdg-open", fileOrAddress.starts_with('-') ? "./" + fileOrAddress : fileOrAddress}};
-  call.watchMilliseconds = kUntilItGivesUp;
-  call.variables = {"BROWSER=" + WebBrowsers()};
+  call.watchMilliseconds = kMaxWaitMilliseconds;
+  call.variables = {"BROWSER=" + GetWebBrowsers()};
   return call;
 }
 
 bool HasNoHandler(const ProgramResult& result) {
-  constexpr int kAllHaveFailed = 3;
+  constexpr int kAllProgramsFailed = 3;
   if (result.kind == ProgramResult::kRunning) return false;
-  if (result.kind != ProgramResult::kExited || result.code != kAllHaveFailed) return true;
-  std::istringstream browsers(WebBrowsers());
+  if (result.kind != ProgramResult::kExited || result.code != kAllProgramsFailed) return true;
+  std::istringstream browsers(GetWebBrowsers());
   for (std::string browser; std::getline(browsers, browser, ':');) {
     const std::vector<std::string> words = SplitCommandLine(browser);
     if (!words.empty() && !FindProgram(words[0]).empty()) return false;

@@ -22,7 +22,7 @@ bool Eventually(Condition condition) {
   return condition();
 }
 
-TEST_F(ProgramTest, TellsHowItEnded) {
+TEST_F(ProgramTest, ReportsHowProgramEnded) {
   std::filesystem::create_directory("inner");
   EXPECT_TRUE(RunProgram({{"touch", "a; $b"}, "inner"}).HasSucceeded());
   EXPECT_TRUE(std::filesystem::exists("inner/a; $b"));
@@ -41,7 +41,7 @@ bool HasChildEnded() {
   return !child.empty() && !std::filesystem::exists("/proc/" + child + "/exe", ignored);
 }
 
-TEST_F(ProgramTest, EndsWithTheProcessThatWaitsForIt) {
+TEST_F(ProgramTest, EndsWhenCallerIsKilled) {
   TestProcess process({[] { return RunProgram(kLeavesChild).code; }});
   process.StartStep(0);
   EXPECT_TRUE(Eventually([] { return std::filesystem::exists("child"); }));
@@ -49,14 +49,14 @@ TEST_F(ProgramTest, EndsWithTheProcessThatWaitsForIt) {
   EXPECT_TRUE(Eventually([] { return HasChildEnded(); }));
 }
 
-TEST_F(ProgramTest, CancellingEndsTheWholeGroup) {
+TEST_F(ProgramTest, CancelingEndsWholeGroup) {
   EXPECT_EQ(RunProgram(kLeavesChild, [] { return !std::filesystem::exists("child"); }).kind,
             ProgramResult::kCancelled);
   EXPECT_TRUE(Eventually([] { return HasChildEnded(); }));
   EXPECT_EQ(RunProgram({{"sleep", "100"}}, {}, 1).kind, ProgramResult::kTimedOut);
 }
 
-TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
+TEST_F(ProgramTest, KeepsRunningOrIsOnlyRecorded) {
   const StartedProgram program({{"sh", "-c", "until [ -e go ]; do sleep 0.01; done"}});
   EXPECT_FALSE(program.HasEnded());
   std::ofstream("go") << "";
@@ -79,7 +79,7 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
   EXPECT_THAT(recorder.TakeCalls(), ElementsAre("xdg-open|./-a file"));
 }
 
-TEST_F(ProgramTest, ABrowserThatHasFailedWasThereToTakeTheAddress) {
+TEST_F(ProgramTest, FailedBrowserCountsAsHandler) {
   const std::string path = getenv("PATH");
   setenv("PATH", std::filesystem::current_path().c_str(), 1);
   unsetenv("BROWSER");
@@ -91,7 +91,7 @@ TEST_F(ProgramTest, ABrowserThatHasFailedWasThereToTakeTheAddress) {
   setenv("PATH", path.c_str(), 1);
 }
 
-TEST_F(ProgramTest, NobodyWatchesForWhoeverHasGone) {
+TEST_F(ProgramTest, StopsWatchingWithoutCaller) {
   std::ofstream("wait") << "";
   ProgramCall lasting{{"sh", "-c", "while [ -e wait ]; do sleep 0.01; done"}};
   lasting.watchMilliseconds = 100000;
@@ -104,7 +104,7 @@ TEST_F(ProgramTest, NobodyWatchesForWhoeverHasGone) {
   }));
 }
 
-TEST(CommandLine, IsCutAtBlanksOutsideQuotes) {
+TEST(CommandLine, IsSplitAtSpacesOutsideQuotes) {
   EXPECT_THAT(SplitCommandLine(R"( "my tool"  -o"a b"c "" last "open end)"),
               ElementsAre("my tool", "-oa bc", "", "last", "open end"));
 }

@@ -46,7 +46,7 @@ bool IsBelow(const SettingsKey& key, const SettingsKey& parent) {
   return key.size() >= parent.size() && std::equal(parent.begin(), parent.end(), key.begin(), SameName);
 }
 
-std::string Home() {
+std::string GetHomeFolder() {
   if (const char* home = getenv("HOME"); home && *home) return home;
   const passwd* user = getpwuid(geteuid());
   return user && user->pw_dir ? user->pw_dir : "";
@@ -61,13 +61,14 @@ std::string GetSettingsFolder(SettingsRoot root) {
     return library.substr(0, library.rfind('/') + 1) + "settings";
   }
   const char* configuration = getenv("XDG_CONFIG_HOME");
-  return (configuration && *configuration == '/' ? std::string(configuration) : Home() + "/.config") +
+  return (configuration && *configuration == '/' ? std::string(configuration)
+                                                 : GetHomeFolder() + "/.config") +
          "/brixa";
 }
 
 namespace {
 
-std::string FileOf(SettingsRoot root) {
+std::string GetFilePath(SettingsRoot root) {
   return GetSettingsFolder(root) + (root == SettingsRoot::kUser ? "/user.txt" : "/machine.txt");
 }
 
@@ -79,7 +80,7 @@ void AppendEscaped(std::string_view text, bool isName, std::string* out) {
   }
 }
 
-char Unescaped(char c) {
+char Unescape(char c) {
   return c == 'n' ? '\n' : c == 'r' ? '\r' : c == '0' ? '\0' : c;
 }
 
@@ -89,7 +90,7 @@ void ParseLine(std::string_view line, Tree* tree) {
   size_t i = 0;
   for (; i < line.size() && line[i] != '='; ++i) {
     if (line[i] == '\\' && i + 1 < line.size()) {
-      key.back() += Unescaped(line[++i]);
+      key.back() += Unescape(line[++i]);
     } else if (line[i] == '/') {
       key.emplace_back();
     } else {
@@ -99,7 +100,7 @@ void ParseLine(std::string_view line, Tree* tree) {
   if (i < line.size() && key.back().ends_with(' ')) key.back().pop_back();
   std::string text;
   for (i += i + 1 < line.size() && line[i + 1] == ' ' ? 2 : 1; i < line.size(); ++i) {
-    text += line[i] == '\\' && i + 1 < line.size() ? Unescaped(line[++i]) : line[i];
+    text += line[i] == '\\' && i + 1 < line.size() ? Unescape(line[++i]) : line[i];
   }
   (*tree)[key] = text;
 }
@@ -148,7 +149,7 @@ auto WithTree(SettingsRoot root, const Use& use) {
   static std::mutex* mutex = new std::mutex;
   static Store* stores = new Store[2];
   std::lock_guard lock(*mutex);
-  return use(stores[static_cast<int>(root)].Get(FileOf(root)));
+  return use(stores[static_cast<int>(root)].Get(GetFilePath(root)));
 }
 
 bool MakeDirectories(const std::string& path) {
@@ -198,7 +199,7 @@ SettingsList ListSettings(SettingsRoot root, const SettingsKey& key) {
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes) {
   if (!MakeDirectories(GetSettingsFolder(root))) return false;
   const mode_t mode = root == SettingsRoot::kUser ? 0600 : 0644;
-  return SharedText(FileOf(root)).Change(mode, [&](const std::string& text) {
+  return SharedText(GetFilePath(root)).Change(mode, [&](const std::string& text) {
     Tree tree = Parse(text);
     for (const SettingsChange& change : changes) ChangeTree(change, &tree);
     return Write(tree);

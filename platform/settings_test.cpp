@@ -18,20 +18,20 @@ class SettingsTest : public TestFolder {
 };
 
 TEST_F(SettingsTest, KeepsAnyNameAndText) {
-  const SettingsKey odd = {"Software", "a/b=c\\d e ", "\x80\xDB\n"};
+  const SettingsKey unusualKey = {"Software", "a/b=c\\d e ", "\x80\xDB\n"};
   const std::string text = std::string(" x = \\n\r\n\0 ", 11);
-  ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{odd, text}, {{"Software", "b"}, ""}}));
-  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, odd), text);
+  ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{unusualKey, text}, {{"Software", "b"}, ""}}));
+  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, unusualKey), text);
   EXPECT_EQ(ReadSetting(SettingsRoot::kUser, {"SOFTWARE", "B"}), "");
   EXPECT_EQ(ReadSetting(SettingsRoot::kUser, {"Software"}), std::nullopt);
-  EXPECT_EQ(ReadSetting(SettingsRoot::kMachine, odd), std::nullopt);
+  EXPECT_EQ(ReadSetting(SettingsRoot::kMachine, unusualKey), std::nullopt);
   EXPECT_THAT(ListSettings(SettingsRoot::kUser, {"software"}),
               testing::ElementsAre(testing::Pair("a/b=c\\d e ", std::nullopt), testing::Pair("b", "")));
-  ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{{"Software", odd[1]}, std::nullopt}}));
-  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, odd), std::nullopt);
+  ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{{"Software", unusualKey[1]}, std::nullopt}}));
+  EXPECT_EQ(ReadSetting(SettingsRoot::kUser, unusualKey), std::nullopt);
 }
 
-TEST_F(SettingsTest, ProcessesWritingAtOnceLoseNothing) {
+TEST_F(SettingsTest, SimultaneousWritersLoseNothing) {
   constexpr int kEach = 40;
   auto writes = [](const char* name) {
     return [name] {
@@ -52,7 +52,7 @@ TEST_F(SettingsTest, ProcessesWritingAtOnceLoseNothing) {
   }
 }
 
-TEST_F(SettingsTest, AFileThatIsALinkStaysOne) {
+TEST_F(SettingsTest, KeepsLinkToSettingsFile) {
   const std::string link = folder_ + "/below/it/user.txt";
   std::filesystem::create_directories(folder_ + "/below/it");
   std::filesystem::create_symlink("../../mine", link);
@@ -63,7 +63,7 @@ TEST_F(SettingsTest, AFileThatIsALinkStaysOne) {
   }
 }
 
-TEST_F(SettingsTest, EveryUserCanReadThoseOfTheMachine) {
+TEST_F(SettingsTest, AllUsersCanReadMachineSettings) {
   const mode_t before = umask(077);
   EXPECT_TRUE(ChangeSettings(SettingsRoot::kMachine, {{{"a"}, "1"}}));
   umask(before);
@@ -72,7 +72,7 @@ TEST_F(SettingsTest, EveryUserCanReadThoseOfTheMachine) {
   EXPECT_EQ(status.st_mode & 0777, 0644u);
 }
 
-TEST_F(SettingsTest, AStoreThatCantBeWrittenStaysReadable) {
+TEST_F(SettingsTest, RemainsReadableAfterFailedWrite) {
   ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{{"a"}, "1"}}));
   std::filesystem::create_directories(folder_ + "/below/it/user.txt.new/full");
   EXPECT_FALSE(ChangeSettings(SettingsRoot::kUser, {{{"a"}, "2"}}));

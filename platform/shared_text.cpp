@@ -29,11 +29,11 @@ bool SameFile(const struct stat& a, const struct stat& b) {
 
 // Returns the path of the actual file if `path` is a link, even if that file doesn't exist yet. Some people
 // keep their settings in another folder and put a link in this one.
-std::string BehindLinks(const std::string& path) {
-  constexpr int kMostLinks = 40;
+std::string ResolveLinks(const std::string& path) {
+  constexpr int kMaxLinks = 40;
   std::filesystem::path file = path;
   std::error_code error;
-  for (int i = 0; i < kMostLinks; ++i) {
+  for (int i = 0; i < kMaxLinks; ++i) {
     const std::filesystem::path target = std::filesystem::read_symlink(file, error);
     if (error) break;
     file = file.parent_path() / target;
@@ -42,25 +42,26 @@ std::string BehindLinks(const std::string& path) {
 }
 
 bool Replace(const std::string& path, const std::string& text, mode_t mode) {
-  const std::string fresh = path + ".new";
-  unlink(fresh.c_str());
-  Descriptor file{open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
+  const std::string newPath = path + ".new";
+  unlink(newPath.c_str());
+  Descriptor file{open(newPath.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
   if (file.number < 0) return false;
   // `open` has removed the permissions that the umask forbids, but other users must be able to read shared
   // settings.
   fchmod(file.number, mode);
-  size_t done = 0;
-  while (done < text.size()) {
-    const ssize_t put = write(file.number, text.data() + done, text.size() - done);
-    if (put < 0 && errno == EINTR) continue;
-    if (put < 0) break;
-    done += static_cast<size_t>(put);
+  size_t writtenBytes = 0;
+  while (writtenBytes < text.size()) {
+    const ssize_t count = write(file.number, text.data() + writtenBytes, text.size() - writtenBytes);
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) break;
+    writtenBytes += static_cast<size_t>(count);
   }
-  if (done == text.size() && fdatasync(file.number) == 0 && rename(fresh.c_str(), path.c_str()) == 0) {
+  if (writtenBytes == text.size() && fdatasync(file.number) == 0 &&
+      rename(newPath.c_str(), path.c_str()) == 0) {
     FlushDirectoryOf(path);
     return true;
   }
-  unlink(fresh.c_str());
+  unlink(newPath.c_str());
   return false;
 }
 
@@ -95,11 +96,11 @@ bool SharedText::Load() {
 }
 
 bool SharedText::Change(mode_t mode, const std::function<std::string(const std::string&)>& change) {
-  const std::string file = BehindLinks(path_);
+  const std::string file = ResolveLinks(path_);
   // Only the process that has locked this file may write. The lock file itself is never replaced.
-  Descriptor guard{open((file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
-  if (guard.number < 0) return false;
-  while (flock(guard.number, LOCK_EX) != 0) {
+  Descriptor lockFile{open((file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
+  if (lockFile.number < 0) return false;
+  while (flock(lockFile.number, LOCK_EX) != 0) {
     if (errno != EINTR) return false;
   }
   read_ = false;

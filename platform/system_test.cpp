@@ -15,7 +15,7 @@
 namespace platform {
 namespace {
 
-TEST(CodePage, EveryCharacterSurvivesTheWayThere) {
+TEST(CodePage, ConvertsEveryCharacterAndBack) {
   std::string all;
   for (int i = 0; i < 256; ++i) all += static_cast<char>(i);
   EXPECT_EQ(FromUtf8(ToUtf8(all)), all);
@@ -23,7 +23,7 @@ TEST(CodePage, EveryCharacterSurvivesTheWayThere) {
   EXPECT_EQ(FromUtf8("Ω \xC3 \xE2\x82 \xC0\x80 😀."), "? ? ? ? ?.");
 }
 
-TEST(Module, IsFoundByItsOldName) {
+TEST(Module, IsFoundByWindowsName) {
   EXPECT_EQ(MakeModuleFileName("TavSrv4.dll"), "tavsrv4.so");
   void* module = LoadModule("TAVENU4.DLL");
   ASSERT_TRUE(module) << GetModuleError();
@@ -36,7 +36,7 @@ TEST(Module, IsFoundByItsOldName) {
   EXPECT_FALSE(LoadModule("/nowhere/tavenu4.dll"));
 }
 
-TEST(System, SaysWhoAndWhenAndHowMuch) {
+TEST(System, ReportsUserDateAndMemory) {
   const uint64_t milliseconds = GetMonotonicMilliseconds(), microseconds = GetMonotonicMicroseconds();
   EXPECT_NEAR(static_cast<double>(microseconds / 1000), static_cast<double>(milliseconds), 1000);
   setenv("TZ", "UTC", 1);
@@ -50,7 +50,7 @@ TEST(System, SaysWhoAndWhenAndHowMuch) {
 }
 
 #ifndef __SANITIZE_ADDRESS__
-TEST(Memory, FreeBlocksBetweenUsedOnesGoBackToTheSystem) {
+TEST(Memory, ReleasesFreeBlocksBetweenUsedOnes) {
   const auto resident = [] {
     uint64_t all = 0, pages = 0;
     std::ifstream("/proc/self/statm") >> all >> pages;

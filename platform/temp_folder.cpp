@@ -22,7 +22,7 @@ int OpenFolder(const std::string& path) {
   return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
 }
 
-bool IsOfThisUserAlone(int folder) {
+bool IsPrivateToThisUser(int folder) {
   struct stat status;
   return fstat(folder, &status) == 0 && status.st_uid == geteuid() && (status.st_mode & 0777) == S_IRWXU;
 }
@@ -66,7 +66,7 @@ void TempFolder::RemoveAbandoned() {
     if (!name.starts_with(kNameStart) || name.size() != kNameStart.size() + kNameEnd.size()) continue;
     const int folder = OpenFolder(path);
     if (folder < 0) continue;
-    if (IsOfThisUserAlone(folder) && flock(folder, LOCK_EX | LOCK_NB) == 0)
+    if (IsPrivateToThisUser(folder) && flock(folder, LOCK_EX | LOCK_NB) == 0)
       std::filesystem::remove_all(path, error);
     close(folder);
   }

@@ -118,26 +118,26 @@ class TestNetworkFolder {
 
   class Server {
    public:
-    Server(int device, std::string root, SharedState& line)
-        : device_(device), root_(std::move(root)), line_(line) {}
+    Server(int device, std::string root, SharedState& state)
+        : device_(device), root_(std::move(root)), state_(state) {}
 
     void Run() {
-      std::vector<char> request(kLongestWrite + 4096), late;
+      std::vector<char> request(kLongestWrite + 4096), delayed;
       for (;;) {
         pollfd next{device_, POLLIN, 0};
-        if (!late.empty() && poll(&next, 1, kLongestWait) == 0) Reply(std::exchange(late, {}).data());
+        if (!delayed.empty() && poll(&next, 1, kLongestWait) == 0) Reply(std::exchange(delayed, {}).data());
         const ssize_t size = read(device_, request.data(), request.size());
         if (size < 0 && errno == ENODEV) return;  // the folder is no longer mounted
         if (size < static_cast<ssize_t>(sizeof(fuse_in_header))) continue;
         const auto& head = ReadAs<fuse_in_header>(request.data());
-        if (head.opcode == FUSE_WRITE && late.empty() && line_.readOvertakes.exchange(false)) {
-          late.assign(request.data(), request.data() + size);
+        if (head.opcode == FUSE_WRITE && delayed.empty() && state_.readOvertakes.exchange(false)) {
+          delayed.assign(request.data(), request.data() + size);
           continue;
         }
         Reply(request.data());
-        if (!late.empty() && head.opcode == FUSE_READ &&
-            head.nodeid == ReadAs<fuse_in_header>(late.data()).nodeid)
-          Reply(std::exchange(late, {}).data());
+        if (!delayed.empty() && head.opcode == FUSE_READ &&
+            head.nodeid == ReadAs<fuse_in_header>(delayed.data()).nodeid)
+          Reply(std::exchange(delayed, {}).data());
       }
     }
 
@@ -173,13 +173,13 @@ class TestNetworkFolder {
     // Returns the size, times and permissions of a file. They are cached, so that changes on the server
     // remain unnoticed.
     int GetStatus(uint64_t node, const std::string& path, fuse_attr& attr) {
-      auto known = known_.find(path);
-      if (known == known_.end()) {
+      auto cached = cachedStatus_.find(path);
+      if (cached == cachedStatus_.end()) {
         struct stat now;
         if (lstat(path.c_str(), &now) != 0) return errno;
-        known = known_.emplace(path, now).first;
+        cached = cachedStatus_.emplace(path, now).first;
       }
-      const struct stat& s = known->second;
+      const struct stat& s = cached->second;
       attr = {};
       attr.ino = node;
       attr.size = static_cast<uint64_t>(s.st_size);
@@ -189,8 +189,8 @@ class TestNetworkFolder {
       attr.nlink = static_cast<uint32_t>(s.st_nlink);
       attr.uid = s.st_uid;
       attr.gid = s.st_gid;
-      if (line_.hidesTimes) attr.mtime = attr.ctime = attr.mtimensec = attr.ctimensec = 0;
-      if (line_.hasFixedRights) attr.mode |= 0777, attr.uid = 1;
+      if (state_.hidesTimes) attr.mtime = attr.ctime = attr.mtimensec = attr.ctimensec = 0;
+      if (state_.hasFixedRights) attr.mode |= 0777, attr.uid = 1;
       return 0;
     }
 
@@ -200,7 +200,7 @@ class TestNetworkFolder {
       nodes_[node] = path;
       fuse_entry_out out{};
       out.nodeid = node;
-      out.entry_valid = line_.remembersNames ? kRemembered : 0;
+      out.entry_valid = state_.remembersNames ? kRemembered : 0;
       if (const int error = GetStatus(node, path, out.attr)) return error;
       return AppendReply(out);
     }
@@ -208,15 +208,15 @@ class TestNetworkFolder {
     int OpenFile(const std::string& path, int flags, mode_t mode) {
       const int descriptor = open(path.c_str(), flags | O_CLOEXEC, mode);
       if (descriptor < 0) return errno;
-      fstat(descriptor, &known_[path]);
-      files_[++lastFile_] = {descriptor, line_.connection, path};
+      fstat(descriptor, &cachedStatus_[path]);
+      files_[++lastFile_] = {descriptor, state_.connection, path};
       return 0;
     }
 
     int Delete(const std::string& path) {
       for (const auto& [number, file] : files_) {
         struct stat named, opened;
-        if (line_.keepsOpenFiles && lstat(path.c_str(), &named) == 0 &&
+        if (state_.keepsOpenFiles && lstat(path.c_str(), &named) == 0 &&
             fstat(file.descriptor, &opened) == 0 && named.st_ino == opened.st_ino)
           return EBUSY;
       }
@@ -233,7 +233,7 @@ class TestNetworkFolder {
     }
 
     int ForgetPath(const std::string& path) {
-      known_.erase(path);
+      cachedStatus_.erase(path);
       for (auto& [node, name] : nodes_)
         if (name == path) name.clear();
       return 0;
@@ -284,12 +284,13 @@ class TestNetworkFolder {
       if (head.opcode == FUSE_FORGET || head.opcode == FUSE_BATCH_FORGET || head.opcode == FUSE_INTERRUPT)
         return kNoAnswer;
       if (head.opcode == FUSE_WRITE || head.opcode == FUSE_SETATTR || head.opcode == FUSE_FSYNC)
-        if (line_.changesLeft-- == 0) ++line_.connection;
-      if (connection_ != line_.connection || !line_.isReachable) pending_.clear();  // delayed writes are lost
-      connection_ = line_.connection;
+        if (state_.changesLeft-- == 0) ++state_.connection;
+      if (connection_ != state_.connection || !state_.isReachable)
+        pending_.clear();  // delayed writes are lost
+      connection_ = state_.connection;
       // If the server can't be reached, all operations fail except closing: the server closes its files
       // anyway.
-      if (!line_.isReachable && head.opcode != FUSE_RELEASE) return EIO;
+      if (!state_.isReachable && head.opcode != FUSE_RELEASE) return EIO;
       if (head.opcode != FUSE_WRITE) WritePending();
       const auto file = [&](uint64_t number) -> Open* {
         Open& found = files_.at(number);
@@ -297,7 +298,7 @@ class TestNetworkFolder {
       };
       switch (head.opcode) {
         case FUSE_LOOKUP:
-          if (line_.missesName.exchange(false)) return ENOENT;
+          if (state_.missesName.exchange(false)) return ENOENT;
           return AddNode(GetChildPath(head.nodeid, in));
         case FUSE_GETATTR: {
           fuse_attr_out out{};
@@ -307,9 +308,9 @@ class TestNetworkFolder {
         case FUSE_SETATTR: {
           const auto& change = ReadAs<fuse_setattr_in>(in);
           const std::string path = GetNodePath(head.nodeid);
-          known_.erase(path);
-          if (change.valid & (FATTR_MODE | FATTR_UID | FATTR_GID) && line_.hasFixedRights) return EPERM;
-          if (change.valid & FATTR_SIZE && line_.hasFixedSizes) return EPERM;
+          cachedStatus_.erase(path);
+          if (change.valid & (FATTR_MODE | FATTR_UID | FATTR_GID) && state_.hasFixedRights) return EPERM;
+          if (change.valid & FATTR_SIZE && state_.hasFixedSizes) return EPERM;
           if (change.valid & FATTR_SIZE && truncate(path.c_str(), static_cast<off_t>(change.size)) != 0)
             return errno;
           if (change.valid & FATTR_MODE && chmod(path.c_str(), change.mode) != 0) return errno;
@@ -351,7 +352,7 @@ class TestNetworkFolder {
         }
         case FUSE_OPEN: {
           const int flags = static_cast<int>(ReadAs<fuse_open_in>(in).flags) & O_ACCMODE;
-          if (flags != O_RDONLY && line_.hasFixedContents) return ENOTSUP;
+          if (flags != O_RDONLY && state_.hasFixedContents) return ENOTSUP;
           if (const int error = OpenFile(GetNodePath(head.nodeid), flags, 0)) return error;
           return AppendReply(fuse_open_out{lastFile_, 0, 0});
         }
@@ -369,22 +370,22 @@ class TestNetworkFolder {
         case FUSE_WRITE: {
           const auto& wanted = ReadAs<fuse_write_in>(in);
           if (!file(wanted.fh)) return EIO;
-          known_.erase(GetNodePath(head.nodeid));
+          cachedStatus_.erase(GetNodePath(head.nodeid));
           pending_.push_back(
               {wanted.fh, static_cast<off_t>(wanted.offset), {in + sizeof wanted, wanted.size}});
           return AppendReply(fuse_write_out{wanted.size, 0});
         }
         case FUSE_FSYNC:
-          if (line_.needsNoFlush) return ENOSYS;  // the system then never asks for a flush again
+          if (state_.needsNoFlush) return ENOSYS;  // the system then never asks for a flush again
           [[fallthrough]];
         case FUSE_FLUSH:
           return file(ReadAs<uint64_t>(in)) ? 0 : EIO;
         case FUSE_RELEASE: {
           const auto closed = files_.find(ReadAs<uint64_t>(in));
-          if (line_.sendsWholeFiles && ReadAs<fuse_release_in>(in).flags & O_ACCMODE)
+          if (state_.sendsWholeFiles && ReadAs<fuse_release_in>(in).flags & O_ACCMODE)
             futimens(closed->second.descriptor, nullptr);
           close(closed->second.descriptor);
-          if (line_.areNamesTaken) {
+          if (state_.areNamesTaken) {
             std::ofstream(closed->second.path + ".other") << "another";
             std::filesystem::rename(closed->second.path + ".other", closed->second.path);
             ForgetPath(closed->second.path);
@@ -401,11 +402,11 @@ class TestNetworkFolder {
 
     const int device_;
     const std::string root_;
-    SharedState& line_;
+    SharedState& state_;
     int connection_ = 0;
     std::string answer_;
     std::map<uint64_t, std::string> nodes_;
-    std::map<std::string, struct stat> known_;
+    std::map<std::string, struct stat> cachedStatus_;
     uint64_t lastFile_ = 0;
     std::map<uint64_t, Open> files_;
     std::vector<Pending> pending_;

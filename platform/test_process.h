@@ -28,8 +28,8 @@ class TestProcess {
     if (process_ == 0) {
       close(ends[0]);
       for (int step; read(ends[1], &step, sizeof step) == sizeof step;) {
-        const int answer = steps.at(static_cast<size_t>(step))();
-        if (write(ends[1], &answer, sizeof answer) != sizeof answer) break;
+        const int result = steps.at(static_cast<size_t>(step))();
+        if (write(ends[1], &result, sizeof result) != sizeof result) break;
       }
       _exit(0);
     }
@@ -44,9 +44,9 @@ class TestProcess {
     if (write(channel_, &step, sizeof step) != sizeof step) throw std::runtime_error("the process is gone");
   }
   int WaitForResult() {
-    int answer = 0;
-    if (read(channel_, &answer, sizeof answer) != sizeof answer) throw std::runtime_error("the process died");
-    return answer;
+    int result = 0;
+    if (read(channel_, &result, sizeof result) != sizeof result) throw std::runtime_error("the process died");
+    return result;
   }
   int RunStep(int step) {
     StartStep(step);

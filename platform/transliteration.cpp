@@ -19,7 +19,7 @@ constexpr std::string_view kLatinAdditional =
     "WwWwWwWwWwXxXxYyZzZzZzhtwy      AaAaAaAaAaAaAaAaAaAaAaAaEeEeEeEe"
     "EeEeEeEeIiIiOoOoOoOoOoOoOoOoOoOoOoOoUuUuUuUuUuUuUuYyYyYyYy      ";
 
-struct Form {
+struct Replacement {
   char32_t first, last;
   std::string_view text;
 };
@@ -27,7 +27,7 @@ struct Form {
 // Replacements for ranges of characters, sorted by code point. Characters that only control the layout are
 // removed.
 // clang-format off
-constexpr Form kForms[] = {
+constexpr Replacement kReplacements[] = {
     {0x0132, 0x0132, "IJ"}, {0x0133, 0x0133, "ij"}, {0x01C4, 0x01C4, "D\x8E"}, {0x01C5, 0x01C5, "D\x9E"},
     {0x01C6, 0x01C6, "d\x9E"}, {0x01C7, 0x01C7, "LJ"}, {0x01C8, 0x01C8, "Lj"}, {0x01C9, 0x01C9, "lj"},
     {0x01CA, 0x01CA, "NJ"}, {0x01CB, 0x01CB, "Nj"}, {0x01CC, 0x01CC, "nj"}, {0x01FC, 0x01FC, "\xC6"},
@@ -70,7 +70,7 @@ constexpr std::string_view kRoman[] = {"I",  "II", "III", "IV",  "V", "VI", "VII
                                        "IX", "X",  "XI",  "XII", "L", "C",  "D",   "M"};
 
 // Returns the single character that replaces this one, or 0 if there is none.
-char PlainCharacter(char32_t code) {
+char GetSingleReplacement(char32_t code) {
   char letter = ' ';
   if (code - 0x100 < kLatinExtended.size()) letter = kLatinExtended[code - 0x100];
   if (code - 0x1E00 < kLatinAdditional.size()) letter = kLatinAdditional[code - 0x1E00];
@@ -86,13 +86,14 @@ char PlainCharacter(char32_t code) {
 bool AppendTransliterated(char32_t code, std::string* text) {
   if (const uint8_t exact = FromUnicode(code, 0); exact || code == 0) {
     *text += static_cast<char>(exact);
-  } else if (const Form* form = std::ranges::lower_bound(kForms, code, {}, &Form::last);
-             form != std::end(kForms) && form->first <= code) {
-    *text += form->text;
+  } else if (const Replacement* replacement =
+                 std::ranges::lower_bound(kReplacements, code, {}, &Replacement::last);
+             replacement != std::end(kReplacements) && replacement->first <= code) {
+    *text += replacement->text;
   } else if (code >= 0x2160 && code <= 0x217F) {
     for (const char c : kRoman[code & 15]) *text += code < 0x2170 ? c : ToLower(c);
-  } else if (const char plain = PlainCharacter(code)) {
-    *text += plain;
+  } else if (const char single = GetSingleReplacement(code)) {
+    *text += single;
   } else {
     return false;
   }

@@ -133,7 +133,7 @@ template <class Own>
 void RemoveHandle(std::vector<std::unique_ptr<Own>>& list, const Own& handle) {
   const auto at = std::ranges::find(list, &handle, [](const auto& own) { return own.get(); });
   if (at == list.end()) return;
-  const std::unique_ptr<Own> last = std::move(*at);  // destroyed after it has been removed from the list
+  const std::unique_ptr<Own> removed = std::move(*at);  // destroyed after it has been removed from the list
   list.erase(at);
 }
 

@@ -34,8 +34,8 @@ std::string Join(std::string_view folder, std::string_view name) {
 
 // Returns the path of the infobase to which a link file refers. It follows the line "[UIL]".
 std::string ReadLink(const std::string& file) {
-  constexpr size_t kMost = 4096;
-  const auto text = ReadText(file, kMost);
+  constexpr size_t kMaxLinkFileSize = 4096;
+  const auto text = ReadText(file, kMaxLinkFileSize);
   if (!text) common::CException::Throw(TAV_FAILED, msg::kCannotOpen, {file});
   const size_t mark = common::ToAsciiLower(*text).find("[uil]");
   const size_t lineEnd = mark == std::string::npos ? mark : text->find_first_of("\r\n", mark);
@@ -122,15 +122,15 @@ bool CInfobaseFilename::SearchFolders(const std::vector<std::string>& folders) {
 // Searches one folder. If the name contains a directory, it is relative to this folder.
 bool CInfobaseFilename::TestPath(const std::string& folder) {
   const platform::PathComponents parts = platform::FindPathComponents(name_);
-  const std::string place = HasDrive(name_) ? folder : Join(folder, parts.directory);
+  const std::string directory = HasDrive(name_) ? folder : Join(folder, parts.directory);
   const std::string stem = platform::GetFileName(name_);
-  const std::string exact = FindFile(place, stem);
+  const std::string exact = FindFile(directory, stem);
   if (!exact.empty() && Match(exact)) return true;
   if (parts.extension.empty()) {
-    const std::string shadow = FindFile(place, stem + ".sdw");
+    const std::string shadow = FindFile(directory, stem + ".sdw");
     if (!shadow.empty() && Match(shadow)) return true;
-    if (linkCandidate_.empty()) linkCandidate_ = FindFile(place, stem + ".tvl");
-    if (infobaseCandidate_.empty()) infobaseCandidate_ = FindFile(place, stem + ".tav");
+    if (linkCandidate_.empty()) linkCandidate_ = FindFile(directory, stem + ".tvl");
+    if (infobaseCandidate_.empty()) infobaseCandidate_ = FindFile(directory, stem + ".tav");
   }
   AddListFile(searchPathFiles_, folder, "tavpath.sup");
   AddListFile(nameDatabases_, folder, "tavname.sup");

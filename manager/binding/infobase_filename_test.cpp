@@ -34,7 +34,7 @@ class FilenameTest : public platform::TestFolder {
   }
 };
 
-TEST_F(FilenameTest, FindsWhatNamesMean) {
+TEST_F(FilenameTest, FindsFilesForNames) {
   Write("here.tav");
   Write("folder.tav/inside");  // a folder is not an infobase
   Write("used/full.tav"), Write("later/full.tav"), Write("listed/full.tav");

@@ -78,7 +78,7 @@ class InfobaseTest : public platform::TestFolder {
   }
 
   // Returns the text of all records that a query finds, each followed by "|".
-  static std::string Ask(tagTAV* tav, const char* query) {
+  static std::string FindTexts(tagTAV* tav, const char* query) {
     const char* description = "[include:[hitrecords][fulltext]]";
     tagTAVPAGE* page;
     tagTAVBINDER* binder;
@@ -101,7 +101,7 @@ class InfobaseTest : public platform::TestFolder {
   int32_t result = 0;
 };
 
-TEST_F(InfobaseTest, KeepsWhatWasSavedAndNothingElse) {
+TEST_F(InfobaseTest, KeepsOnlySavedChanges) {
   tagTAV* tav = Create("Law.tav");
   ASSERT_EQ(result, TAV_OK) << Tav_GetErrorA();
   tagTAVID chapter, author, normal;
@@ -126,7 +126,7 @@ TEST_F(InfobaseTest, KeepsWhatWasSavedAndNothingElse) {
   tav = Open("Law.tav");
   ASSERT_EQ(result, TAV_OK) << Tav_GetErrorA();
   EXPECT_THAT(Contents(tav), ElementsAre("first chapter", "second chapter"));
-  EXPECT_EQ(Ask(tav, "[or:chapter text]"), "First chapter|Its text|Second chapter|");
+  EXPECT_EQ(FindTexts(tav, "[or:chapter text]"), "First chapter|Its text|Second chapter|");
   tagTAVID id;
   EXPECT_EQ(Tav_GetFieldIDA(tav, "author", &id), TAV_OK);
   EXPECT_EQ(id, author);
@@ -143,7 +143,7 @@ TEST_F(InfobaseTest, KeepsWhatWasSavedAndNothingElse) {
   EXPECT_EQ(Tav_Confirm(tav, 0, nullptr, nullptr), TAV_OK) << Tav_GetErrorA();
 }
 
-TEST_F(InfobaseTest, ShadowFindsItsMasterWhereverItWent) {
+TEST_F(InfobaseTest, ShadowFindsMovedMaster) {
   tagTAV* master = Create("Law.tav");
   Commit(master);
   tagTAV* shadow = Create("Notes.sdw", master);
@@ -166,7 +166,7 @@ TEST_F(InfobaseTest, ShadowFindsItsMasterWhereverItWent) {
   EXPECT_EQ(result, TAV_OK) << Tav_GetErrorA();
 }
 
-TEST_F(InfobaseTest, ListsTheHeadingsOfALevelWithAndWithoutAnIndexOfThem) {
+TEST_F(InfobaseTest, ListsHeadingsWithAndWithoutHeadingIndex) {
   tagTAVCREATEOPTIONSA indexed;
   TAV_INIT(indexed);
   indexed.flags = TAVCREATE_HEADINGS;
@@ -188,11 +188,11 @@ TEST_F(InfobaseTest, ListsTheHeadingsOfALevelWithAndWithoutAnIndexOfThem) {
 
 // Reconciling adds and renames fields without saving. Lists of names that were read before must not be
 // reused.
-TEST_F(InfobaseTest, ListsTheNamesOfTodayAfterReconciling) {
+TEST_F(InfobaseTest, ListsCurrentNamesAfterReconciling) {
   tagTAV* master = Create("Law.tav");
-  tagTAVID author, pen;
+  tagTAVID author, highlighter;
   ASSERT_EQ(Tav_AddFieldA(master, "Author", 1, 1, &format, 0, nullptr, &author), TAV_OK) << Tav_GetErrorA();
-  ASSERT_EQ(Tav_AddHighlighterA(master, "Yellow", &format, nullptr, &pen), TAV_OK) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_AddHighlighterA(master, "Yellow", &format, nullptr, &highlighter), TAV_OK) << Tav_GetErrorA();
   Commit(master);
   tagTAV* shadow = Create("Mine.sdw", master);
   Commit(shadow);
@@ -224,7 +224,7 @@ TEST_F(InfobaseTest, ListsTheNamesOfTodayAfterReconciling) {
 }
 
 // Files in an older format have their own engine.
-TEST_F(InfobaseTest, EachFileHasItsEngine) {
+TEST_F(InfobaseTest, ChoosesEngineByFileFormat) {
   const auto engine = common::ReadOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server");
   ASSERT_TRUE(engine);
   platform::LoadModule("scriptedserver");  // its infobases only exist as long as it is loaded
@@ -250,7 +250,7 @@ TEST_F(InfobaseTest, EachFileHasItsEngine) {
   EXPECT_EQ(result, TAV_NOT_FOUND);
 }
 
-TEST_F(InfobaseTest, OnlyTheNamedFileIsDestroyed) {
+TEST_F(InfobaseTest, DestroysOnlyFileWithExactPath) {
   std::filesystem::create_directory("used");
   Commit(Create("used/law.tav"));
   tagTAV* tav = Open("used/law.tav");

@@ -17,7 +17,7 @@ std::string Resolve(tagSRVSESSION* session, const char* name) {
   return filename.GetFileName();
 }
 
-CEngine& EngineOfExistingFile(tagSRVSESSION* session, const std::string& file) {
+CEngine& GetEngineForFile(tagSRVSESSION* session, const std::string& file) {
   if (!IsFile(file)) common::CException::Throw(TAV_NOT_FOUND, msg::kCannotOpen, {file});
   return CEngine::LoadServerFromUIL(Get(session), file);
 }
@@ -37,9 +37,9 @@ int32_t LookupMasterInfobase(void* session, const tagTAVID*, const char* name, u
 }
 
 // Options from older clients may lack the last member, which is then set to zero.
-tagTAVOPENOPTIONSA Widen(const tagTAVOPENOPTIONSA& given) {
+tagTAVOPENOPTIONSA CompleteOptions(const tagTAVOPENOPTIONSA& openOptions) {
   tagTAVOPENOPTIONSA options = {};
-  memcpy(&options, &given, std::min<size_t>(given.size, sizeof options));
+  memcpy(&options, &openOptions, std::min<size_t>(openOptions.size, sizeof options));
   options.size = sizeof options;
   return options;
 }
@@ -50,7 +50,7 @@ uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* e
   uint32_t version = 0;
   RunApiCall(error, [&] {
     const std::string file = Resolve(session, locator);
-    CEngine& engine = EngineOfExistingFile(session, file);
+    CEngine& engine = GetEngineForFile(session, file);
     version =
         engine.GetEntryPoints().Srv_GetFileVersion(Get(session).GetSession(engine), file.c_str(), error);
     return TAV_OK;
@@ -62,7 +62,7 @@ uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* e
 int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
   return RunApiCall(error, [&] {
     const std::string file(GetLocatorPath(locator));
-    CEngine& engine = EngineOfExistingFile(session, file);
+    CEngine& engine = GetEngineForFile(session, file);
     return engine.GetEntryPoints().Srv_DestroyInfobase(Get(session).GetSession(engine), file.c_str(), error);
   });
 }
@@ -104,19 +104,20 @@ int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locator, const ta
     CEngine& engine = CEngine::LoadServerFromUIL(own, file);
     own.RememberFolderOf(file);
 
-    tagTAVOPENOPTIONSA wide;
-    if (options) wide = Widen(*options);
-    const tagTAVOPENOPTIONSA* given = options ? &wide : nullptr;
+    tagTAVOPENOPTIONSA complete;
+    if (options) complete = CompleteOptions(*options);
+    const tagTAVOPENOPTIONSA* openOptions = options ? &complete : nullptr;
     tagSRVSESSION* engineSession = own.GetSession(engine);
     const SrvTable& srv = engine.GetEntryPoints();
     return OpenHandle(
         std::make_unique<CInfobaseHndl>(own, engine), own.infobases, tav, [&](tagSRVTAV** handle) {
           if (!srv.Srv_OpenInfobaseEx) {
-            return srv.Srv_OpenInfobase(engineSession, file.c_str(), given, client, LookupMasterInfobase,
-                                        session, rights, handle, version, error);
+            return srv.Srv_OpenInfobase(engineSession, file.c_str(), openOptions, client,
+                                        LookupMasterInfobase, session, rights, handle, version, error);
           }
-          return srv.Srv_OpenInfobaseEx(engineSession, file.c_str(), given, client, LookupMasterInfobase,
-                                        session, rights, handle, rightsOptions, version, error);
+          return srv.Srv_OpenInfobaseEx(engineSession, file.c_str(), openOptions, client,
+                                        LookupMasterInfobase, session, rights, handle, rightsOptions, version,
+                                        error);
         });
   });
 }

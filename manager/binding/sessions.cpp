@@ -61,8 +61,8 @@ void OnVolume(void* context, tagSRVTAV* handle) {
 
 // Calls a function of the engine for the current file format, which manages the language modules.
 template <class Entry, class... Arguments>
-int32_t AskCurrentEngine(Entry SrvTable::*entry, tagSRVSESSION* session, char* error,
-                         Arguments... arguments) {
+int32_t CallCurrentEngine(Entry SrvTable::*entry, tagSRVSESSION* session, char* error,
+                          Arguments... arguments) {
   return RunApiCall(error, [&]() -> int32_t {
     const CEngine* engine = CEngine::LoadServerFromID(CEngine::kCurrentEngineId, error);
     if (!engine) return TAV_FAILED;
@@ -123,10 +123,10 @@ int32_t Srv_EnumInfobasesOnVolume(tagSRVSESSION* session, const char* path, SrvI
 }
 
 int32_t Srv_EnumLanguageModules(tagSRVSESSION* session, SrvModuleProc proc, void* user, char* error) {
-  return AskCurrentEngine(&SrvTable::Srv_EnumLanguageModules, session, error, proc, user);
+  return CallCurrentEngine(&SrvTable::Srv_EnumLanguageModules, session, error, proc, user);
 }
 
 int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION* session, const char* module, char* file, uint32_t* first,
                                   uint32_t* second, char* error) {
-  return AskCurrentEngine(&SrvTable::Srv_GetLanguageModuleInfo, session, error, module, file, first, second);
+  return CallCurrentEngine(&SrvTable::Srv_GetLanguageModuleInfo, session, error, module, file, first, second);
 }

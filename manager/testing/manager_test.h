@@ -74,10 +74,10 @@ class ManagerTest : public platform::TestFolder {
   }
 
   tagTAVPAGE* MakePage(const char* description = "[universe]", tagTAVBINDER** binder = nullptr) {
-    tagTAVBINDER* made = nullptr;
+    tagTAVBINDER* newBinder = nullptr;
     tagTAVPAGE* page = nullptr;
-    EXPECT_EQ(Tav_CreateBinderA(tav, nullptr, 1, &description, &page, &made), TAV_OK) << Tav_GetErrorA();
-    if (binder) *binder = made;
+    EXPECT_EQ(Tav_CreateBinderA(tav, nullptr, 1, &description, &page, &newBinder), TAV_OK) << Tav_GetErrorA();
+    if (binder) *binder = newBinder;
     return page;
   }
 

@@ -21,18 +21,18 @@ uint32_t DepthOf(tagSRVTAV* tav, const Item& level) {
   return static_cast<uint32_t>(&level - tav->current.items[SRV_LEVEL].data()) + 1;
 }
 
-tagTAVID AddItem(tagSRVTAV* tav, uint32_t kind, Item item, size_t place) {
+tagTAVID AddItem(tagSRVTAV* tav, uint32_t kind, Item item, size_t position) {
   auto& items = tav->current.items[kind];
   for (const Item& other : items) {
     if (ToLower(other.name) == ToLower(item.name)) throw Failure{TAV_EXISTS, "The name is taken."};
   }
   item.id = tav->NewId();
-  items.insert(items.begin() + static_cast<ptrdiff_t>(std::min(place, items.size())), item);
+  items.insert(items.begin() + static_cast<ptrdiff_t>(std::min(position, items.size())), item);
   return item.id;
 }
 constexpr size_t kAtEnd = SIZE_MAX;
 
-void GiveName(const Item& item, char* name) {
+void CopyName(const Item& item, char* name) {
   strcpy(name, item.name.c_str());
 }
 
@@ -87,15 +87,15 @@ int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before, const
                      const tagTAVPARA* para, const tagTAVCHARA* format, const tagTAVID*, tagTAVID* id,
                      uint32_t* depth, uint32_t* version, char* error) {
   return RunOnInfobase("Srv_AddLevel", tav, version, error, [&] {
-    const size_t place = *before ? DepthOf(tav, FindItem(tav, SRV_LEVEL, before)) - 1 : 0;
-    *id = AddItem(tav, SRV_LEVEL, {name, {}, *format, *para, *style}, place);
-    *depth = static_cast<uint32_t>(place) + 1;
+    const size_t position = *before ? DepthOf(tav, FindItem(tav, SRV_LEVEL, before)) - 1 : 0;
+    *id = AddItem(tav, SRV_LEVEL, {name, {}, *format, *para, *style}, position);
+    *depth = static_cast<uint32_t>(position) + 1;
   });
 }
-static void GiveLevel(tagSRVTAV* tav, const Item& level, tagTAVID* id, char* name, uint32_t* depth,
+static void CopyLevel(tagSRVTAV* tav, const Item& level, tagTAVID* id, char* name, uint32_t* depth,
                       tagTAVSTYLE* style, tagTAVPARA* para, tagTAVCHARA* format) {
   if (id) *id = level.id;
-  if (name) GiveName(level, name);
+  if (name) CopyName(level, name);
   if (depth) *depth = DepthOf(tav, level);
   *style = level.style;
   *para = level.para;
@@ -104,7 +104,7 @@ static void GiveLevel(tagSRVTAV* tav, const Item& level, tagTAVID* id, char* nam
 int32_t Srv_ReadLevelName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32_t* depth, tagTAVSTYLE* style,
                           tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
   return RunOnInfobase("Srv_ReadLevelName", tav, version, error, [&] {
-    GiveLevel(tav, FindItem(tav, SRV_LEVEL, name), id, nullptr, depth, style, para, format);
+    CopyLevel(tav, FindItem(tav, SRV_LEVEL, name), id, nullptr, depth, style, para, format);
   });
 }
 int32_t Srv_ReadLevelDepth(tagSRVTAV* tav, uint32_t depth, char* name, tagTAVID* id, tagTAVSTYLE* style,
@@ -112,13 +112,13 @@ int32_t Srv_ReadLevelDepth(tagSRVTAV* tav, uint32_t depth, char* name, tagTAVID*
   return RunOnInfobase("Srv_ReadLevelDepth", tav, version, error, [&] {
     const auto& levels = tav->current.items[SRV_LEVEL];
     if (depth == 0 || depth > levels.size()) throw Failure{TAV_FAILED, "Level depth is invalid."};
-    GiveLevel(tav, levels[depth - 1], id, name, nullptr, style, para, format);
+    CopyLevel(tav, levels[depth - 1], id, name, nullptr, style, para, format);
   });
 }
 int32_t Srv_ReadLevel(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* depth, tagTAVSTYLE* style,
                       tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
   return RunOnInfobase("Srv_ReadLevel", tav, version, error, [&] {
-    GiveLevel(tav, FindItem(tav, SRV_LEVEL, id), nullptr, name, depth, style, para, format);
+    CopyLevel(tav, FindItem(tav, SRV_LEVEL, id), nullptr, name, depth, style, para, format);
   });
 }
 static void WritePara(Item& item, const tagTAVSTYLE* style, const tagTAVPARA* para,
@@ -139,7 +139,7 @@ int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t i
     *id = AddItem(tav, SRV_FIELD, {name, {}, *format, {}, {}, type, indexOptions, flags}, kAtEnd);
   });
 }
-static void GiveField(const Item& field, uint32_t* type, uint32_t* indexOptions, tagTAVCHARA* format,
+static void CopyField(const Item& field, uint32_t* type, uint32_t* indexOptions, tagTAVCHARA* format,
                       uint32_t* flags) {
   *type = field.type;
   *indexOptions = field.indexOptions;
@@ -152,15 +152,15 @@ int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32
   return RunOnInfobase("Srv_ReadFieldName", tav, version, error, [&] {
     const Item& field = FindItem(tav, SRV_FIELD, name);
     *id = field.id;
-    GiveField(field, type, indexOptions, format, flags);
+    CopyField(field, type, indexOptions, format, flags);
   });
 }
 int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name, uint32_t* type, uint32_t* indexOptions,
                       tagTAVCHARA* format, uint32_t* flags, uint32_t* version, char* error) {
   return RunOnInfobase("Srv_ReadField", tav, version, error, [&] {
     const Item& field = FindItem(tav, SRV_FIELD, id);
-    GiveName(field, name);
-    GiveField(field, type, indexOptions, format, flags);
+    CopyName(field, name);
+    CopyField(field, type, indexOptions, format, flags);
   });
 }
 int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* format, uint32_t flags,
@@ -188,13 +188,13 @@ int32_t Srv_AddParaStyle(tagSRVTAV* tav, const char* name, const tagTAVSTYLE* st
 int32_t Srv_ReadParaStyleName(tagSRVTAV* tav, const char* name, tagTAVID* id, tagTAVSTYLE* style,
                               tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
   return RunOnInfobase("Srv_ReadParaStyleName", tav, version, error, [&] {
-    GiveLevel(tav, FindItem(tav, SRV_PARA_STYLE, name), id, nullptr, nullptr, style, para, format);
+    CopyLevel(tav, FindItem(tav, SRV_PARA_STYLE, name), id, nullptr, nullptr, style, para, format);
   });
 }
 int32_t Srv_ReadParaStyle(tagSRVTAV* tav, const tagTAVID* id, char* name, tagTAVSTYLE* style,
                           tagTAVPARA* para, tagTAVCHARA* format, uint32_t* version, char* error) {
   return RunOnInfobase("Srv_ReadParaStyle", tav, version, error, [&] {
-    GiveLevel(tav, FindItem(tav, SRV_PARA_STYLE, id), nullptr, name, nullptr, style, para, format);
+    CopyLevel(tav, FindItem(tav, SRV_PARA_STYLE, id), nullptr, name, nullptr, style, para, format);
   });
 }
 int32_t Srv_WriteParaStyle(tagSRVTAV* tav, const tagTAVID* id, const tagTAVSTYLE* style,
@@ -219,7 +219,7 @@ int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTA
 int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, tagTAVCHARA* format,
                       uint32_t* version, char* error) {
   return RunOnInfobase("Srv_ReadStyle", tav, version, error, [&] {
-    GiveName(FindItem(tav, kind, id), name);
+    CopyName(FindItem(tav, kind, id), name);
     *format = FindItem(tav, kind, id).format;
   });
 }
@@ -241,7 +241,7 @@ int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID*
 int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name, uint32_t* version,
                         char* error) {
   return RunOnInfobase("Srv_GetItemName", tav, version, error,
-                       [&] { GiveName(FindItem(tav, kind, id), name); });
+                       [&] { CopyName(FindItem(tav, kind, id), name); });
 }
 int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
                        char* error) {

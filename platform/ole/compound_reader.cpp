@@ -7,17 +7,20 @@
 namespace ole {
 namespace {
 
-constexpr uint32_t kDeepestStorage = 64;
+constexpr uint32_t kMaxDepth = 64;
 
-void Require(bool holds) {
-  if (!holds) throw common::DamagedBytes();
+void Require(bool condition) {
+  if (!condition) throw common::DamagedBytes();
 }
 
 // Presents sectors of another source as continuous data.
 class ChainSource : public Source {
  public:
-  ChainSource(SourcePtr base, uint32_t shift, std::vector<uint64_t> places, uint64_t size)
-      : base_(std::move(base)), sectorSize_(uint64_t{1} << shift), places_(std::move(places)), size_(size) {}
+  ChainSource(SourcePtr base, uint32_t shift, std::vector<uint64_t> offsets, uint64_t size)
+      : base_(std::move(base)),
+        sectorSize_(uint64_t{1} << shift),
+        offsets_(std::move(offsets)),
+        size_(size) {}
 
   uint64_t Size() const override { return size_; }
 
@@ -25,9 +28,9 @@ class ChainSource : public Source {
     if (offset > size_ || count > size_ - offset) return false;
     for (auto* to = static_cast<char*>(buffer); count > 0;) {
       size_t sector = offset / sectorSize_;
-      const uint64_t from = places_[sector] + offset % sectorSize_;
+      const uint64_t from = offsets_[sector] + offset % sectorSize_;
       uint64_t run = sectorSize_ - offset % sectorSize_;
-      while (run < count && places_[++sector] == from + run) run += sectorSize_;
+      while (run < count && offsets_[++sector] == from + run) run += sectorSize_;
       run = std::min<uint64_t>(run, count);
       if (!base_->ReadAt(from, to, run)) return false;
       to += run, offset += run, count -= run;
@@ -38,30 +41,31 @@ class ChainSource : public Source {
  private:
   SourcePtr base_;
   uint64_t sectorSize_;
-  std::vector<uint64_t> places_;
+  std::vector<uint64_t> offsets_;
   uint64_t size_;
 };
 
 // Returns the data in a chain of sectors. `start` is the position of sector 0 in `base`. Without a size, the
 // data ends with the chain.
-SourcePtr Follow(const SourcePtr& base, uint64_t start, uint32_t shift, const std::vector<uint32_t>& table,
-                 uint32_t sector, std::optional<uint64_t> size) {
+SourcePtr FollowChain(const SourcePtr& base, uint64_t start, uint32_t shift,
+                      const std::vector<uint32_t>& table, uint32_t sector, std::optional<uint64_t> size) {
   Require(size.value_or(0) <= base->Size());
-  std::vector<uint64_t> places;
-  while (size ? places.size() < CountSectors(*size, shift) : sector != kEndOfChain && sector != kFreeSector) {
-    Require(sector < table.size() && places.size() < table.size());
-    places.push_back(start + (uint64_t{sector} << shift));
-    Require(places.back() < base->Size());
+  std::vector<uint64_t> offsets;
+  while (size ? offsets.size() < CountSectors(*size, shift)
+              : sector != kEndOfChain && sector != kFreeSector) {
+    Require(sector < table.size() && offsets.size() < table.size());
+    offsets.push_back(start + (uint64_t{sector} << shift));
+    Require(offsets.back() < base->Size());
     sector = table[sector];
   }
-  std::vector<uint64_t> sorted = places;
+  std::vector<uint64_t> sorted = offsets;
   std::ranges::sort(sorted);
   Require(std::ranges::adjacent_find(sorted) == sorted.end());
-  const uint64_t length = size.value_or(uint64_t{places.size()} << shift);
-  return std::make_shared<ChainSource>(base, shift, std::move(places), length);
+  const uint64_t length = size.value_or(uint64_t{offsets.size()} << shift);
+  return std::make_shared<ChainSource>(base, shift, std::move(offsets), length);
 }
 
-std::string Whole(const SourcePtr& source) {
+std::string ReadAll(const SourcePtr& source) {
   std::optional<std::string> bytes = source ? source->ReadAll() : std::nullopt;
   Require(bytes.has_value());
   return std::move(*bytes);
@@ -72,7 +76,7 @@ void AppendWords(std::string_view bytes, std::vector<uint32_t>* words) {
     words->push_back(reader.ReadU32());
 }
 
-CompoundReader::Entry TakeEntry(common::ByteReader& reader, uint32_t shift) {
+CompoundReader::Entry ReadEntry(common::ByteReader& reader, uint32_t shift) {
   CompoundReader::Entry entry;
   common::ByteReader name(reader.ReadBytes(kNameSize));
   const uint32_t length = std::min<uint32_t>(reader.ReadU16(), kNameSize) / 2;
@@ -118,13 +122,13 @@ void CompoundReader::ReadHeader() {
   header.Skip(4);
   const uint32_t index = header.ReadU32();
   header.Skip(4);
-  std::vector<uint32_t> places;
-  AppendWords(ReadBytes(header, header.Remaining()), &places);
+  std::vector<uint32_t> firstTableSectors;
+  AppendWords(ReadBytes(header, header.Remaining()), &firstTableSectors);
 
-  ReadTable(tableSectors, std::move(places), index);
+  ReadTable(tableSectors, std::move(firstTableSectors), index);
   ReadDirectory(directory);
   miniSectors_ = ReadIfIntact([&] {
-    AppendWords(Whole(OpenChain(miniTable, std::nullopt)), &miniTable_);
+    AppendWords(ReadAll(OpenChain(miniTable, std::nullopt)), &miniTable_);
     return OpenChain(entries_[kRootEntry].firstSector, entries_[kRootEntry].size);
   });
 }
@@ -147,9 +151,9 @@ void CompoundReader::ReadTable(uint32_t tableSectors, std::vector<uint32_t> sect
 }
 
 void CompoundReader::ReadDirectory(uint32_t firstSector) {
-  const std::string bytes = Whole(OpenChain(firstSector, std::nullopt));
+  const std::string bytes = ReadAll(OpenChain(firstSector, std::nullopt));
   for (common::ByteReader reader = MakeReader(bytes); !reader.AtEnd();)
-    entries_.push_back(TakeEntry(reader, shift_));
+    entries_.push_back(ReadEntry(reader, shift_));
   Require(!entries_.empty() && entries_[kRootEntry].kind == kRootKind);
   LinkEntries();
 }
@@ -166,7 +170,7 @@ void CompoundReader::LinkEntries() {
     const Link link = open.back();
     open.pop_back();
     if (link.entry == kNoEntry) continue;
-    Require(link.entry < entries_.size() && !isReached[link.entry] && link.depth < kDeepestStorage);
+    Require(link.entry < entries_.size() && !isReached[link.entry] && link.depth < kMaxDepth);
     isReached[link.entry] = true;
     const Entry& entry = entries_[link.entry];
     if (entry.kind != kStorageKind && entry.kind != kStreamKind) continue;  // deleted, but still linked
@@ -184,7 +188,7 @@ void CompoundReader::LinkEntries() {
 }
 
 SourcePtr CompoundReader::OpenChain(uint32_t firstSector, std::optional<uint64_t> size) const {
-  return Follow(source_, uint64_t{1} << shift_, shift_, table_, firstSector, size);
+  return FollowChain(source_, uint64_t{1} << shift_, shift_, table_, firstSector, size);
 }
 
 std::optional<uint32_t> CompoundReader::Find(uint32_t storage, std::string_view name, EntryKind kind) const {
@@ -201,7 +205,7 @@ SourcePtr CompoundReader::OpenStream(uint32_t entry) const {
   return ReadIfIntact([&] {
     if (stream.size >= kCutoff) return OpenChain(stream.firstSector, stream.size);
     Require(miniSectors_ != nullptr);
-    return Follow(miniSectors_, 0, kMiniSectorShift, miniTable_, stream.firstSector, stream.size);
+    return FollowChain(miniSectors_, 0, kMiniSectorShift, miniTable_, stream.firstSector, stream.size);
   });
 }
 
@@ -221,7 +225,7 @@ Tree CompoundReader::LoadEntry(uint32_t entry, uint64_t* bytesLeft) const {
   if (stored.kind == kStreamKind) {
     Require(stored.size <= *bytesLeft);
     *bytesLeft -= stored.size;
-    return {.name = stored.name, .isStorage = false, .bytes = Whole(OpenStream(entry))};
+    return {.name = stored.name, .isStorage = false, .bytes = ReadAll(OpenStream(entry))};
   }
   Tree tree{.name = stored.name, .classId = stored.classId};
   for (const uint32_t child : stored.children) tree.children.push_back(LoadEntry(child, bytesLeft));

@@ -37,11 +37,11 @@ Tree RandomTree(std::mt19937& random, int depth) {
 }
 
 template <class Word>
-void Poke(std::string& bytes, size_t place, Word value) {
-  StoreLittleEndian(reinterpret_cast<uint8_t*>(&bytes.at(place)), value);
+void SetNumber(std::string& bytes, size_t offset, Word value) {
+  StoreLittleEndian(reinterpret_cast<uint8_t*>(&bytes.at(offset)), value);
 }
 
-TEST_F(CompoundTest, AnyTreeComesBack) {
+TEST_F(CompoundTest, WritesAndReadsAnyTree) {
   for (uint32_t seed = 0; seed < 40; ++seed) {
     std::mt19937 random(seed);
     const Tree tree = RandomTree(random, 2);
@@ -53,7 +53,7 @@ TEST_F(CompoundTest, AnyTreeComesBack) {
 }
 
 // The longest stream is large enough to require two index sectors.
-TEST_F(CompoundTest, AgreesWithGsf) {
+TEST_F(CompoundTest, IsCompatibleWithGsf) {
   if (std::system("command -v gsf >/dev/null") != 0) GTEST_SKIP() << "gsf is not installed";
   Tree tree;
   std::string names;
@@ -78,19 +78,19 @@ TEST_F(CompoundTest, ReadsLargeSectorsInAnyOrder) {
   std::string file = small.substr(0, 512), table(4096, '\xFF'), directory = small.substr(11 * 512, 512);
   file.resize(4096);
   directory.resize(4096);
-  Poke<uint16_t>(file, 30, 12);
-  Poke<uint32_t>(file, 48, 1);
-  Poke<uint32_t>(file, 76, 0);
-  Poke<uint32_t>(directory, 128 + 116, 3);
-  for (const size_t sector : {1, 2}) Poke<uint32_t>(table, 4 * sector, 0xFFFFFFFE);
-  Poke<uint32_t>(table, 4 * 3, 2);
+  SetNumber<uint16_t>(file, 30, 12);
+  SetNumber<uint32_t>(file, 48, 1);
+  SetNumber<uint32_t>(file, 76, 0);
+  SetNumber<uint32_t>(directory, 128 + 116, 3);
+  for (const size_t sector : {1, 2}) SetNumber<uint32_t>(table, 4 * sector, 0xFFFFFFFE);
+  SetNumber<uint32_t>(table, 4 * 3, 2);
   std::string tail = tree.FindStream("a")->substr(4096);
   tail.resize(4096);
   EXPECT_TRUE(ReadCompoundFile(file + table + directory + tail + tree.FindStream("a")->substr(0, 4096)) ==
               tree);
 }
 
-TEST_F(CompoundTest, StreamsAreReadPieceByPiece) {
+TEST_F(CompoundTest, ReadsStreamsPieceByPiece) {
   Tree inner{.name = u"ObjectPool", .classId = {7}};
   inner.SetStream("Text", "0123456789");
   ASSERT_TRUE(WriteFile("doc", *WriteCompoundFile({.children = {inner}})));
@@ -129,10 +129,10 @@ TEST_F(CompoundTest, StreamsAreReadPieceByPiece) {
   }
 }
 
-TEST_F(CompoundTest, LoopsAndFalseSizesAreDamage) {
+TEST_F(CompoundTest, RejectsLoopsAndWrongSizes) {
   Tree tree;
   tree.SetStream("a", Noise(4096));
-  const std::string sound = *WriteCompoundFile(tree);
+  const std::string intact = *WriteCompoundFile(tree);
   constexpr size_t kEntry = 9 * 512 + 128, kTable = 10 * 512;
   const std::pair<size_t, uint32_t> kChanges[] = {
       {kTable + 4, 0},           // the stream's chain is a loop
@@ -143,24 +143,24 @@ TEST_F(CompoundTest, LoopsAndFalseSizesAreDamage) {
       {kEntry + 120, 4097},      // a stream is longer than its chain
       {kEntry + 120, INT32_MAX}  // or longer than the file
   };
-  for (const auto& [place, value] : kChanges) {
-    std::string bytes = sound;
-    Poke(bytes, place, value);
-    EXPECT_FALSE(ReadCompoundFile(bytes)) << place << " " << value;
+  for (const auto& [offset, value] : kChanges) {
+    std::string bytes = intact;
+    SetNumber(bytes, offset, value);
+    EXPECT_FALSE(ReadCompoundFile(bytes)) << offset << " " << value;
   }
 }
 
-TEST_F(CompoundTest, CutAndMutatedFilesDoNoHarm) {
-  const char* asked = std::getenv("OLE_FUZZ_ROUNDS");
-  for (int seed = 0; seed < (asked ? std::atoi(asked) : 12); ++seed) {
+TEST_F(CompoundTest, HandlesTruncatedAndDamagedFiles) {
+  const char* rounds = std::getenv("OLE_FUZZ_ROUNDS");
+  for (int seed = 0; seed < (rounds ? std::atoi(rounds) : 12); ++seed) {
     std::mt19937 random(seed);
-    const std::string sound = *WriteCompoundFile(RandomTree(random, 1));
+    const std::string intact = *WriteCompoundFile(RandomTree(random, 1));
     for (int round = 0; round < 100; ++round) {
-      std::string bytes = sound;
+      std::string bytes = intact;
       // Changes the header, or the end of the file, which contains the directory and the tables.
       for (int i = 0; i < 3; ++i) {
-        const size_t place = random() % 3 == 0 ? random() % 80 : bytes.size() - 1 - random() % 1536;
-        bytes[place] = static_cast<char>(random() % 2 ? random() % 8 : random());
+        const size_t offset = random() % 3 == 0 ? random() % 80 : bytes.size() - 1 - random() % 1536;
+        bytes[offset] = static_cast<char>(random() % 2 ? random() % 8 : random());
       }
       if (round % 8 == 0) bytes.resize(random() % bytes.size());
       if (const std::optional<Tree> tree = ReadCompoundFile(bytes)) {

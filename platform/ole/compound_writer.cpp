@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kShift = kSmallSectorShift;
 constexpr uint32_t kWordsInSector = (1 << kShift) / 4;
-constexpr uint64_t kLargestFile = INT32_MAX;
+constexpr uint64_t kMaxFileSize = INT32_MAX;
 constexpr uint16_t kMinorVersion = 0x3E, kMajorVersion = 3, kByteOrder = 0xFFFE;
 
 // Sectors of the same size, and the table that contains their chains.
@@ -34,7 +34,7 @@ struct Sectors {
 };
 
 // Converts the words to bytes, and fills up the last sector.
-std::string SectorsOfWords(const std::vector<uint32_t>& words) {
+std::string MakeSectors(const std::vector<uint32_t>& words) {
   common::ByteWriter writer;
   for (const uint32_t word : words) writer.WriteU32(word);
   while (writer.Size() % (1 << kShift) != 0) writer.WriteU32(kFreeSector);
@@ -72,7 +72,7 @@ class Writer {
     entries_[kRootEntry].child = child;
     entries_[kRootEntry].firstSector = sectors_.AddChain(mini_.bytes);
     entries_[kRootEntry].size = mini_.bytes.size();
-    miniTable_ = sectors_.AddChain(SectorsOfWords(mini_.table));
+    miniTable_ = sectors_.AddChain(MakeSectors(mini_.table));
 
     common::ByteWriter directory;
     for (const Entry& entry : entries_) entry.Write(directory);
@@ -123,14 +123,14 @@ class Writer {
     }
     sectors_.table.insert(sectors_.table.end(), tableSectors_, kTableSector);
     sectors_.table.insert(sectors_.table.end(), indexSectors_, kIndexSector);
-    sectors_.bytes += SectorsOfWords(sectors_.table);
+    sectors_.bytes += MakeSectors(sectors_.table);
 
     std::vector<uint32_t> index;
     for (uint32_t sector = 0, listed = kTableSectorsInHeader; sector < indexSectors_; ++sector) {
       for (uint32_t i = 0; i < kWordsInSector - 1; ++i) index.push_back(TableSector(listed++));
       index.push_back(IndexSector(sector + 1));
     }
-    sectors_.bytes += SectorsOfWords(index);
+    sectors_.bytes += MakeSectors(index);
   }
 
   uint32_t TableSector(uint32_t number) const {
@@ -166,7 +166,7 @@ class Writer {
 bool CanBeWritten(const Tree& storage, uint64_t* size) {
   return std::ranges::all_of(storage.children, [&](const Tree& child) {
     *size += child.bytes.size();
-    return child.name.size() < kNameSize / 2 && *size <= kLargestFile && CanBeWritten(child, size);
+    return child.name.size() < kNameSize / 2 && *size <= kMaxFileSize && CanBeWritten(child, size);
   });
 }
 
@@ -176,7 +176,7 @@ std::optional<std::string> WriteCompoundFile(const Tree& root) {
   uint64_t size = 0;
   if (!CanBeWritten(root, &size)) return std::nullopt;
   std::string bytes = Writer().Write(root);
-  if (bytes.size() > kLargestFile) return std::nullopt;
+  if (bytes.size() > kMaxFileSize) return std::nullopt;
   return bytes;
 }
 

@@ -26,7 +26,7 @@ using namespace std::string_view_literals;
 constexpr uint32_t kOle1Version = 0x501;
 enum : uint32_t { kNoPicture = 0, kLinkedKind = 1, kEmbeddedKind = 2, kStaticKind = 3, kPictureKind = 5 };
 constexpr char kMetafileName[] = "METAFILEPICT", kBitmapName[] = "DIB", kEnhancedName[] = "ENHMETAFILE";
-constexpr uint32_t kMetafileHeadSize = 8;
+constexpr uint32_t kMetafileHeaderSize = 8;
 
 constexpr char kNativeStream[] = "\1Ole10Native", kClassStream[] = "\1CompObj", kOleStream[] = "\1Ole";
 constexpr std::string_view kClassStreamStart = "\1\0\xFE\xFF\3\x0A\0\0\xFF\xFF\xFF\xFF"sv;
@@ -42,19 +42,19 @@ struct ClassStream {
 };
 
 ClassStream ReadClassStream(const Tree& object) {
-  ClassStream read;
+  ClassStream result;
   const std::string* stream = object.FindStream(kClassStream);
-  if (!stream) return read;
-  read.className = ReadIfIntact([&] {
+  if (!stream) return result;
+  result.className = ReadIfIntact([&] {
     common::ByteReader reader = MakeReader(*stream);
     reader.Skip(kClassStreamStart.size() + sizeof(ClassId));
-    read.nameForUsers = ReadSizedText(reader);
+    result.nameForUsers = ReadSizedText(reader);
     const uint32_t format = reader.ReadU32();
     reader.Skip(format >= kFirstFormatMarker ? 4 : format);
-    read.beforeClassName = std::string_view(*stream).substr(0, stream->size() - reader.Remaining());
+    result.beforeClassName = std::string_view(*stream).substr(0, stream->size() - reader.Remaining());
     return ReadSizedText(reader);
   });
-  return read;
+  return result;
 }
 
 // Adds the class name if the object has none. Modern programs don't store it, but an OLE 1 stream needs it.
@@ -74,21 +74,21 @@ void AddClassName(const std::string& className, Tree* object) {
 }
 
 // Reads a picture whose kind and format have already been read.
-std::optional<Presentation> TakePicture(common::ByteReader& reader, const std::string& format) {
+std::optional<Presentation> ReadPicture(common::ByteReader& reader, const std::string& format) {
   if (format != kMetafileName && format != kBitmapName && format != kEnhancedName) return std::nullopt;
   const auto width = static_cast<int32_t>(reader.ReadU32()), height = static_cast<int32_t>(reader.ReadU32());
   std::string_view bytes = ReadSizedBytes(reader);
-  if (format == kMetafileName) bytes.remove_prefix(std::min<size_t>(kMetafileHeadSize, bytes.size()));
+  if (format == kMetafileName) bytes.remove_prefix(std::min<size_t>(kMetafileHeaderSize, bytes.size()));
   return MakePresentation(format == kBitmapName ? Presentation::Kind::kBitmap : Presentation::Kind::kMetafile,
                           bytes, width, height);
 }
 
-void PutPicture(common::ByteWriter& writer, const Presentation& picture) {
+void WritePicture(common::ByteWriter& writer, const Presentation& picture) {
   const bool isMetafile = picture.kind == Presentation::Kind::kMetafile;
   WriteSizedText(writer, isMetafile ? kMetafileName : kBitmapName);
   writer.WriteU32(static_cast<uint32_t>(picture.width));
   writer.WriteU32(static_cast<uint32_t>(-picture.height));
-  writer.WriteU32(static_cast<uint32_t>(picture.bytes.size()) + (isMetafile ? kMetafileHeadSize : 0));
+  writer.WriteU32(static_cast<uint32_t>(picture.bytes.size()) + (isMetafile ? kMetafileHeaderSize : 0));
   if (isMetafile) {
     writer.WriteU16(kAnisotropicMapping);
     for (const int32_t length : {picture.width, picture.height, 0})
@@ -134,7 +134,7 @@ std::optional<Ole1Object> ReadOle1(std::string_view bytes) {
     Ole1Object object{.className = ReadSizedText(reader)};
     if (kind == kStaticKind || kind == kPictureKind) {
       object.kind = Ole1Object::Kind::kStatic;
-      object.picture = TakePicture(reader, object.className);
+      object.picture = ReadPicture(reader, object.className);
       return object;
     }
     if (kind != kLinkedKind && kind != kEmbeddedKind) return std::nullopt;
@@ -149,7 +149,7 @@ std::optional<Ole1Object> ReadOle1(std::string_view bytes) {
         reader.Skip(8);
       }
       reader.Skip(4);
-      return reader.ReadU32() == kNoPicture ? std::nullopt : TakePicture(reader, ReadSizedText(reader));
+      return reader.ReadU32() == kNoPicture ? std::nullopt : ReadPicture(reader, ReadSizedText(reader));
     });
     return object;
   });
@@ -184,7 +184,7 @@ std::optional<std::string> StorageToOle1(const Tree& object) {
   if (picture && platform::IsEnhancedMetafile(picture->bytes)) picture.reset();
   writer.WriteU32(kOle1Version);
   writer.WriteU32(picture ? kPictureKind : kNoPicture);
-  if (picture) PutPicture(writer, *picture);
+  if (picture) WritePicture(writer, *picture);
   return ToString(writer);
 }
 

@@ -37,9 +37,9 @@ int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* 
   std::optional<Tree> tree = ReadStorage(storagePath);
   if (!tree) return kNotDone;
   if (FindPresentation(*tree)) return kDone;
-  const std::optional<Presentation> ofWord = FindWordPresentation(*tree);
-  if (!ofWord && !defaultPicture) return kNotDone;
-  CachePresentation(ofWord ? *ofWord : *defaultPicture, &*tree);
+  const std::optional<Presentation> wordPicture = FindWordPresentation(*tree);
+  if (!wordPicture && !defaultPicture) return kNotDone;
+  CachePresentation(wordPicture ? *wordPicture : *defaultPicture, &*tree);
 
   const std::optional<std::string> bytes = WriteCompoundFile(*tree);
   platform::FileReplacement replacement;

@@ -22,7 +22,7 @@ Tree StorageOf(const std::string& stream) {
   return Ole1ToStorage(ReadOle1(stream).value()).value();
 }
 
-TEST_F(ObjectTest, StreamsComeBackFromTheirStorage) {
+TEST_F(ObjectTest, ConvertsStreamToStorageAndBack) {
   for (const std::string& picture : {NoPicture(), MetafilePicture(), BitmapPicture()}) {
     const std::string stream = BeginEmbeddedObject("PBrush", "native") + picture;
     ASSERT_TRUE(WriteFile("stream", stream));
@@ -56,7 +56,7 @@ TEST_F(ObjectTest, NativeCompoundFileIsTheStorage) {
   EXPECT_FALSE(Ole1ToStorage(*ReadOle1(BeginEmbeddedObject("Excel.Sheet.8", native.substr(0, 600)))));
 }
 
-TEST_F(ObjectTest, LinksAndStaticObjectsHaveTheirPicture) {
+TEST_F(ObjectTest, ReadsPicturesOfLinksAndStaticObjects) {
   const Ole1Object link =
       ReadOle1(BeginLinkedObject("Word.Document.8", "C:\\a.doc") + MetafilePicture()).value();
   EXPECT_EQ(link.kind, Ole1Object::Kind::kLinked);
@@ -67,7 +67,7 @@ TEST_F(ObjectTest, LinksAndStaticObjectsHaveTheirPicture) {
             "kept");
 }
 
-TEST_F(ObjectTest, PictureIsAddedOnlyWhereThereIsNone) {
+TEST_F(ObjectTest, AddsPictureOnlyIfMissing) {
   const Presentation other = {Presentation::Kind::kMetafile, 10, 20, HalfBlackMetafile()};
   const auto widthAfter = [&](const char* stream, const std::string& bytes, const Presentation* otherwise) {
     Tree tree;
@@ -87,7 +87,7 @@ TEST_F(ObjectTest, PictureIsAddedOnlyWhereThereIsNone) {
   EXPECT_EQ(ReadFile("wmf"), HalfBlackMetafile());
 }
 
-TEST_F(ObjectTest, Packages) {
+TEST_F(ObjectTest, ReadsAndCreatesPackages) {
   const auto read = [](const char* className, const std::string& native) {
     return ReadPackage(StorageOf(BeginEmbeddedObject(className, native)));
   };
@@ -99,14 +99,14 @@ TEST_F(ObjectTest, Packages) {
   EXPECT_EQ(ReadPackage(MakePackage("中😀.bin", "")), (Package{"中😀.bin", ""}));
 }
 
-TEST_F(ObjectTest, CutAndMutatedStreamsDoNoHarm) {
+TEST_F(ObjectTest, HandlesTruncatedAndDamagedStreams) {
   const std::string package(*GetNativeData(MakePackage("name", "file")));
   std::mt19937 random(1);
-  for (const std::string& sound : {BeginEmbeddedObject("Package", package) + MetafilePicture(),
-                                   BeginLinkedObject("A", "b") + BitmapPicture()}) {
+  for (const std::string& intact : {BeginEmbeddedObject("Package", package) + MetafilePicture(),
+                                    BeginLinkedObject("A", "b") + BitmapPicture()}) {
     for (size_t round = 0; round < 3000; ++round) {
-      std::string bytes = sound.substr(0, round);
-      if (round > sound.size()) bytes[random() % bytes.size()] = static_cast<char>(random());
+      std::string bytes = intact.substr(0, round);
+      if (round > intact.size()) bytes[random() % bytes.size()] = static_cast<char>(random());
       const std::optional<Ole1Object> object = ReadOle1(bytes);
       std::optional<Tree> tree = object ? Ole1ToStorage(*object) : std::nullopt;
       if (!tree) continue;

@@ -14,13 +14,13 @@ namespace {
 
 constexpr uint16_t kStart = 2, kFileKind = 3;
 
-std::string TakeUntilZero(common::ByteReader& reader) {
+std::string ReadZeroTerminated(common::ByteReader& reader) {
   std::string text;
   while (const uint8_t character = reader.ReadU8()) text += static_cast<char>(character);
   return text;
 }
 
-std::string TakeWideText(common::ByteReader& reader) {
+std::string ReadWideText(common::ByteReader& reader) {
   std::string text;
   for (const char32_t code :
        platform::Decode(ReadBytes(reader, size_t{2} * reader.ReadU32()), platform::kUtf16)) {
@@ -29,7 +29,7 @@ std::string TakeWideText(common::ByteReader& reader) {
   return text;
 }
 
-void PutWideText(common::ByteWriter& writer, std::u32string_view text) {
+void WriteWideText(common::ByteWriter& writer, std::u32string_view text) {
   constexpr char32_t kFirstOfTwoUnits = 0x10000, kHighSurrogate = 0xD800, kLowSurrogate = 0xDC00;
   std::u16string units;
   for (const char32_t code : text) {
@@ -49,18 +49,18 @@ std::optional<Package> ReadPackage(const Tree& object) {
   return ReadIfIntact([&]() -> std::optional<Package> {
     common::ByteReader reader = MakeReader(*native);
     if (reader.ReadU16() != kStart) return std::nullopt;
-    Package package{platform::ToUtf8(TakeUntilZero(reader))};
-    TakeUntilZero(reader);
+    Package package{platform::ToUtf8(ReadZeroTerminated(reader))};
+    ReadZeroTerminated(reader);
     reader.Skip(2);
     if (reader.ReadU16() != kFileKind) return package;
     ReadSizedBytes(reader);
     package.file = ReadSizedBytes(reader);
 
-    const std::string trueName = ReadIfIntact([&] {
-      TakeWideText(reader);
-      return TakeWideText(reader);
+    const std::string wideName = ReadIfIntact([&] {
+      ReadWideText(reader);
+      return ReadWideText(reader);
     });
-    if (!trueName.empty()) package.name = trueName;
+    if (!wideName.empty()) package.name = wideName;
     return package;
   });
 }
@@ -75,7 +75,7 @@ Tree MakePackage(std::string_view name, std::string_view file) {
   writer.WriteU16(kFileKind);
   WriteSizedBytes(writer, narrow);
   WriteSizedBytes(writer, file);
-  for (int i = 0; i < 3; ++i) PutWideText(writer, wide);
+  for (int i = 0; i < 3; ++i) WriteWideText(writer, wide);
   return WrapNativeData(kPackageClass, ToString(writer));
 }
 

@@ -8,7 +8,7 @@
 namespace ole {
 namespace {
 
-char32_t Capital(char16_t unit) {
+char32_t ToUppercase(char16_t unit) {
   const uint8_t character = platform::FromUnicode(unit, 0);
   return character ? platform::ToUnicode(platform::ToUpper(static_cast<char>(character))) : unit;
 }
@@ -24,7 +24,8 @@ std::u16string ToStoredName(std::string_view name) {
 int CompareNames(std::u16string_view a, std::u16string_view b) {
   if (a.size() != b.size()) return a.size() < b.size() ? -1 : 1;
   for (size_t i = 0; i < a.size(); ++i) {
-    if (a[i] != b[i] && Capital(a[i]) != Capital(b[i])) return Capital(a[i]) < Capital(b[i]) ? -1 : 1;
+    if (a[i] != b[i] && ToUppercase(a[i]) != ToUppercase(b[i]))
+      return ToUppercase(a[i]) < ToUppercase(b[i]) ? -1 : 1;
   }
   return 0;
 }
