@@ -20,7 +20,8 @@ class CBinder : public tagTAVBINDER {
 
   static CBinder& Create(CInfobase& infobase, const char* query, uint32_t pageCount,
                          const char* const* descriptions, tagTAVPAGE** pages);
-  // Closes the binder immediately. The server's binder is destroyed when no call uses it any more.
+  // Closes the binder immediately for the client. The server's binder is destroyed later, when no running
+  // call uses it any more.
   static void Destroy(CBinder& binder);
   // Notifies the event handlers of the pages that the pages are being closed.
   void MarkClosed();

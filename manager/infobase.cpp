@@ -291,7 +291,7 @@ int32_t Tav_IsModified(tagTAV* infobase) {
   return RunApiCallWithDefault(0, [&] {
     if (!infobase) return 0;
     const CInfobase& open = Get(infobase);
-    // If a page has locked records, the client has begun to change them.
+    // If a page has locked records, the client has begun to change them, so the infobase counts as modified.
     const auto hasLocks = [](const auto& binder) {
       return std::ranges::any_of(binder->pages, &CPage::hasLocks);
     };
@@ -386,7 +386,8 @@ int32_t Tav_GetRevDateA(tagTAV* infobase, char* date) {
 int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    if (!open.GetInfo().isWriteable) open.InvalidateInfo();  // somebody's exclusive access may have ended
+    // Another user's exclusive access, which made the file read-only, may have ended.
+    if (!open.GetInfo().isWriteable) open.InvalidateInfo();
     *flag = open.GetInfo().isWriteable && !open.isReadOnly;
   });
 }

@@ -55,7 +55,7 @@ class CInfobase : public tagTAV {
   void CallServerMarkingErrors(Entry SrvTable::*entry, Arguments... arguments) {
     CallServerMarkingErrors(srv.*entry, handle, arguments...);
   }
-  // The same, but for functions that take something else instead of the infobase's handle.
+  // Calls a server function whose first argument is not the infobase's handle.
   template <class Entry, class... Arguments>
   void CallServer(Entry entry, Arguments... arguments) {
     char error[SRV_ERROR_SIZE] = "";
@@ -66,7 +66,7 @@ class CInfobase : public tagTAV {
     char error[SRV_ERROR_SIZE] = "";
     if (int32_t result = TryCallServer(entry, error, arguments...)) ThrowMarkedServerError(result, error);
   }
-  // Returns the result code instead of throwing an exception.
+  // Calls a function of the server, and returns its result code instead of throwing an exception.
   template <class Entry, class... Arguments>
   int32_t TryCallServer(Entry entry, char* error, Arguments... arguments) {
     uint32_t version = version_;

@@ -79,9 +79,9 @@ std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, 
   return std::move(taken.terms);
 }
 
-// Returns the names after or before a name that may no longer exist. In both directions, the server begins
-// with the first name at or after `name`. When moving forward, this first name is removed only if it is
-// `name` itself. When moving backward, it is always removed.
+// Returns the names after or before `name`, which may no longer exist. In both directions, the server begins
+// with the first name at or after `name`. This name is removed when moving backward. When moving forward, it
+// is removed only if it is `name` itself.
 std::vector<CTermIterator::Term> CTermIterator::FetchBeyond(const std::string& name, Direction direction) {
   std::vector<Term> terms = Fetch(name, 0, direction);
   if (direction == kBackward && terms.empty()) return Fetch("", 0, kBackward);

@@ -87,7 +87,8 @@ TEST_F(IteratorTest, MovesWithinWindowWithoutServer) {
   EXPECT_EQ(Go(Tav_PrevA, 9), "125");
   EXPECT_EQ(Find("2"), "(end)");
 
-  // If the list hasn't changed, a new iterator continues where the previous one was destroyed.
+  // If the list hasn't changed, a new iterator continues at the position where the previous one was
+  // destroyed.
   EXPECT_EQ(Find("150"), "150");
   tagTAVITERATOR* former = iterator;
   Tav_DestroyIterator(iterator);

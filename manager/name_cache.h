@@ -36,7 +36,7 @@ struct FieldSettings {
 // Settings of levels and paragraph styles.
 struct ParaSettings {
   tagTAVCHARA format;
-  uint32_t depth;  // for levels; the first one is 1
+  uint32_t depth;  // for levels; the highest level is 1
   tagTAVPARA para;
   tagTAVSTYLE style;
 };
@@ -52,7 +52,7 @@ class CNameIDCache {
     tagTAVID id;
     std::string name;
     std::string className = {};  // for objects
-    bool isNameExact = true;     // as spelled in the infobase, not in a request
+    bool isNameExact = true;     // whether `name` is spelled as in the infobase, not as in a request
     std::vector<uint8_t> settings = {};
 
     template <class Settings>

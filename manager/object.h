@@ -46,7 +46,7 @@ class CObject : public tagTAVOBJECT {
 
   tagTAVID id_;
   uint32_t mode_;
-  std::string className_, name_;  // for new objects
+  std::string className_, name_;  // only set for new objects
   bool isNew_ = false;
   std::optional<ObjectCopy> copy_;
   tagSRVOBJECT* handle_ = nullptr;

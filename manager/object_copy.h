@@ -27,7 +27,7 @@ class ObjectCopy {
   size_t maxMemorySize_;
   uint32_t size_ = 0;
   std::vector<uint8_t> memory_;
-  common::EncryptedTempFile file_;  // used if the content is too large for the memory
+  common::EncryptedTempFile file_;  // open if the content is larger than `maxMemorySize_`
 };
 
 }  // namespace manager

@@ -24,7 +24,7 @@ class CPage : public tagTAVPAGE {
   static void Remove(CPage& page);
   void Change(const char* newDescription, TavQueryProc progress, void* user);
 
-  // The text of records in the cache. `Find` returns null if a record isn't there.
+  // Find or add the text of a record in the cache. `Find` returns null if it isn't there.
   RecordText Find(uint32_t index);
   void Add(uint32_t index, RecordText text);
   void ClearRecordCache();
@@ -33,7 +33,7 @@ class CPage : public tagTAVPAGE {
   // that its data is outdated.
   uint32_t ChangeCount() const { return changeCount_; }
 
-  // The most recent result of each function. It is valid until the infobase or the page changes.
+  // Caches the last result of functions such as Tav_GetCount, until the infobase or the page changes.
   struct CachedResults {
     struct Search {
       tagTAVID id;

@@ -59,7 +59,8 @@ class PageReader {
                                      count, 0u, &TakeBytes, static_cast<void*>(this));
     if (failure_) std::rethrow_exception(failure_);
     if (result == TAV_CHANGED) page_.ClearRecordCache();
-    if (result == TAV_END_OF_DATA && hasSent) return;  // the cache contained the last record
+    // The cache contained the last record, so nothing is left to read.
+    if (result == TAV_END_OF_DATA && hasSent) return;
     if (result != 0) ThrowServerError(result, error);
     if (record_) FinishRecord();
   }
@@ -87,8 +88,8 @@ class PageReader {
     return true;
   }
 
-  // Adds a record to the cache, but only if nothing has changed while the server was reading. Otherwise, the
-  // text may be outdated and has to be read again next time.
+  // Sends a complete record to the client. Also adds it to the cache, unless something has changed while the
+  // server was reading: the text may then be outdated, and has to be read again next time.
   void FinishRecord() {
     text_.shrink_to_fit();
     const auto text = std::make_shared<const std::vector<uint8_t>>(std::move(text_));

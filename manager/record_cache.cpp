@@ -3,7 +3,8 @@
 namespace manager {
 namespace {
 
-// Returns the memory that a cached text uses. An entry in the cache takes up more space than a short text.
+// Returns the memory that a cached text uses, including its entry in the cache, which is larger than a short
+// text.
 size_t GetMemorySize(const RecordText& text) {
   constexpr size_t kEntrySize = 192;
   return text->size() + kEntrySize;

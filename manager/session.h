@@ -30,7 +30,7 @@ class CServer {
   const SrvTable& srv;
   tagSRVSESSION* handle = nullptr;
   std::string key;       // server part of the locator that was used to connect
-  std::string fullName;  // name that the plug-in returned
+  std::string fullName;  // the plug-in's name for the server
   std::vector<std::unique_ptr<CInfobase>> infobases;
 };
 

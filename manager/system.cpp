@@ -16,8 +16,8 @@ namespace {
 
 constexpr char kPlugIns[] = "SOFTWARE\\Brixa\\4\\Server\\ClientPlugs";
 
-// This is not a thread_local variable, because that of the main thread would be destroyed before the sessions
-// are closed at exit.
+// The buffer is not a thread_local variable, because that of the main thread would be destroyed before the
+// sessions are closed at exit.
 char* GetErrorBuffer() {
   static const pthread_key_t key = [] {
     pthread_key_t made;

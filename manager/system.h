@@ -140,8 +140,7 @@ std::unique_ptr<Object> TakeFromList(std::vector<std::unique_ptr<Object>>& list,
 
 // Throws an exception with the server's unchanged message.
 [[noreturn]] void ThrowServerError(int32_t code, const char* text);
-// Does the same, but adds the manager's suffix to a message that has none, such as "(113,1)" (source line and
-// result code).
+// Does the same, but adds a suffix such as "(113,1)" (source line and result code) if the message has none.
 [[noreturn]] void ThrowMarkedServerError(int32_t code, const char* text);
 
 }  // namespace manager

@@ -35,7 +35,7 @@ extern "C" {
 
 #define TAV_EXPORT __attribute__((visibility("default")))
 
-/* Sets all members of a structure to zero, except for its size, which is set to the correct value. */
+/* Sets the size of a structure, and all its other members to zero. */
 #define TAV_INIT(record) (memset(&(record), 0, sizeof(record)), (record).size = (uint32_t)sizeof(record))
 
 typedef struct tagTAVSESSION tagTAVSESSION;
@@ -106,10 +106,10 @@ typedef void (*TavModuleProc)(void* user, const char* name);
 
 /* ---- The library ---- */
 
-/* Starts the manager and its plug-ins. Messages are in the language of this locale. Each call requires a call
-   of Tav_Terminate. */
+/* Starts the manager and its plug-ins. Messages are in the language of this locale. Call Tav_Terminate as
+   often as this function. */
 TAV_EXPORT int32_t Tav_Initialize(uint32_t locale);
-/* Ends the effect of one call of Tav_Initialize. The last call closes all sessions. */
+/* Undoes one call of Tav_Initialize. The last call closes all sessions. */
 TAV_EXPORT void Tav_Terminate(void);
 /* Returns the message of the last error. It may end with a suffix such as "(113,1)", which shows where the
    error occurred in the library. */
@@ -253,8 +253,8 @@ TAV_EXPORT int32_t Tav_IsReconcileNeeded(tagTAV* infobase);
 /* Returns the level by which queries group their results, or an ID of zero if there is none. */
 TAV_EXPORT int32_t Tav_GetDefPartitionID(tagTAV* infobase, tagTAVID* level);
 TAV_EXPORT int32_t Tav_SetDefPartitionID(tagTAV* infobase, const tagTAVID* level);
-/* The paths, without extensions, of the log files and the lock file that are shared by all users of the
-   infobase. */
+/* Read and set the paths, without extensions, of the log files and the lock file that all users of the
+   infobase share. */
 TAV_EXPORT int32_t Tav_GetControlFilePathsA(tagTAV* infobase, char* logPath, char* lockPath);
 TAV_EXPORT int32_t Tav_SetControlFilePathsA(tagTAV* infobase, const char* logPath, const char* lockPath);
 TAV_EXPORT tagTAVSESSION* Tav_GetInfobaseSession(tagTAV* infobase);
@@ -365,7 +365,7 @@ enum {
   TAVFIELD_WORDS = 0x1,          /* single words of a text */
   TAVFIELD_VALUE = 0x2,          /* the whole text, such as "red rose"; or the number, date or time */
   TAVFIELD_OUTSIDE = 0x4,        /* text in this field is also found in a surrounding field */
-  TAVFIELD_POSITIONS = 0x10,     /* phrase and proximity searches don't have to read the text */
+  TAVFIELD_POSITIONS = 0x10,     /* phrase and proximity searches use the index instead of the text */
   TAVFIELD_NO_STOP_WORDS = 0x20, /* the positions of common words such as "the" aren't stored */
   TAVFIELD_CASE = 0x40,          /* queries are case-sensitive */
   TAVFIELD_YEARS_2000 = 0x80,    /* two-digit years from 0 to 49 are 2000 to 2049 */

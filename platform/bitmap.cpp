@@ -92,8 +92,8 @@ uint32_t* GetRow(Raster& raster, const BitmapHeader& header, int32_t storedRow) 
   return raster.pixels.data() + row * header.width;
 }
 
-// Returns one pixel of a row that has 8 or fewer bits per pixel. The first pixel of a byte is in its high
-// bits.
+// Returns the color index of a pixel in a row with 8 or fewer bits per pixel. The first pixel of a byte is in
+// its high bits.
 uint8_t IndexAt(std::string_view bytes, size_t pixel, uint16_t depth) {
   const size_t bit = pixel * depth;
   return static_cast<uint8_t>(bytes[bit / 8]) >> (8 - depth - bit % 8) & ((1 << depth) - 1);

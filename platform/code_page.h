@@ -46,9 +46,9 @@ std::optional<char32_t> ReadUtf8Character(std::string_view& text);
 bool IsUtf8(std::string_view text);
 void AppendUtf8(char32_t code, std::string* text);
 
-// Code pages are identified by their Windows numbers. Supported are those above and the code pages of
-// Windows, DOS, the Macintosh and ISO, including those with two bytes per character. Text in an unknown code
-// page is decoded as Windows-1252.
+// These functions identify code pages by their Windows numbers. They support the code pages above and those
+// of Windows, DOS, the Macintosh and ISO, including those with two bytes per character. Text in an unknown
+// code page is decoded as Windows-1252.
 bool IsKnownCodePage(uint32_t codePage);
 std::u32string Decode(std::string_view bytes, uint32_t codePage);
 // Returns the bytes of a character in a Windows or DOS code page, or an empty string if the code page doesn't

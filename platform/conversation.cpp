@@ -80,9 +80,9 @@ void CloseDescriptor(int& descriptor) {
   if (descriptor >= 0) close(std::exchange(descriptor, -1));
 }
 
-// Returns the descriptor of the locked file, or -1 after setting `errno`. The previous owner deletes the lock
-// file when it closes. A lock on the deleted file would not keep anybody out, so the function then tries
-// again with a new file.
+// Creates and locks the file. Returns its descriptor, or -1 after setting `errno`. The previous owner deletes
+// the lock file when it closes. A lock on a deleted file would not keep anybody out, so the function then
+// tries again with a new file.
 int CreateLockFile(const std::string& path) {
   while (true) {
     const int lock = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);

@@ -58,7 +58,7 @@ class ConversationClient {
   // Returns false if no server is listening under this name. Never waits.
   bool Connect(std::string_view service, std::string_view topic);
   void Close();
-  // Also returns false if the server has closed the connection.
+  // Returns false if the client isn't connected, or if the server has closed the connection.
   bool IsConnected() const;
 
   // Sends a command of any length and waits up to `timeoutMs` milliseconds until the server has received it.

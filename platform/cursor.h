@@ -1,5 +1,5 @@
-// Reads little-endian numbers from data of any origin. It is used by code that must not throw exceptions or
-// is in a lower layer than `common::ByteReader`.
+// Reads little-endian numbers from untrusted data, for code that must not throw exceptions or that is in a
+// lower layer than `common::ByteReader`.
 #pragma once
 
 #include <bit>

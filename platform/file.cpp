@@ -88,8 +88,8 @@ int ToLockError(int number) {
   return number == EAGAIN || number == EACCES ? static_cast<int>(kLockViolation) : ToFileError(number);
 }
 
-// Returns 0 if nobody else has the file open. If this descriptor can write, nobody else can open the file
-// until the descriptor is closed or its lock is released.
+// Locks the file against others. Returns 0 if nobody else has it open. If this descriptor can write, nobody
+// else can then open the file until the descriptor is closed or its lock is released.
 int LockAgainstOthers(int descriptor) {
   int lockError = SetLock(descriptor, F_WRLCK, kIsOpen, 1);
   if (lockError == EBADF) {  // the file is open for reading only
@@ -363,7 +363,7 @@ bool CFile::IsSameFile(const std::string& path) const {
   return IsOpen() && IsFileAtPath(descriptor_, ToNativePath(path));
 }
 
-// A network folder that doesn't respond is no reason to report the file as gone.
+// If a network folder doesn't respond, the file does not count as gone.
 bool CFile::IsGone() const {
   if (!IsOpen()) return false;
   struct stat opened, named;

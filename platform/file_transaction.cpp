@@ -130,8 +130,8 @@ int Flush(const std::string& path, const std::string& model) {
   return error;
 }
 
-// On some file systems, all files have the same permissions, which nobody can change. In this case, returns
-// true if they are the requested ones.
+// Sets the permissions of a file. On some file systems, all files have the same permissions, which nobody can
+// change. In this case, returns true if they are the requested ones.
 bool SetPermissions(int file, mode_t permissions) {
   struct stat own;
   return fchmod(file, permissions) == 0 || (fstat(file, &own) == 0 && (own.st_mode & 0777) == permissions);

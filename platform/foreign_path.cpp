@@ -25,7 +25,8 @@ std::string FindName(const std::string& folder, const std::string& step) {
   for (const std::string& name : {step, ToUtf8(step)})
     if (Exists(folder + name)) return name;
   const std::string wanted = ToCodePage(step);
-  if (wanted.find('?') != std::string::npos) return "";  // a character that can't be compared
+  // A question mark stands for a character that can't be compared.
+  if (wanted.find('?') != std::string::npos) return "";
   std::string found;
   std::error_code error;
   for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end;

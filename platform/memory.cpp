@@ -60,8 +60,8 @@ void UseLargePages(const void* memory, size_t size) {
 }
 
 void ReleaseFreeMemory() {
-  // Saving a few hundred records repeatedly uses up to this much memory, so returning less would only cost
-  // time.
+  // Up to this much free memory is kept, because repeatedly saving a few hundred records would soon need it
+  // again.
   constexpr size_t kKeptMemory = 128 << 20;
   if (mallinfo2().fordblks > kKeptMemory) malloc_trim(0);
 }

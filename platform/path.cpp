@@ -244,7 +244,7 @@ std::string FindFileAnyCase(const std::string& directory, std::string_view name)
       auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
       same = lower(candidate[i]) == lower(name[i]);
     }
-    // If several names match, the result doesn't depend on their order in the folder.
+    // If several names match, the first one in byte order is used, so that the result is always the same.
     if (same && (found.empty() || candidate < found)) found = candidate;
   }
   closedir(listing);

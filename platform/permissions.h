@@ -1,5 +1,4 @@
-// Controls who may read and write a file: with its permissions, and with the access control list that some
-// files have.
+// Copies the rights to a file: its permissions, and the access control list that some files have.
 #pragma once
 
 #include <string>

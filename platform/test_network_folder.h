@@ -58,7 +58,8 @@ class TestNetworkFolder {
     new (sharedState_) SharedState;
     process_ = fork();
     if (process_ == 0) {
-      prctl(PR_SET_PDEATHSIG, SIGKILL);  // otherwise, it would keep the folder mounted if the test crashes
+      // If the test crashes, this process must end too. Otherwise, the folder would remain mounted.
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
       Server(device, std::filesystem::absolute(server), *sharedState_).Run();
       _exit(0);
     }

@@ -36,7 +36,7 @@ CEngine* CEngine::LoadServerFromID(const std::string& id, char* error) {
 }
 
 CEngine& CEngine::LoadServerFromUIL(CSessionHndl& session, const std::string& file) {
-  std::string reason;  // message of the first engine, which supports the current format
+  std::string reason;  // error message of the first engine in the list, which supports the current format
   std::string id;
   for (common::CRegistryIterator i(common::kMachineRoot, kServers); i.GetName(&id); ++i) {
     char error[SRV_ERROR_SIZE] = "";

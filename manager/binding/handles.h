@@ -1,6 +1,6 @@
-// The handles that the binding returns to its clients. Each one contains the engine's handle of the same
-// kind. It is stored in the list of the object in which it was opened: an infobase in its session, for
-// example.
+// The handles that the binding, which connects the manager to the engines, returns to its clients. Each
+// handle contains the engine's handle for the same object. It is stored in the object in which it was opened:
+// the handle of an infobase in its session, for example.
 #pragma once
 
 #include <algorithm>

@@ -111,7 +111,8 @@ bool CInfobaseFilename::SearchFolders(const std::vector<std::string>& folders) {
   for (common::CRegistryIterator i(common::kBothRoots, kTavPath); i.GetName(&name, &list); ++i) {
     if (ParseAndTestPath("", list)) return true;
   }
-  // The listed folders may contain further files of this kind, so the vector can grow during the loop.
+  // A folder that is listed in a "tavpath.sup" file can contain another such file, so the vector may grow
+  // during the loop.
   for (size_t i = 0; i < searchPathFiles_.size(); ++i) {
     if (OpenAndTestPath(std::string(searchPathFiles_[i]))) return true;
   }
@@ -152,8 +153,8 @@ bool CInfobaseFilename::ParseAndTestPath(const std::string& prefix, std::string_
   return false;
 }
 
-// Searches the folders that are listed in a file. They are first interpreted as relative to the file's own
-// folder, and then without a prefix.
+// Searches the folders that are listed in a file. They are first interpreted relative to the file's own
+// folder, and then exactly as they are listed.
 bool CInfobaseFilename::OpenAndTestPath(const std::string& file) {
   const auto list = ReadText(file);
   return list && (ParseAndTestPath(platform::GetDir(file), *list) || ParseAndTestPath("", *list));

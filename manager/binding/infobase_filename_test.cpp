@@ -43,7 +43,8 @@ TEST_F(FilenameTest, FindsFilesForNames) {
   Write("used/shadowed.tav"), Write("later/shadowed.sdw");
   Write("used/CASE.TAV");
   Write("listed/more.tav");
-  // Lists of folders, which are relative to the list or absolute. One list is only found in a listed folder.
+  // These files list further folders to search, as relative or absolute paths. The second file is only found
+  // because the first one lists its folder.
   Write("later/TavPath.sup", "near, \\near2;" + folder_ + "/away\n");
   Write("later/near2/b.tav"), Write("away/c.tav");
   Write("away/tavpath.sup", "next"), Write("away/next/d.tav");

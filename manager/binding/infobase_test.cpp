@@ -227,7 +227,7 @@ TEST_F(InfobaseTest, ListsCurrentNamesAfterReconciling) {
 TEST_F(InfobaseTest, ChoosesEngineByFileFormat) {
   const auto engine = common::ReadOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server");
   ASSERT_TRUE(engine);
-  platform::LoadModule("scriptedserver");  // its infobases only exist as long as it is loaded
+  platform::LoadModule("scriptedserver");  // keeps it loaded, because its infobases only exist that long
   Tav_Terminate();
   common::WriteOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server", "scriptedserver.dll");
   Start();
@@ -256,7 +256,7 @@ TEST_F(InfobaseTest, DestroysOnlyFileWithExactPath) {
   tagTAV* tav = Open("used/law.tav");
   EXPECT_EQ(Tav_DestroyInfobaseA(session, "law.tav"), TAV_NOT_FOUND);
   EXPECT_THAT(Tav_GetErrorA(), StartsWith("'law.tav' could not be opened."));
-  EXPECT_EQ(Tav_GetFileVersionA(session, "law.tav"), 1024u);  // here, other folders are searched for the name
+  EXPECT_EQ(Tav_GetFileVersionA(session, "law.tav"), 1024u);  // this function also searches other folders
   Tav_CloseInfobase(tav);
   EXPECT_EQ(Tav_DestroyInfobaseA(session, "used/law.tav"), TAV_FAILED);  // the infobase is still open
   Tav_DestroySession(session);

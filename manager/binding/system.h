@@ -1,4 +1,5 @@
-// The global data of the binding, and the error handling of its exported functions.
+// The global data of the binding, which connects the manager to the engines, and the error handling of its
+// exported functions.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// Programs link directly to the manager, so it doesn't need any settings.
+// Programs link directly to the manager, so there is nothing to register.
 #include "manager/tav.h"
 
 extern "C" {

@@ -36,7 +36,7 @@ class CompoundReader {
   void ReadTable(uint32_t tableSectors, std::vector<uint32_t> sectors, uint32_t firstIndexSector);
   void ReadDirectory(uint32_t firstSector);
   void LinkEntries();
-  // Without a size, the data ends with the chain.
+  // If `size` is missing, the stream ends with its chain of sectors.
   SourcePtr OpenChain(uint32_t firstSector, std::optional<uint64_t> size) const;
   Tree LoadEntry(uint32_t entry, uint64_t* bytesLeft) const;
 

@@ -33,7 +33,7 @@ struct Sectors {
   std::vector<uint32_t> table;
 };
 
-// Converts the words to bytes, and fills up the last sector.
+// Returns the words as bytes, padded to complete sectors.
 std::string MakeSectors(const std::vector<uint32_t>& words) {
   common::ByteWriter writer;
   for (const uint32_t word : words) writer.WriteU32(word);

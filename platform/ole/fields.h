@@ -32,7 +32,8 @@ inline void WriteSizedBytes(common::ByteWriter& writer, std::string_view bytes) 
   writer.Append(bytes);
 }
 
-// Text is stored like other bytes. The length includes a zero at the end, but an empty text has no zero.
+// Text is stored like other bytes, with a zero at the end that is included in the length. An empty text has
+// no zero.
 inline std::string ReadSizedText(common::ByteReader& reader) {
   const std::string_view text = ReadSizedBytes(reader);
   return std::string(text.substr(0, text.find('\0')));

@@ -110,7 +110,7 @@ std::optional<std::string_view> GetNativeData(const Tree& object) {
   if (!stream) return std::nullopt;
   return ReadIfIntact([&] {
     common::ByteReader reader = MakeReader(*stream);
-    // Some programs include the four bytes of the length itself.
+    // Some programs include the four bytes of the length field in the length.
     const uint32_t length = reader.ReadU32();
     return std::optional(ReadBytes(reader, length == stream->size() ? reader.Remaining() : length));
   });

@@ -30,8 +30,8 @@ struct Tree {
   std::u16string name;  // at most 31 UTF-16 units; the root's name is not stored
   bool isStorage = true;
   ClassId classId = {};
-  std::string bytes;           // for streams
-  std::vector<Tree> children;  // for storages; sorted by name after reading
+  std::string bytes;           // only for streams
+  std::vector<Tree> children;  // only for storages; sorted by name after reading
 };
 
 bool IsCompoundFile(std::string_view start);
