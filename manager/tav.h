@@ -205,8 +205,8 @@ TAV_EXPORT int32_t Tav_IsModified(tagTAV* infobase);
 /* Updates the index, so that it contains all changes to records. */
 TAV_EXPORT int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user);
 TAV_EXPORT int32_t Tav_ChangePassPhraseA(tagTAV* infobase, const char* oldPhrase, const char* newPhrase);
-/* Checks the internal structure of the file. If `fast` is nonzero, only the pages are checked. The infobase
-   must have been opened for reading. */
+/* Checks the internal structure of the file. If `fast` is nonzero, first checks whether all pages of the file
+   can be read, and checks the rest only if some can't. The infobase must have been opened for reading. */
 TAV_EXPORT int32_t Tav_Confirm(tagTAV* infobase, int32_t fast, TavProgressProc progress, void* user);
 /* Writes an optimized copy of the infobase to `path`. The infobase must have been opened for reading. */
 TAV_EXPORT int32_t Tav_OptimizeA(tagTAV* infobase, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,

@@ -25,7 +25,7 @@ std::string FindName(const std::string& folder, const std::string& step) {
   for (const std::string& name : {step, ToUtf8(step)})
     if (Exists(folder + name)) return name;
   const std::string wanted = ToCodePage(step);
-  // A question mark stands for a character that can't be compared.
+  // Characters that the code page doesn't contain become question marks, so such names can't be compared.
   if (wanted.find('?') != std::string::npos) return "";
   std::string found;
   std::error_code error;

@@ -19,7 +19,8 @@ struct PlaceableHeader {
 };
 
 constexpr size_t kPlaceableHeaderSize = 22;
-constexpr size_t kMaxMetafileHeaderSize = kPlaceableHeaderSize + 88;  // `GetMetafileSize` needs no more
+// `GetMetafileSize` needs at most this many bytes from the beginning of a file.
+constexpr size_t kMaxMetafileHeaderSize = kPlaceableHeaderSize + 88;
 
 // Returns std::nullopt if the data doesn't begin with a placeable header. Does not verify its checksum.
 std::optional<PlaceableHeader> ReadPlaceableHeader(std::string_view bytes);
@@ -50,8 +51,8 @@ PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t unitsPerInch = 1440)
 // for all other files.
 std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes);
 
-// Returns the WMF file with a new placeable header of this size. The box of the old header remains the
-// coordinate system, so the drawing is scaled.
+// Changes the size at which a WMF file is displayed, and scales the drawing accordingly. Adds a placeable
+// header if the file has none.
 std::string ResizeMetafile(std::string_view bytes, TwipSize size);
 // Creates a WMF file with a placeable header that shows a packed bitmap. Returns std::nullopt if the bitmap
 // has no valid header, or if its width or height exceeds 32,767 pixels.

@@ -17,8 +17,8 @@ void* FindModuleProcedure(void* module, const char* name);  // null if it doesn'
 // read but not loaded.
 bool FileExports(const std::string& path, const std::string& name);
 
-// Returns why the last failed `LoadModule` on this thread has failed, or an empty string if the library
-// doesn't exist.
+// Returns the reason why `LoadModule` last failed on this thread, or an empty string if the library doesn't
+// exist.
 const std::string& GetModuleError();
 
 // Returns the path of the library or program that contains this address (null: the calling code).

@@ -75,7 +75,7 @@ struct CSessionHndl : tagSRVSESSION {
   // refuses.
   tagSRVSESSION* GetSession(const CEngine& engine);
 
-  // Adds the folder of this file to those in which other infobases are searched for.
+  // From now on, other infobases are also searched for in the folder of this file.
   void RememberFolderOf(const std::string& file);
 
   const SrvSessionProc proc;
