@@ -1,5 +1,5 @@
-// The combo box: a field above a list box. Typing scrolls the list, and what is selected in the list fills
-// the field.
+// The combo box: a text field above a list box. Typing in the field scrolls the list, and selecting an entry
+// in the list copies its text to the field.
 #include <QAccessible>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -20,7 +20,8 @@ using namespace desk;
 constexpr int32_t kFieldId = 100, kListId = 186;
 constexpr int32_t kGap = 2;
 
-// Hands the keys that move through a list on to that.
+// The text field. It passes the keys that move through a list (Up, Down, Page Up, Page Down, Ctrl+Home and
+// Ctrl+End) to the list box.
 class Field : public QLineEdit {
  public:
   Field(ZWND combo, ZWND list) : QLineEdit(Wnd_ClientWidget(combo)), combo_(combo), list_(list) {}
@@ -78,7 +79,8 @@ class ComboBox : public Control {
   ZWND List() const { return list_; }
   QLineEdit& Line() const { return *Wnd_GetWidgetAs<QLineEdit>(field_); }
 
-  // Screen readers know only the whole by the name that its dialog gives it.
+  // Gives the text field and the list the accessible name of the combo box. The dialog sets this name only
+  // for the combo box as a whole, so screen readers would otherwise find its two parts without a name.
   void NameParts() {
     QWidget* whole = Wnd_Widget(Window());
     const QString name = QAccessible::queryAccessibleInterface(whole)->text(QAccessible::Name);

@@ -1,4 +1,4 @@
-// The window of the list box, over its model.
+// The window of the list box. `ListModel` reads the entries and keeps track of the selection.
 #include <algorithm>
 #include <cmath>
 
@@ -31,7 +31,7 @@ class ListBox : public Control {
 
   void SetIterator(tagVLISTBOXITERATOR* iterator) {
     Forget();
-    Wnd_Invalidate(Window());  // also for a failure, which leaves the list empty
+    Wnd_Invalidate(Window());  // invalidated first: if the next line throws, the list is empty
     model_.SetIterator(iterator);
     Show();
   }
@@ -100,7 +100,8 @@ class ListBox : public Control {
     isVirtual_ = false;
   }
 
-  // The frame of every move that the user makes but by letters.
+  // Calls `move`, which moves the selection, and notifies the parent window. Used for every move by the user
+  // except typing letters, because it also discards the letters typed so far.
   template <class Move>
   void Moved(Move move) {
     if (model_.IsEmpty()) return;
@@ -141,7 +142,8 @@ class ListBox : public Control {
     return true;
   }
 
-  // Above and below the list the selection runs on.
+  // Selects the entry at the point, and follows the mouse until the button is released. While the mouse is
+  // above or below the list, the selection keeps moving in that direction.
   void Press(ZPOINT point) {
     const auto rowAt = [&](int32_t y) { return y < 0 ? -1 : std::min(y / LineHeight(), model_.RowCount()); };
     const auto selectAt = [&](ZPOINT at) { Moved([&] { model_.Move(rowAt(at.y) - model_.SelectedRow()); }); };
@@ -189,8 +191,9 @@ class ListBox : public Control {
   ListModel model_;
   Font font_;
   WheelCounter wheel_;
-  std::string letters_;               // typed in one go
-  std::optional<std::string> asked_;  // the text by which the selection was found
+  std::string letters_;  // the letters typed so far; cleared after a second without typing
+  // The text that `SelectString` searched for last. It is reset when the selection moves.
+  std::optional<std::string> asked_;
   bool isVirtual_ = false;
 };
 

@@ -9,7 +9,8 @@
 namespace controls {
 namespace {
 
-// For an iterator to write to. Its last byte stays zero.
+// A buffer for an entry that an iterator writes. It has one byte more than an entry may have, so that the
+// text always ends with a zero.
 struct Entry {
   char text[TAV_NAME_SIZE + 1] = "";
 };
@@ -90,8 +91,8 @@ void ListModel::RestartAt(const char* entry, int32_t row) {
   FillPage();
 }
 
-// Entries may be equal, so the iterator gets to another place only by steps, also across those that are
-// known.
+// The iterator moves only one entry at a time, even across entries that are already in the cache. It can't
+// find an entry again by its text, because several entries can have the same text.
 int64_t ListModel::FetchNearest(int64_t number) {
   while (!cache_.contains(number)) {
     const bool isDown = number > iteratorPosition_;
@@ -109,7 +110,8 @@ int64_t ListModel::FetchNearest(int64_t number) {
 void ListModel::FillPage() {
   top_ = FetchNearest(std::clamp(top_, selected_ - rows_ + 1, selected_));
   top_ = FetchNearest(std::min(top_, FetchNearest(top_ + rows_) - rows_ + 1));
-  // What is kept has no gap, and the iterator stands on it.
+  // Drops entries that are no longer needed. The rest is a range without gaps that includes the iterator's
+  // position.
   const int64_t first = std::min(top_, iteratorPosition_), last = std::max(top_ + rows_, iteratorPosition_);
   std::erase_if(cache_, [&](const auto& entry) { return entry.first < first || entry.first > last; });
 }

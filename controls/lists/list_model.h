@@ -1,6 +1,6 @@
-// The entries that a list box shows, and which of them is selected. Nobody knows how long the list is or
-// where in it an entry stands: entries are numbered from the one that was last jumped to. Failures of the
-// iterator are thrown.
+// The entries of a list box that are in view, and the selected one. An iterator reads the list, so neither
+// its length nor the position of an entry in it is known. Entries are therefore numbered relative to the
+// entry of the last jump, which has the number 0. The functions throw if the iterator fails.
 #pragma once
 
 #include <map>
@@ -17,23 +17,27 @@ class ListModel {
   tagVLISTBOXITERATOR* Iterator() const { return iterator_; }
   bool IsEmpty() const { return cache_.empty(); }
 
-  // The lines that fit wholly.
+  // The number of lines that fit completely into the window, at least 1.
   void SetRowCount(int32_t rows);
   int32_t RowCount() const { return rows_; }
-  // From the top, with one more than fits.
+  // Returns the entries in view from top to bottom, including the last one if it is only partly visible.
   std::vector<std::string_view> GetVisibleEntries() const;
   int32_t SelectedRow() const { return static_cast<int32_t>(selected_ - top_); }
   std::string_view SelectedEntry() const;
 
-  // Each goes as far as the list does. The selection stays in view.
+  // These functions move the selection, but not beyond the ends of the list, and scroll the list so that the
+  // selection stays in view.
   void Move(int32_t count);
-  void Scroll(int32_t count);  // the selection keeps its row
+  void Scroll(int32_t count);  // scrolls the list by the same number, so the selection keeps its row
   void MoveToFirst();
   void MoveToLast();
-  // To the first entry at or after the text, which comes as near to that row as a full page lets it.
+  // Selects the first entry at or after the text, and scrolls it to the row `row`, or as close to it as
+  // possible without leaving empty rows.
   void MoveTo(const std::string& text, int32_t row);
 
-  // A scroll bar runs along the alphabet, by the first letter in which the ends of the list differ.
+  // The range and the position of the scroll bar. Because the length of the list is unknown, the scroll bar
+  // represents the alphabet: its values are the character codes of the first letter in which the first and
+  // the last entry of the list differ.
   struct Alphabet {
     int32_t first, last, selected;
   };
@@ -42,7 +46,8 @@ class ListModel {
 
  private:
   void RestartAt(const char* entry, int32_t row);
-  // The number of the entry nearest to `wanted` that exists, which is then in the cache.
+  // Returns `number`, or the number of the closest entry if the list ends before that. Reads all entries up
+  // to there into the cache.
   int64_t FetchNearest(int64_t number);
   void FillPage();
   int32_t GetLetter(std::string_view entry) const;

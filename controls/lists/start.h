@@ -2,7 +2,8 @@
 
 namespace controls {
 
-// Each registers its class, until the library stops. The combo box needs the list box.
+// Each function registers a window class until the library stops. The combo box contains a list box, so it
+// needs both.
 void StartListBox();
 void StartComboBox();
 

@@ -1,4 +1,4 @@
-// A list box's iterator over a few texts.
+// An iterator for list boxes that reads its entries from a vector of strings.
 #pragma once
 
 #include <string>
@@ -10,7 +10,7 @@ namespace controls {
 
 class StringIterator : public tagVLISTBOXITERATOR {
  public:
-  // They are sorted without regard to case.
+  // Sorts the strings, ignoring case.
   explicit StringIterator(std::vector<std::string> texts);
 
  private:
