@@ -25,7 +25,7 @@ class HeaderView final : public QHeaderView {
     connect(this, &QHeaderView::sectionClicked, this, handlers.clicked);
     connect(this, &QHeaderView::sectionResized, this,
             [this, sized = handlers.sized](int column, int, int wanted) {
-              // A divider is not dragged out of sight.
+              // Limits the width so that the divider can't be dragged beyond the right edge of the window.
               if (!setting_) sized(column, std::min(wanted, std::max(width() - sectionPosition(column), 0)));
             });
   }
@@ -41,7 +41,8 @@ class HeaderView final : public QHeaderView {
                      arrow && !arrow->ascending ? Qt::DescendingOrder : Qt::AscendingOrder);
   }
 
-  // Without a column the toolkit asks for no height.
+  // Returns the height that the header needs. Qt's size hint is empty while there are no columns, so the
+  // height of a single section is calculated instead.
   int32_t WantedHeight() {
     if (count() > 0) return sizeHint().height();
     QStyleOptionHeader option;

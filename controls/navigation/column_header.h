@@ -1,4 +1,5 @@
-// The titles above the hit list's columns: the toolkit's header, which only shows and reports.
+// The column titles above the hit list. This is a Qt header view that displays what the hit list sets, and
+// reports what the user does.
 #pragma once
 
 #include <functional>
@@ -20,17 +21,18 @@ class ColumnHeader {
     size_t column;
     bool ascending;
   };
-  // What the user does. They last as long as the parent window.
+  // Called when the user clicks a title or drags a divider. They must remain callable as long as the parent
+  // window exists.
   struct Handlers {
     std::function<void(size_t column)> clicked;
-    std::function<void(size_t column, int32_t width)> sized;  // at every step of a drag
+    std::function<void(size_t column, int32_t width)> sized;  // called repeatedly during a drag
   };
 
-  // It is a child of the window, with the number 100, and goes with that.
+  // Creates the header as a child window of `parent` with the ID 100. It is destroyed together with `parent`.
   ColumnHeader(ZWND parent, Handlers handlers);
 
   void Set(const std::vector<Column>& columns, std::optional<Arrow> arrow);
-  // Across the top of the parent, or hidden.
+  // Shows the header across the top of the parent window, or hides it.
   void SetVisible(bool isVisible);
   int32_t Height() const { return height_; }  // 0 while it is hidden
 

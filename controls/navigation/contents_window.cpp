@@ -71,7 +71,8 @@ intptr_t ContentsWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
   return RowWindow::Handle(message, wparam, lparam);
 }
 
-// The answer counts the NUL too.
+// Copies the text of the current line into the buffer for WM_GETTEXT. Returns the number of bytes written,
+// including the terminating zero.
 intptr_t ContentsWindow::CopyText(size_t size, char* buffer) {
   const std::optional<VisibleLine> line = View().Current();
   if (size == 0) return 0;
@@ -162,7 +163,8 @@ void ContentsWindow::OnDoubleClick(ZPOINT point, uintptr_t keys) {
 
 bool ContentsWindow::OnKey(uint32_t key, uint32_t modifiers) {
   const bool control = modifiers & kCtrlModifier;
-  // No character comes with Ctrl. The star lies above the 8 or the plus, as the keyboard has it.
+  // Shows all levels for Ctrl+*, like the character 0. This can't be handled in `OnCharacter`, because no
+  // character is sent while Ctrl is held. Depending on the keyboard layout, * is Shift+8 or Shift+Plus.
   const bool star =
       key == VK_MULTIPLY || ((modifiers & kShiftModifier) && (key == '8' || key == VK_OEM_PLUS));
   if (star && control) return OnCharacter('0');
@@ -220,7 +222,8 @@ void ContentsWindow::ScrollHorizontallyTo(int64_t pixels) {
   if (position == 0) UpdateScrollBars();
 }
 
-// As far as the longest line in view reaches. Shorter ones that come into view do not pull the text back.
+// The user can scroll horizontally to the end of the longest line in view. If only shorter lines remain in
+// view after vertical scrolling, the horizontal position stays the same.
 void ContentsWindow::UpdateScrollBars() {
   RowWindow::UpdateScrollBars();
   const LineMeasures measures = Measures();
@@ -297,7 +300,8 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
   const auto part = [&](int32_t left, int32_t right) {
     return ZRECT{left, painter.rect.top, right, painter.rect.bottom};
   };
-  // Whoever has scrolled to the rest of a line sees it run on.
+  // Headings that are too long end with dots. After the user has scrolled to the right to read the rest, they
+  // are painted in full.
   const double right = painter.isOnPaper       ? painter.rect.right
                        : horizontalOffset_ > 0 ? std::numeric_limits<double>::infinity()
                                                : painter.rect.right - measures.margin;

@@ -1,4 +1,4 @@
-// The contents window: what controls/contents.h says of it.
+// The implementation of the contents window. controls/contents.h describes what it does.
 #pragma once
 
 #include <utility>
@@ -16,10 +16,11 @@ class ContentsWindow final : public RowWindow {
   explicit ContentsWindow(ZWND window);
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  // Whoever changes the tree through this calls `Refresh` afterwards.
+  // After changing the tree through this reference, call `Refresh` to update the window.
   ContentsRows& Tree() const { return static_cast<ContentsRows&>(Rows()); }
 
-  // As the exported functions of these names.
+  // The exported functions with these names call these functions. For example, Contents_AddChildren calls
+  // `AddChildren`. controls/contents.h describes them.
   template <class Value>
   void SetOption(Value ContentsOptions::*option, Value value) {
     ContentsOptions options = Tree().Options();
@@ -37,7 +38,8 @@ class ContentsWindow final : public RowWindow {
   void SetImage(const desk::Picture* picture, ZCOLOR transparent);
 
  private:
-  // Where the parts of a line begin, from the left. A part that is not shown has no width.
+  // The x-coordinates where the parts of a line begin, from left to right: hit count, arrow, check box and
+  // text. A part that isn't shown has a width of 0.
   struct Columns {
     int32_t count, arrow, box, text;
   };
@@ -46,9 +48,10 @@ class ContentsWindow final : public RowWindow {
     return GetColumns(line, Measures(), -horizontalOffset_);
   }
 
-  // The words around a hit as they fit, with the hit, into lines of that width.
+  // Returns the words around a hit, without the first ones if the hit would otherwise not fit into a line of
+  // this width.
   MarkedText TrimContext(const Line& line, const LineMeasures& measures, int32_t maxWidth) const;
-  // Where the line's text ends, from the window's left edge.
+  // Returns the x-coordinate where the text of the line ends, measured from the left edge of the window.
   int32_t GetRightEdge(const Line& line, const LineMeasures& measures) const;
 
   void PaintLine(const LinePainter& painter, const Line& line) const override;
@@ -71,7 +74,7 @@ class ContentsWindow final : public RowWindow {
 
   int32_t horizontalOffset_ = 0, horizontalRange_ = 0;
   bool expandsOnSingleClick_ = false;
-  desk::Picture arrows_;  // the host's; empty for the style's
+  desk::Picture arrows_;  // pictures that the host has set; if empty, the desktop's style paints the arrows
 };
 
 }  // namespace controls

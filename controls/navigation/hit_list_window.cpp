@@ -18,11 +18,12 @@ constexpr RowWindow::Traits kTraits = {HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KE
                                        msg::kHitListName,       msg::kEmptyHitList};
 constexpr int32_t kContextIndent = 24;
 constexpr uint32_t kFullWeight = 100;
-constexpr uint8_t kTrackOpacity = 56;  // of the part of a bar that the weight leaves empty
+constexpr uint8_t kTrackOpacity = 56;  // opacity of the empty part of a relevance bar
 constexpr ZCOLOR kBarOnPaper = Rgb(255, 0, 0);
 
-// Shortened in its middle as the paths of files are, for the last heading tells most. When there is room for
-// little more, the first one goes too.
+// Shortens a path of headings to this width. Like in the paths of files, the middle is replaced with dots,
+// because the last heading is the most informative one. If that isn't enough, the first heading is left out
+// as well, and finally only the last one remains.
 std::string PathThatFits(const Font& font, const std::string& path, double width) {
   constexpr std::string_view kSeparator = " \\ ";
   const size_t first = path.find(kSeparator);
@@ -108,7 +109,8 @@ void HitListWindow::OnColumnSized(size_t column, int32_t width) {
 
 void HitListWindow::Sort(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
                          std::optional<size_t> clickedColumn) {
-  PageRows::ProgressCallback follower;  // none without keys: the order by relevance takes no time
+  // Without sort keys, there is no progress to report, because sorting by relevance takes no time.
+  PageRows::ProgressCallback follower;
   if (!keys.empty()) follower = [this] { return Notify(HITLIST_EVENT_WORK, 1) == 0; };
   const int32_t code = Guarded([&] { Table().SetSorting(maxRecords, std::move(keys), follower); });
   if (follower) Notify(HITLIST_EVENT_WORK, 0);
@@ -120,7 +122,9 @@ void HitListWindow::Sort(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys
 
 void HitListWindow::OnTitleClicked(size_t column) {
   const WaitCursor cursor;
-  UpdateHeader();  // the toolkit has moved its arrow already, though the page may yet refuse
+  // When the user clicks a title, Qt moves the sort arrow immediately. This moves it back, because sorting
+  // can still fail or be canceled.
+  UpdateHeader();
   constexpr int32_t kAllHits = std::numeric_limits<int32_t>::max();
   Sort(kAllHits, Table().GetKeysAfterClick(column), column);
 }

@@ -1,4 +1,4 @@
-// The hit list's window: what controls/hit_list.h says of it.
+// The implementation of the hit list. controls/hit_list.h describes what it does.
 #pragma once
 
 #include "controls/navigation/column_header.h"
@@ -16,7 +16,8 @@ class HitListWindow final : public RowWindow {
 
   HitRows& Table() const { return static_cast<HitRows&>(Rows()); }
 
-  // As the exported functions of these names.
+  // The exported functions with these names call these functions. For example, HitList_SetColumns calls
+  // `SetColumns`. controls/hit_list.h describes them.
   int32_t SetCurrentRecord(uint32_t record);
   uint32_t GetCurrentHit();
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
@@ -46,7 +47,7 @@ class HitListWindow final : public RowWindow {
 
   ColumnHeader header_;
   bool showsHeader_ = true;
-  std::optional<size_t> clickedColumn_;  // the column whose title gave the present order
+  std::optional<size_t> clickedColumn_;  // the column whose title the user clicked to get the current order
   int32_t rankDisplay_ = 0;
 };
 

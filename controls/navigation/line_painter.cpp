@@ -5,7 +5,7 @@
 namespace controls {
 namespace {
 
-// How many characters have room.
+// Returns how many characters of the text fit into a width of `room` pixels.
 size_t Fitting(const desk::Font& font, std::string_view text, double room) {
   size_t length = 0;
   while (length < text.size() && (room -= font.Width(static_cast<uint8_t>(text[length]))) >= 0) ++length;
@@ -23,7 +23,8 @@ double DrawHit(const LinePainter& line, double x, std::string_view word, ZCOLOR 
     desk::Draw_Text(line.surface, bold, {x, line.Baseline()}, word, color);
     return x + bold.Width(word);
   }
-  // On a line that has the highlight colour already, the word gets the plain colours back.
+  // The selected line already has the highlight color as its background. A hit in it is painted in the normal
+  // colors, so that it stands out.
   const bool selected = line.IsOnHighlight();
   const double top = line.Baseline() - line.measures.font.Ascent();
   desk::Draw_Fill(line.surface,

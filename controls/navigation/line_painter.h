@@ -1,4 +1,4 @@
-// Draws the texts of one line of the contents or the hit list, on the screen or on paper.
+// Paints the text of one line of the contents or the hit list, on the screen or on paper.
 #pragma once
 
 #include <algorithm>
@@ -10,20 +10,21 @@
 
 namespace controls {
 
-// The sizes of lines at one zoom.
+// The dimensions of a line at a certain zoom, in pixels.
 struct LineMeasures {
   LineMeasures(const desk::Font& font, int32_t zoom);
   int32_t ApplyZoom(int32_t pixels) const { return std::max((pixels * zoom + 50) / 100, 1); }
 
   desk::Font font;
   int32_t zoom;
-  int32_t height;  // what the font or the style's item needs
-  int32_t margin;  // beside a text
+  int32_t height;  // height of the font or of a list item in the desktop's style, whichever is larger
+  int32_t margin;  // space to the left and right of a text
 };
 
 inline constexpr std::string_view kDots = "...";
 
-// Without the first words when the first hit would else end further away than `room`.
+// Returns the text without its first words if the first hit would otherwise end more than `maxWidth` pixels
+// from the start.
 MarkedText TrimBeforeHit(const MarkedText& marked, const desk::Font& font, double maxWidth);
 
 struct LinePainter {
@@ -33,20 +34,21 @@ struct LinePainter {
     return rect.top + (rect.Height() - measures.font.Height()) / 2 + measures.font.Ascent();
   }
   bool IsOnHighlight() const { return (state & desk::kStateSelected) && (state & desk::kStateFocused); }
-  // Each begins at x and answers where it ends.
+  // These functions paint a text that begins at `x`, and return the x-coordinate where it ends.
   double Text(double x, std::string_view text, ZCOLOR color) const;
-  // Only its first `length` characters.
+  // Paints only the first `length` characters, and highlights the hits in them.
   double PaintMarkedText(double x, const MarkedText& marked, ZCOLOR color,
                          size_t length = std::string::npos) const;
-  // When it does not end before `right`, dots take the place of its last characters.
+  // If the heading doesn't end before `right`, its last characters are replaced with dots.
   double PaintHeading(double x, const MarkedText& marked, double right) const;
-  // Between dots, dimmed, and cut so that the last dots end before `right`.
+  // Paints the words around a hit in a dimmed color and between dots. If the text is too long, its end is cut
+  // off so that the dots after it still end before `right`.
   double PaintContext(double x, const MarkedText& marked, double right) const;
 
   ZDC surface;
   const LineMeasures& measures;
   ZRECT rect;
-  uint32_t state = 0;  // desk::kStateSelected and so on
+  uint32_t state = 0;  // a combination of flags such as desk::kStateSelected
   ZCOLOR textColor = desk::kBlack, dimmedColor = desk::kBlack;
   Hits hits = Hits::kMarked;
   bool isOnPaper = false;

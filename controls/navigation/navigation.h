@@ -1,8 +1,9 @@
-// The part of the library that has the contents, the hit list and the reference strip.
 #pragma once
 
 namespace controls {
 
+// Registers the window classes of the contents, the hit list and the reference strip (the headings above a
+// record).
 void StartNavigation();
 
 }  // namespace controls

@@ -1,5 +1,5 @@
-// What contents, hit list and reference strip share: a font at a zoom, and a wallpaper from their page's
-// infobase.
+// The base class of the contents, the hit list and the reference strip. It handles the font, the zoom and the
+// wallpaper, a background picture that the infobase of the page can define.
 #pragma once
 
 #include "controls/frame/control.h"
@@ -12,13 +12,15 @@ class PageWindow : public Control {
  public:
   using Control::Control;
 
-  // Deals with the font, and with the wheel when Ctrl is held.
+  // Handles changes of the font and of the system colors, and zooms if the mouse wheel is turned while Ctrl
+  // is held.
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);
 
-  // As the exported functions of these names.
+  // The exported functions with these names call these functions. For example, Contents_SetWallpaperOptions
+  // calls `SetWallpaperOptions`. controls/contents.h describes them.
   uint32_t GetWallpaperOptions() const { return wallpaper_.options; }
   uint32_t SetWallpaperOptions(uint32_t options);
   int32_t GetWallpaperObjectName(char* name) const;
@@ -27,16 +29,19 @@ class PageWindow : public Control {
   const desk::Picture* SetWallpaperBitmap(const desk::Picture* bitmap, ZSIZE tile);
 
  protected:
-  virtual tagTAV* Infobase() const = 0;  // null without a page
-  // Font, zoom or style are others now. All is repainted afterwards.
+  virtual tagTAV* Infobase() const = 0;  // null if no page is shown
+  // Called when the font, the zoom or the desktop's style has changed. The whole window is repainted
+  // afterwards.
   virtual void OnMeasuresChanged() {}
 
-  // The host's font, or else the desktop's, at a zoom.
+  // Returns the font that the host has set, or else the desktop's default font, scaled to this zoom.
   desk::Font GetFont(int32_t zoom) const;
   const Wallpaper& GetWallpaper() const { return wallpaper_; }
-  // Drops the wallpaper, and takes the one that the infobase names in a property.
+  // Replaces the wallpaper with the one that is stored in this property of the infobase. Without such a
+  // property, the window has no wallpaper.
   void LoadWallpaper(const char* property);
-  // Black on wallpaper and on paper, whatever the palette.
+  // Returns the system color for text. On wallpaper and on paper, this is always black, regardless of the
+  // color scheme.
   ZCOLOR GetTextColor(ZDC surface, desk::SystemColor color) const;
 
  private:

@@ -12,7 +12,7 @@ using namespace desk;
 
 namespace {
 
-constexpr int32_t kAir = 4;  // above the first line, while there is room
+constexpr int32_t kAir = 4;  // pixels above the first line if there is enough space
 
 }  // namespace
 
@@ -46,7 +46,7 @@ intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lp
 void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
   watch_.Stop();
   allRecordsWatch_.Stop();
-  record_ = {};  // the next infobase may use it too
+  record_ = {};  // the next infobase may contain another record with the same ID
   headings_.clear();
   const int32_t code = Guarded([&] {
     if (!page) return;

@@ -1,4 +1,5 @@
-// The reference strip: what controls/reference.h says of it.
+// The implementation of the reference strip, which shows the headings above a record. controls/reference.h
+// describes what it does.
 #pragma once
 
 #include "controls/navigation/page_window.h"
@@ -16,7 +17,8 @@ class ReferenceWindow final : public PageWindow {
   explicit ReferenceWindow(ZWND window);
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  // As the exported functions of these names.
+  // The exported functions with these names call these functions. For example, Reference_SetMargin calls
+  // `SetMargin`. controls/reference.h describes them.
   tagTAVPAGE* GetBinderPage() const { return watch_.Page(); }
   void SetBinderPage(tagTAVPAGE* page);
   void SetRecordID(const tagTAVID& record);
@@ -28,14 +30,16 @@ class ReferenceWindow final : public PageWindow {
   tagTAV* Infobase() const override { return watch_.Infobase(); }
   void OnPageEvent(uint32_t event, uint32_t count);
 
-  // The last line stays in the window when not all do.
+  // Returns the rectangle of a line. If the window is too low for all lines, the first ones are cut off and
+  // the last one remains visible.
   ZRECT GetLineRect(size_t line) const;
   void Paint(ZDC surface, const ZRECT& area) const;
   void OnClick(uint32_t event, ZPOINT point, uintptr_t keys);
   desk::AccessInfo Describe() const;
 
   PageWatch watch_{std::bind_front(&ReferenceWindow::OnPageEvent, this)};
-  // A page hears nothing of what is changed through it, nor of headings that it does not show.
+  // Watches an additional page that contains all records. The window's own page reports neither changes that
+  // are made through that page, nor changes of headings that it doesn't contain.
   PageWatch allRecordsWatch_{[this](uint32_t, uint32_t) { isStale_ = true; }};
   tagTAVID record_ = {};
   bool isStale_ = false;

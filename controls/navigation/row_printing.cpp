@@ -1,5 +1,5 @@
-// The rows on paper. They are painted as on a screen at 100 percent, which is scaled to the printer: the
-// measures of fonts are the same at every size.
+// Prints the rows. They are painted in the same size as on a screen at 100 percent, and enlarged to the
+// printer's resolution. This is possible because the widths of characters are proportional to the font size.
 #include "controls/document/printing/printed_pages.h"
 #include "controls/navigation/row_window.h"
 #include "platform/desk/desktop.h"
@@ -13,9 +13,9 @@ void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t 
   const double scale = static_cast<double>(desk::Draw_Resolution(printer)) / desk::kPixelsPerInch;
   document::PrintedPages pages(Infobase(), rows_->Page(), printer, margins_, firstPage);
   ZRECT body = pages.Start();
-  int32_t top = 0;  // of the next line, before scaling
+  int32_t top = 0;  // top edge of the next line on the page, in screen pixels
 
-  // `following`: lines that stay on the same page.
+  // Prints a line. `following` is the number of lines after it that must fit on the same page.
   const auto print = [&](const Line& line, int32_t following) {
     if (top > 0 && (top + (1 + following) * measures.height) * scale >= body.Height()) {
       pages.EndPage();
@@ -36,10 +36,12 @@ void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t 
     top += measures.height;
   };
 
-  // The host may do anything while it hears of the progress: the page is asked anew for every record.
+  // The host can do anything in its `progress` callback, even close the page. That is why the number of
+  // records is read again for every record.
   for (uint32_t record = first; record <= last && !view_.IsEmpty() && record < rows_->Count(); ++record) {
     const std::shared_ptr<const Row> row = rows_->GetRow(record);
-    // A heading stands above the first of its words.
+    // The first line of a record is usually a heading. It is never separated from the second line by a page
+    // break.
     for (const Line& line : row->lines) print(line, &line == &row->lines.front() && row->lines.size() > 1);
     if (!progress || record == last || record + 1 >= rows_->Count()) continue;
     if (!progress(user, static_cast<uint32_t>(uint64_t{record + 1 - first} * 100 / (last - first)), 0))

@@ -11,7 +11,8 @@ using namespace desk;
 
 namespace {
 
-// Posted when the page has changed, so that the scroll bar follows once the manager's call has returned.
+// Posted to the window when its page has changed. The scroll bar is not updated until then, because the
+// manager's function that changes the page is still running and the rows can't be read.
 constexpr uint32_t kShowMessage = WM_USER + 0x100;
 
 }  // namespace
@@ -54,7 +55,7 @@ intptr_t RowWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) 
     case WM_CHAR:
       if (HandleKey(message, wparam, lparam)) return 0;
       break;
-    case WM_RBUTTONDOWN:  // for the menu that follows
+    case WM_RBUTTONDOWN:  // selects the line for the context menu, which opens next
       SelectLineAt(GetPointParam(lparam));
       return 0;
     case WM_VSCROLL:
@@ -106,7 +107,8 @@ void RowWindow::VScroll(uint32_t code, int32_t position) {
   if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) view_.SetScrollPosition(position, kScrollRange);
   if (code == SB_TOP || code == SB_BOTTOM) view_.GoTo(code == SB_TOP ? 0 : UINT32_MAX);
   UpdateDisplay();
-  // A thumb that is let go between two records returns to the current one.
+  // If the user releases the scroll box between two records, it moves back to the position of the current
+  // record.
   if (code == SB_THUMBPOSITION) ReportPosition();
 }
 
@@ -188,7 +190,7 @@ bool RowWindow::SelectLineAt(ZPOINT point) {
   if (!line) return false;
   view_.MoveBy(*line - view_.GetState().current);
   UpdateDisplay();
-  return !view_.IsEmpty();  // the host has heard of it, and may have taken the page away
+  return !view_.IsEmpty();  // UpdateDisplay notifies the host, which may have removed the page
 }
 
 void RowWindow::UpdateDisplay() {

@@ -1,5 +1,6 @@
-// A window that shows the rows of a page, one line below the other: selection, scrolling, the keys that move,
-// screen readers and printing. Contents and hit list add how a line looks and what a click on it does.
+// The base class of the contents and the hit list. It shows the records of a page (one view of the results of
+// a query) as lines of text, and handles selection, scrolling, the keyboard, screen readers and printing. The
+// derived classes paint a line and handle mouse clicks.
 #pragma once
 
 #include "controls/navigation/line_painter.h"
@@ -11,18 +12,19 @@ namespace controls {
 
 class RowWindow : public PageWindow {
  public:
-  // What differs between the two classes without being code.
+  // The event codes, texts and other constants in which the two derived classes differ.
   struct Traits {
     uint32_t positionEvent, keyDownEvent, charEvent, keyUpEvent;
     const char* wallpaper;
     desk::AccessRole role;
     uint32_t nameText;
-    uint32_t emptyText;  // what will stand there
+    uint32_t emptyText;  // message that is shown while there are no lines
   };
 
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  // As the exported functions of these names.
+  // The exported functions with these names call these functions. For example, Contents_Refresh and
+  // HitList_Refresh call `Refresh`. controls/contents.h and controls/hit_list.h describe them.
   void SetEventHandler(CONTROLEVENTPROC proc, void* user);
   tagTAVPAGE* GetBinderPage() const { return rows_->Page(); }
   void SetBinderPage(tagTAVPAGE* page);
@@ -40,7 +42,7 @@ class RowWindow : public PageWindow {
              void* user);
 
  protected:
-  // Both classes give these the same numbers.
+  // Events that have the same code in the contents (CONTENTS_EVENT_) and in the hit list (HITLIST_EVENT_).
   enum : uint32_t {
     kSetFocusEvent = 1,
     kKillFocusEvent = 2,
@@ -54,16 +56,19 @@ class RowWindow : public PageWindow {
 
   virtual void PaintLine(const LinePainter& painter, const Line& line) const = 0;
   virtual desk::AccessItem Describe(const Line& line) const = 0;
-  // After the host has seen them. False hands them on to the dialog or the parent.
+  // Handle a key or a character after the host's event handler has been called. If they return false, the key
+  // is passed on to the dialog or the parent window.
   virtual bool OnKey(uint32_t key, uint32_t modifiers);
   virtual bool OnCharacter(uint32_t) { return false; }
-  // The lines were laid out anew.
+  // Called when the lines have changed in any way other than scrolling.
   virtual void OnLinesChanged() {}
-  // Other lines are in view: a scroll bar has a range only while there is something to scroll to.
+  // Sets the ranges of the scroll bars. The range is 0 if there is nothing to scroll. Called when different
+  // lines have come into view.
   virtual void UpdateScrollBars();
-  // Tells a new handler of the scroll bars.
+  // Reports the ranges and positions of the scroll bars to a new event handler.
   virtual void ReportScrollBars();
-  // The part of the client area that has the lines, and how far they are scrolled sideways.
+  // The part of the client area that contains the lines, and the number of pixels by which the lines are
+  // scrolled horizontally.
   virtual ZRECT ListArea() const { return desk::Wnd_GetClientRect(Window()); }
   virtual int32_t HorizontalOffset() const { return 0; }
 
@@ -73,12 +78,15 @@ class RowWindow : public PageWindow {
   PageRows& Rows() const { return *rows_; }
   RowView& View() { return view_; }
   LineMeasures Measures() const { return {GetFont(Zoom()), Zoom()}; }
-  // Lines are counted from the window's top. None where there is no line.
+  // Lines are numbered from 0, starting with the first one in the window. `FindLineAt` returns nullopt if
+  // there is no line at the point.
   ZRECT GetLineRect(int32_t line) const;
   std::optional<int32_t> FindLineAt(ZPOINT point);
-  // Takes the focus, and makes the line there the current one. False when there is none.
+  // Sets the focus to this window, and makes the line at the point the current one. Returns false if there is
+  // no line at the point.
   bool SelectLineAt(ZPOINT point);
-  // After anything that may have changed rows or view: brings pixels, scroll bar and host up to date.
+  // Repaints what has changed, updates the scroll bars and notifies the host. Call it after anything that may
+  // have changed the rows or the view.
   void UpdateDisplay();
   void ReportRange();
   void ReportPosition();
@@ -92,8 +100,8 @@ class RowWindow : public PageWindow {
   const Traits& traits_;
   std::unique_ptr<PageRows> rows_;
   RowView view_;
-  RowView::State displayedState_;  // as the window has it, or will when it is painted
-  int32_t range_ = 0;              // of the vertical scroll bar
+  RowView::State displayedState_;  // the state that is on the screen, or will be after the next repaint
+  int32_t range_ = 0;              // maximum of the vertical scroll bar; 0 if all lines fit
   bool isUpdatePosted_ = false;
   bool showsSelection_ = true;
   WheelCounter wheel_;

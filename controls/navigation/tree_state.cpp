@@ -1,5 +1,5 @@
-// Saving and restoring which headings of the contents are open and checked. The page is read first and
-// changed afterwards.
+// Saves and restores which headings of the contents are expanded and which are checked. All functions read
+// the page first and change it afterwards.
 #include <bit>
 #include <cstdlib>
 #include <set>
@@ -14,7 +14,8 @@ namespace {
 
 constexpr uint32_t kAllLevels = 65535;
 
-// The lists are the caller's to free. Each has room for the next power of two.
+// Appends an ID to a list that the host will free with `free`. The capacity of the list is always the next
+// power of two.
 void Append(tagTAVID** list, uint32_t* count, const tagTAVID& id) {
   if (*count == 0 || std::has_single_bit(*count)) {
     void* grown = realloc(*list, std::max<size_t>(size_t{*count} * 2, 1) * sizeof id);
@@ -24,15 +25,16 @@ void Append(tagTAVID** list, uint32_t* count, const tagTAVID& id) {
   (*list)[(*count)++] = id;
 }
 
-// Follows the tokens, and calls `take` at the beginning of each heading, when all that the page says of it is
-// known.
+// Processes one token of the page and collects the properties of the current heading in `info.reading`. Calls
+// `take` when the text of a heading begins, because all its properties are known by then. Returns false to
+// stop reading if `take` has failed.
 template <class Take>
 int FollowHeadings(void* context, uint32_t token, uintptr_t a, Take take) {
   tagTocInfo& info = *static_cast<tagTocInfo*>(context);
   auto& reading = info.reading;
   if (token == TXR_RECORD_ID) {
     reading.record = GetTokenId(a);
-    reading.branch = CONTENTS_COLLAPSED;  // unless the page knows better
+    reading.branch = CONTENTS_COLLAPSED;  // default if the page doesn't report the state of the branch
     reading.checked = reading.partly = false;
   }
   if (token == TXR_LEVEL_ID) reading.depth = GetLevelDepth(info.page, GetTokenId(a));
@@ -56,7 +58,8 @@ void ReadPage(tagTocInfo* info, TXRPROC proc) {
   CheckLibraryCode(info->reading.failed ? ZRCTRL_FAILED : ZRCTRL_OK);
 }
 
-// What a procedure puts into one of the lists, on a record of its own.
+// Reads the page with one of the TXRPROC functions below, and returns the headings that this function
+// collects. Uses a separate tagTocInfo, so that the lists in `info` don't change.
 std::vector<tagTAVID> Collect(const tagTocInfo* info, TXRPROC proc) {
   tagTocInfo own = {.page = info->page};
   const int32_t code = Guarded([&] { ReadPage(&own, proc); });
@@ -65,7 +68,8 @@ std::vector<tagTAVID> Collect(const tagTocInfo* info, TXRPROC proc) {
   return {list.get(), list.get() + own.foundCount + own.expandedCount};
 }
 
-// Runs work on the tree of the record's window; 1 when all went well.
+// Calls `work` with the contents window of `info`, and updates the window afterwards. Returns 1 if everything
+// succeeded.
 template <class Work>
 int32_t WithTree(tagTocInfo* info, Work work) {
   return ZRCTRL_OK == CallControl<ContentsWindow>(info->contents, [&](ContentsWindow& window) {
@@ -101,7 +105,7 @@ using namespace controls;
 
 int TxrProcStoreAllExpandedNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
   return FollowHeadings(context, token, a, [](tagTocInfo& info) {
-    // A heading is open when the next one lies deeper.
+    // A heading is expanded if the next one has a deeper level.
     if (info.reading.previousDepth == 0 || info.reading.depth <= info.reading.previousDepth) return;
     Append(&info.expanded, &info.expandedCount, info.reading.previous);
   });
@@ -172,7 +176,8 @@ int32_t Contents_ExpandFromTocInfo(tagTocInfo* info) {
     const std::set<tagTAVID> isWanted(wanted.begin(), wanted.end());
     const std::vector<tagTAVID> open = Collect(info, TxrProcStoreAllExpandedNodes);
     const std::set<tagTAVID> isOpen(open.begin(), open.end());
-    // Both go from the top: closing takes the headings below out of the page, and opening brings them.
+    // Both loops run from top to bottom, because collapsing a heading removes the headings below it from the
+    // page, and expanding a heading adds them.
     for (const tagTAVID& heading : open) {
       if (isWanted.contains(heading)) continue;
       if (const auto index = FindRecordIndex(info->page, heading)) window.Tree().Close(*index);

@@ -3,7 +3,7 @@
 #include "controls/navigation/tests/navigation_test.h"
 #include "platform/desk/toolkit.h"
 
-// Stands in for the manager's, since only a rights server takes rights away.
+// Replaces the manager's function, because users only lose rights if there is a rights server.
 static uint32_t grantedRights = 0xFFFFFFFF;
 uint32_t Tav_GetSecurity(tagTAV*) {
   return grantedRights;
@@ -73,13 +73,13 @@ TEST_F(ContentsTest, TheKeysOpenCheckAndSetTheDepth) {
   Press(VK_UP);
   Type(" ");
   EXPECT_THAT(Boxes(), ElementsAre("partly", "off", "partly", "on", "off"));
-  Type("2");  // folds the current heading away
+  Type("2");  // closes the branch that contains the current heading
   EXPECT_EQ(Wnd_GetText(window_), "Ashes");
   Type("1a");
   EXPECT_EQ(GetPaintedLines().size(), 5u);
   EXPECT_EQ(Contents_GetHeadingDepth(window_), CONTENTS_ALL_LEVELS);
 
-  // The host may change a key, and may destroy the window.
+  // The event handler may change the key, and may destroy the window.
   Contents_SetEventHandler(
       window_,
       [](void* window, uint32_t code, uintptr_t first, uintptr_t) {
@@ -135,7 +135,7 @@ TEST_F(ContentsTest, TheWordsAroundAHitBeginNearEnoughToShowIt) {
 }
 
 TEST_F(ContentsTest, ALongListScrollsToEveryPlace) {
-  constexpr uint32_t kHeadings = 70'001;  // too many for 32 bits times the range
+  constexpr uint32_t kHeadings = 70'001;  // multiplied by the scroll range, this no longer fits into 32 bits
   tagTAVRECORD* record = nullptr;
   TestBook::ExpectSuccess(Tav_CreateRecord(book_.infobase, nullptr, nullptr, &record));
   for (uint32_t i = 0; i < kHeadings; ++i) {
@@ -190,7 +190,8 @@ TEST_F(ContentsTest, AHeadingThatIsCutSaysSoUntilTheUserScrollsToTheRest) {
   EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees of the northern woods", "Shrubs"));
 }
 
-// Scrolling moves pixels and paints only what is new; the result must be the same.
+// Scrolling moves the pixels that are on the screen and paints only the new lines. The result must be the
+// same as when the whole window is repainted.
 TEST_F(ContentsTest, WhatScrollingLeavesOnTheScreenIsWhatPaintingGives) {
   std::mt19937 random(1);
   book_.AddRandomRecords(random, 80);
@@ -283,7 +284,7 @@ TEST_F(ContentsTest, ItPrintsBetweenHeaderAndFooter) {
   Contents_SetZoom(window_, 300);
   const size_t windows = Wnd_Children(nullptr).size();
 
-  Recording paper({1000, 570}, 192);  // room for three lines
+  Recording paper({1000, 570}, 192);  // three lines fit on a page
   const auto progress = [](void* test, uint32_t percent, uintptr_t) {
     return HandleEvent(test, 0, percent, 0) + 1;
   };

@@ -41,7 +41,7 @@ TEST_F(HitListTest, TheHeaderSorts) {
   Press(VK_RIGHT);
   ASSERT_EQ(HitList_SetSorting(window_, 2, 0, nullptr), 0);
   events_.clear();
-  Click(Header(), {100, 5});  // no hit gets lost
+  Click(Header(), {100, 5});  // sorts all hits, not only the 2 records of the previous order
   EXPECT_THAT(GetPaintedLines(), ElementsAre(inOrder[1], inOrder[2], inOrder[0]));
   EXPECT_EQ(HitList_GetCurrentRecord(window_), 0u);
   EXPECT_EQ(TakeEvents(HITLIST_EVENT_SORTED).size(), 1u);
@@ -127,7 +127,7 @@ TEST_F(HitListTest, OnPaperAHeadingStandsAboveItsFirstWords) {
   const tagPAGEMARGINS none{};
   HitList_SetPageMargins(window_, &none);
   HitList_SetKwic(window_, 1);
-  Recording paper({2000, 160}, 192);  // room for four lines
+  Recording paper({2000, 160}, 192);  // four lines fit on a page
   ASSERT_EQ(HitList_Print(window_, paper.GetSurface(), 1, 0, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
   Texts order;
   for (const std::string& line : paper.Lines())

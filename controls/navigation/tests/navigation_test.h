@@ -1,4 +1,4 @@
-// What the tests of contents, hit list and reference strip share.
+// The base class of the tests for the contents, the hit list and the reference strip.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -24,7 +24,8 @@ class NavigationTest : public DeskTest {
     ZrCtrl_Terminate();
   }
 
-  // The years stand against the order of the text.
+  // The years of the records are in a different order than the text, so that sorting by year changes the
+  // order.
   void WriteSampleText() {
     book_.Add(1, "Trees");
     book_.Add(2, "Oaks");
@@ -37,7 +38,8 @@ class NavigationTest : public DeskTest {
     book_.Save();
   }
 
-  // The texts of each line, joined by "|".
+  // Joins the texts that were painted on the same line with "|". Each painted text begins with its position,
+  // such as "5,16 Trees".
   static Texts JoinLines(const Texts& painted) {
     Texts lines;
     std::string height;
@@ -51,7 +53,7 @@ class NavigationTest : public DeskTest {
   }
   Texts GetPaintedLines() const { return JoinLines(GetPaintedTexts(window_)); }
 
-  // A point on the beginning of a painted text.
+  // Returns a point on the first character of a painted text.
   ZPOINT FindPaintedText(const std::string& wanted) const {
     for (const std::string& text : GetPaintedTexts(window_)) {
       if (text.substr(text.find(' ') + 1) == wanted)

@@ -16,7 +16,8 @@ TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
     return GetPaintedTexts(window_);
   };
   EXPECT_THAT(show(book_.records[1]), ElementsAre("5,16 Trees", "15,32 Oaks"));
-  EXPECT_EQ(show(book_.records[5]).back(), "25,36 Rowan");  // the top one is cut off
+  // The window is too low for three headings, so the first one is cut off.
+  EXPECT_EQ(show(book_.records[5]).back(), "25,36 Rowan");
 
   tagTAVID clicked = {};
   Reference_SetEventHandler(
@@ -36,7 +37,8 @@ TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
   book_.Remove(5);
   EXPECT_THAT(show(record), ElementsAre());
 
-  // As a text does that shows the same page, and keeps its last record.
+  // Deletes all records except the last one through the page itself, as a document window that shows the same
+  // page does.
   EXPECT_THAT(show(book_.records.back()), ElementsAre("5,16 Shrubs"));
   for (size_t i = 0; i + 1 < book_.records.size(); ++i)
     TestBook::ExpectSuccess(Tav_DestroyPageRecord(page_, &book_.records[i]));
