@@ -26,8 +26,9 @@ class OwnPage {
 };
 
 struct CheckWalk {
-  // The headings from `index` to `end` that have none of those above them. Only a branch that is partly
-  // checked holds anything new.
+  // Visits the headings from `index` to `end` that are directly below the same heading, whose own state is
+  // `inherited`. Only the branches of partly checked headings need to be visited, because in all others every
+  // record has the same state.
   void Siblings(uint32_t index, uint32_t end, bool inherited) {
     while (index < end) {
       tagTAVID id = {};
@@ -57,7 +58,8 @@ struct CheckWalk {
 std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder) {
   CheckWalk walk{{binder, kAllHeadings}, {binder, kCheckedRecords}};
   if (GetPageCounts(walk.checked).view == 0) return {};
-  // What stands before the first heading can only have been checked with everything else.
+  // Text before the first heading doesn't belong to any branch. If this text is checked, the user has checked
+  // the whole infobase.
   tagTAVID first = {};
   Check(Tav_GetRecordID(walk.checked, 0, &first));
   const bool all = GetHeadingsAbove(walk.checked, first).empty();

@@ -1,5 +1,5 @@
-// Which records of a binder lie in checked branches, said in few words and put back from them. Neither
-// depends on what any page shows.
+// Saves and restores which records belong to checked branches of the contents. Only the headings where this
+// changes are saved. The result doesn't depend on which headings a page currently shows.
 #pragma once
 
 #include <span>
@@ -9,12 +9,12 @@
 
 namespace controls {
 
-// The headings whose own record is checked while that of the heading above is not, or the other way round, in
-// the order of the text. Both throw when the manager fails.
+// Returns the headings that are checked although the heading above them isn't, or the other way round, in the
+// order of the text. All functions in this file throw if the manager fails.
 std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder);
-// Headings that are gone are passed over.
+// Restores this state, and ignores headings that no longer exist.
 void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes);
-// Whether any record is checked.
+// Reports whether any record is checked.
 bool HasChecks(tagTAVBINDER* binder);
 
 }  // namespace controls

@@ -24,7 +24,8 @@ void ContentsRows::OnBound() {
   SkipEmptyLevels();
 }
 
-// Where no heading has the highest levels, the contents would look empty.
+// Increases the depth until there are headings to show. If no heading uses the highest levels, the contents
+// would otherwise look empty.
 void ContentsRows::SkipEmptyLevels() {
   if (!Page() || options_.onlyWithHits || !ShowsImmediately()) return;
   const uint32_t wanted = options_.depth;
@@ -87,8 +88,9 @@ void ContentsRows::SetChecked(uint32_t record, bool isChecked) {
   MarkStale();
 }
 
-// Of the nearest one above a record, or 0. Headings in a closed branch are in the page too when they are
-// hits, but only with the words around them.
+// Returns the depth of the nearest heading above the record that is in view, or 0 if there is none. If a
+// heading in a collapsed branch contains hits, the page returns that heading as well, but only the words
+// around its hits. Such a heading doesn't count.
 uint32_t ContentsRows::FindVisibleHeadingDepth(const tagTAVID& record) {
   std::vector<Heading> above = GetHeadingsAbove(Page(), record);
   for (; !above.empty(); above.pop_back()) {

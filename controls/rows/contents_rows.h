@@ -1,4 +1,4 @@
-// The lines of the contents: a record's heading, and the words around its hits.
+// The lines of the contents: for each record its heading, and the words around its hits.
 #pragma once
 
 #include "controls/rows/page_rows.h"
@@ -15,19 +15,21 @@ struct ContentsOptions {
   bool operator==(const ContentsOptions&) const = default;
 };
 
-// What changes the page throws when that fails, and does nothing without a page.
+// Functions that change the page throw if this fails. They do nothing if there is no page.
 class ContentsRows final : public PageRows {
  public:
   const ContentsOptions& Options() const { return options_; }
-  // Folds the tree back to the options' depth, or to the first one that shows a heading.
+  // Also collapses the tree to the depth given in the options. If there are no headings at this depth, the
+  // first deeper level that has some is shown instead.
   void SetOptions(const ContentsOptions& options);
-  // For a page that has been given its description by somebody else.
+  // Stores the depth without changing the page. Used if the page's description has already been changed to
+  // this depth.
   void SetKnownDepth(uint32_t depth) { options_.depth = depth; }
   std::string Description() const override;
 
   void Open(uint32_t record, bool allLevels);
   void Close(uint32_t record);
-  // Opens the headings above a record of the infobase, and the record.
+  // Expands all headings above a record of the infobase, and the record itself if it is a heading.
   void ExpandToRecord(const tagTAVID& record);
   static constexpr uint32_t kAllBranches = 0xFFFFFFFF;
   void SetChecked(uint32_t record, bool isChecked);

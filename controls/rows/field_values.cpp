@@ -9,7 +9,8 @@ namespace {
 enum FieldType : uint32_t { kWholeNumber = 2, kDecimalNumber = 3, kDate = 4, kTime = 5 };
 constexpr size_t kLongestValue = 128;
 
-// One text on its way through the module. Each function answers whether it has written `shown`.
+// Parses a text and formats its value, using the functions of the language module. The functions return true
+// if they have written the result to `shown`.
 struct Rendering {
   const uikit::NLSINS& module;
   const char* text;
@@ -17,7 +18,8 @@ struct Rendering {
   uint32_t start = 0, matched = 0;
   char shown[kLongestValue + 1] = "";
 
-  // Dates and times have three parts, and functions of one type.
+  // Formats a date or a time. Each consists of three numbers, so the module's functions for dates and times
+  // have the same type.
   bool ThreeParts(const char* parseName, const char* renderName, bool firstPartCounts) {
     auto* parse = module.Find<NL_ParseDate_Func>(parseName);
     auto* render = module.Find<NL_RenderDate_Func>(renderName);

@@ -1,4 +1,5 @@
-// Dates, times and numbers as their field's picture shows them, in the infobase's language.
+// Formats the dates, times and numbers in fields. The infobase defines a format (called "picture") for each
+// field, and the language for all of them.
 #pragma once
 
 #include <map>
@@ -10,12 +11,13 @@
 
 namespace controls {
 
-// It keeps what it learns of the fields: make a new one when they change.
+// Caches the definitions of the fields. Create a new instance after a definition has changed.
 class FieldValues {
  public:
   explicit FieldValues(tagTAV* infobase) : infobase_(infobase) {}
 
-  // The text as it is when the field is of another type or the text no value, and without a language module.
+  // Returns the text unchanged if the field has another type, if the text isn't a valid value, or if there is
+  // no language module.
   std::string Format(const tagTAVID& field, const std::string& text);
 
  private:
@@ -25,7 +27,7 @@ class FieldValues {
   const Field& GetFieldInfo(const tagTAVID& field);
 
   tagTAV* infobase_;
-  std::optional<uikit::NLSOBJECT> language_;  // null inside when it can't be had
+  std::optional<uikit::NLSOBJECT> language_;  // contains null if the module can't be loaded
   std::map<tagTAVID, Field> fields_;
 };
 

@@ -16,7 +16,7 @@ std::string IdText(const tagTAVID& id) {
   return common::FormatPrintf("%lx.%lx.%lx.%lx", {id.serial, id.second, id.replicaLow, id.replicaHigh});
 }
 
-// What a record delivers, whatever the columns are.
+// Collects everything that the page returns for a record, regardless of the columns.
 class Delivery {
  public:
   void Take(uint32_t token, uintptr_t a, uintptr_t b) {
@@ -34,7 +34,7 @@ class Delivery {
         open_ = a ? &heading : nullptr;
         break;
       case TXR_FIELD:
-        // Only the first value counts.
+        // If a record has several values for a field, the first one is shown.
         open_ = a && b && fields[GetTokenId(b)].text.empty() ? &fields[GetTokenId(b)] : nullptr;
         break;
       case TXR_SPAN_B:
@@ -73,7 +73,8 @@ void HitRows::OnBound() {
   Check(Tav_RegisterEventHandler(Infobase(), kMask, OnInfobaseEvent, this, &definitionsHandler_));
 }
 
-// Titles and pictures come from fields and levels, of which the page tells nothing.
+// Called when something in the infobase has changed. The titles of the columns and the formats of their
+// values depend on fields and levels, whose changes the page doesn't report.
 void HitRows::OnInfobaseEvent(void* user, uint32_t event, uintptr_t, uintptr_t) {
   if (event != TAV_EVENT_REFRESHED && !(event & (TAV_EVENT_FIELD | TAV_EVENT_LEVEL))) return;
   auto& rows = *static_cast<HitRows*>(user);
@@ -156,7 +157,7 @@ bool HitRows::HasColumn(uint32_t kind) const {
   return std::ranges::find(Columns(), kind, &tagHITLISTCOLUMN::kind) != Columns().end();
 }
 
-// The page would refuse the whole description for one such field.
+// Such fields must be left out of the description, because the page would otherwise reject all of it.
 bool HitRows::IsFieldDeleted(const tagTAVID& field) const {
   uint32_t type = 0;
   return IsNone(field) || (Page() && Tav_GetFieldType(Infobase(), &field, &type) != TAV_OK);

@@ -1,4 +1,4 @@
-// The lines of the hit list: a record's row of cells, and the words around its hits.
+// The lines of the hit list: for each record a row of cells, and the words around its hits.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,7 @@
 
 namespace controls {
 
-// What changes the page throws when that fails.
+// Functions that change the page throw if this fails.
 class HitRows final : public PageRows {
  public:
   static constexpr int32_t kMaxColumnWidth = 32767;
@@ -20,7 +20,8 @@ class HitRows final : public PageRows {
   const std::vector<tagHITLISTCOLUMN>& Columns() const { return settings_.columns; }
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
   void SetWidth(size_t column, int32_t width);
-  // Gives the last column what the others leave of a width, if they leave any.
+  // Makes the last column fill the rest of this width. If the other columns leave no space, its width doesn't
+  // change.
   void FitLastColumn(int32_t width);
   std::string GetColumnTitle(size_t column) const;
 
@@ -31,7 +32,7 @@ class HitRows final : public PageRows {
   const std::vector<tagHITLISTSORTKEY>& Keys() const { return settings_.keys; }
   void SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
                   const ProgressCallback& progress = {});
-  // The order that a click on a column's title asks for.
+  // Returns the sort keys that apply after the user has clicked the title of this column.
   std::vector<tagHITLISTSORTKEY> GetKeysAfterClick(size_t column) const;
 
   bool AppliesPictures() const { return appliesPictures_; }
@@ -60,12 +61,13 @@ class HitRows final : public PageRows {
 
   Settings settings_;
   bool appliesPictures_ = false;
-  std::optional<FieldValues> values_;  // made when first needed
+  std::optional<FieldValues> values_;  // created when a record is read for the first time
   bool areValuesOutdated_ = false;
   tagTAVEVENT* definitionsHandler_ = nullptr;
 };
 
-// The number of a line's first hit within its row, from 1; for a row of cells 0.
+// Returns the number of the first hit in this line, counting the hits of the row from 1. Returns 0 for the
+// line with the cells.
 uint32_t GetFirstHitNumber(const Row& row, uint32_t lineIndex);
 
 }  // namespace controls

@@ -9,7 +9,7 @@
 
 namespace controls {
 
-// A text in which hit words are marked.
+// A text and the positions of the hits in it.
 struct MarkedText {
   struct Hit {
     size_t start, end;
@@ -19,8 +19,8 @@ struct MarkedText {
   std::string text;
   std::vector<Hit> hits;
 
-  // Takes a token of record text: characters, what counts as a blank, and both ends of a hit. What does not
-  // fit into `most` characters is dropped.
+  // Appends a token of a record: text, a tab or a break, which becomes a blank, or the start or the end of a
+  // hit. Text that would make the result longer than `maxLength` characters is dropped.
   void AddToken(uint32_t token, uintptr_t a, uintptr_t b, size_t maxLength);
   bool operator==(const MarkedText&) const = default;
 
@@ -31,16 +31,16 @@ struct MarkedText {
 enum class CheckState { kNo, kYes, kPartly };
 
 struct Line {
-  bool isContext = false;  // the words around hits; else a heading, or a row of the hit list
+  bool isContext = false;  // true for words around hits, false for a heading or a row of cells
   MarkedText marked;
 
-  // In the contents.
+  // Only used in the contents
   uint32_t depth = 1;
-  int32_t branch = 0;  // CONTENTS_NO_CHILDREN and so on
+  int32_t branch = 0;  // CONTENTS_NO_CHILDREN, CONTENTS_COLLAPSED or CONTENTS_EXPANDED
   CheckState checked = CheckState::kNo;
   uint32_t hitCount = 0;
 
-  // In the hit list.
+  // Only used in the hit list
   std::vector<std::string> cells;  // one for each column
   uint32_t weight = 0;
 
@@ -49,7 +49,7 @@ struct Line {
 
 struct Row {
   tagTAVID id = {};
-  std::vector<Line> lines;  // never none
+  std::vector<Line> lines;  // at least one
   bool operator==(const Row&) const = default;
 };
 

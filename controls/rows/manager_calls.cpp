@@ -7,7 +7,8 @@
 namespace controls {
 namespace {
 
-// Carries a callback's failure across the manager.
+// Keeps an exception of a callback until the manager's function has returned, because exceptions must not
+// cross its C interface.
 template <class... Arguments>
 struct Relay {
   static int32_t Call(void* user, Arguments... arguments) {

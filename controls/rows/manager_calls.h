@@ -1,4 +1,5 @@
-// The manager's calls with callbacks, for C++. Failures are thrown, also those of the callback.
+// C++ wrappers for functions of the manager. They throw if the manager or a callback fails, unless their
+// comment says otherwise.
 #pragma once
 
 #include <functional>
@@ -18,9 +19,10 @@ inline const tagTAVID& GetTokenId(uintptr_t tokenValue) {
 
 tagTAVCOUNT GetPageCounts(tagTAVPAGE* page);
 void ReadRecord(tagTAVPAGE* page, uint32_t index, const TokenSink& sink);
-// Its index when the page shows the record.
+// Returns the index of the record on the page, or nullopt if the page doesn't show this record.
 std::optional<uint32_t> FindRecordIndex(tagTAVPAGE* page, const tagTAVID& record);
-// From 1; a level that is gone counts as the top one.
+// Returns the depth of a level, counted from 1 for the highest one. A level that no longer exists also counts
+// as 1.
 uint32_t GetLevelDepth(tagTAVPAGE* page, const tagTAVID& level);
 
 struct Heading {
@@ -28,7 +30,8 @@ struct Heading {
   std::string text;
   bool operator==(const Heading&) const = default;
 };
-// From the top down. A heading is the last of its own.
+// Returns the headings above a record, starting with the highest level. If the record is a heading itself, it
+// comes last.
 std::vector<Heading> GetHeadingsAbove(tagTAVPAGE* page, const tagTAVID& record);
 
 }  // namespace controls

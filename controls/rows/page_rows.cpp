@@ -24,7 +24,7 @@ void PageRows::Bind(tagTAVPAGE* page) {
   MarkStale(Change::kReset);
   if (!page) return;
 
-  GetPageCounts(page);  // a page that is of no use fails here
+  GetPageCounts(page);  // throws if the page can't be used
   allRecordsWatch_.WatchNewPage(Tav_GetPageBinder(page), "[include:[universe]]");
   pageWatch_.Watch(page);
   areRowsWithheld_ = !ShowsImmediately();
@@ -67,7 +67,8 @@ Row PageRows::ReadRowOrError(uint32_t record) {
     if (Page()) row = Read(record);
   } catch (const common::CException& failure) {
     if (Page()) Tav_GetRecordID(Page(), record, &row.id);
-    // A record that has just gone is no news: the event is on its way.
+    // If the record has just been deleted, there is no message, because the page will soon report the
+    // deletion.
     if (failure.GetCode() == ZRCTRL_BEING_SAVED)
       text = failure.GetText();
     else if (failure.GetCode() != ZRCTRL_NO_DATA)

@@ -1,5 +1,6 @@
-// The records of a page as rows of lines. Only those that were asked for lately are kept. A change of the
-// page only marks them as stale: they stay as they are until `Update`.
+// The records of a page, each as a row of one or more lines. Only the rows around the last requested one are
+// kept in memory. When the page changes, the rows are marked as stale, but they stay the same until `Update`
+// is called.
 #pragma once
 
 #include <compare>
@@ -20,34 +21,41 @@ struct LinePosition {
 
 class PageRows {
  public:
-  // Asked again and again while the page is sorted: false leaves page and settings as they were.
+  // Called repeatedly while the page is being sorted. If it returns false, sorting stops, and the page and
+  // the settings stay as they were.
   using ProgressCallback = std::function<bool()>;
-  // What has happened since the last update.
+  // What has changed since the last update. After kRows, a window keeps showing the same records if they
+  // still exist; after kReset, it starts at the first one.
   enum class Change { kNone, kRows, kReset };
 
   virtual ~PageRows() = default;
 
-  // Null unbinds, and so does a failure, which is thrown.
+  // Attaches this object to a page, or detaches it if `page` is null. If this fails, the function throws and
+  // no page is attached.
   void Bind(tagTAVPAGE* page);
   tagTAVPAGE* Page() const { return pageWatch_.Page(); }
   tagTAV* Infobase() const { return pageWatch_.Infobase(); }
-  // With which the page must be made.
+  // Returns the description that the page must be created with.
   virtual std::string Description() const = 0;
 
-  // Called whenever the rows become stale, from inside the call that changes the page. It must not read them.
+  // The listener is called whenever the rows become stale. It must not read the rows, because the function
+  // that changes the page is still running.
   void SetStaleListener(std::function<void()> listener) { listener_ = std::move(listener); }
   void MarkStale(Change change = Change::kRows);
-  // A page that can't be counted has no rows.
+  // Makes changes of the page visible and returns what has changed. If the number of records can't be read,
+  // there are no rows.
   Change Update();
 
   uint32_t Count() const { return count_; }
-  // A record that can't be read is one line that says so.
+  // Returns the lines of a record. If the record can't be read, there is a single line with an error message.
   std::shared_ptr<const Row> GetRow(uint32_t record);
-  // Moves by so many lines, as far as there are any, and answers by how many.
+  // Moves the position by this number of lines, or as far as the first or the last line. Returns by how many
+  // lines it has moved.
   int32_t MoveByLines(LinePosition* position, int32_t lines);
 
  protected:
-  // Gives the page the description for settings that have just changed. When it refuses, they are put back.
+  // Replaces the settings and changes the description of the page accordingly. If the page rejects the
+  // description, the old settings are restored.
   template <class Settings>
   void ChangeSettings(Settings* settings, Settings newSettings, Change change,
                       const ProgressCallback& progress = {}) {
@@ -64,11 +72,11 @@ class PageRows {
   void UpdatePageDescription(ProgressCallback progress = {});
   virtual Row Read(uint32_t record) = 0;
   virtual Line MakeTextLine(std::string text) const = 0;
-  // After `Bind` has taken or lost a page.
+  // Called after a page has been attached or detached.
   virtual void OnBound() {}
-  // How much changes for the reader when the page shows another query.
+  // The kind of change that a new query causes.
   virtual Change GetQueryChange() const { return Change::kRows; }
-  // False leaves a page that was just bound without rows, until something changes.
+  // If this returns false, a page has no rows after it has been attached, until something changes.
   virtual bool ShowsImmediately() const { return true; }
 
  private:
@@ -76,12 +84,12 @@ class PageRows {
   Row ReadRowOrError(uint32_t record);
 
   PageWatch pageWatch_{std::bind_front(&PageRows::OnPageEvent, this)};
-  // A page hears nothing of the records that it does not show, though they give its own their arrows, counts
-  // and headings. This one shows all.
+  // Watches an additional page that contains all records. The attached page doesn't report changes of records
+  // that it doesn't show, but these records affect its arrows, hit counts and headings.
   PageWatch allRecordsWatch_{[this](uint32_t, uint32_t) { MarkStale(); }};
   std::function<void()> listener_;
   Change pendingChange_ = Change::kNone;
-  bool areRowsWithheld_ = false;  // see ShowsAtOnce
+  bool areRowsWithheld_ = false;  // see `ShowsImmediately`
   uint32_t count_ = 0;
   std::map<uint32_t, std::shared_ptr<const Row>> rows_;
 };

@@ -1,4 +1,4 @@
-// Hears the events of a page, for as long as both are there.
+// Receives the events of a page until the page or this object is destroyed.
 #pragma once
 
 #include <functional>
@@ -9,8 +9,9 @@ namespace controls {
 
 class PageWatch {
  public:
-  // Gets a TAV_PAGE_ event and its count, from inside the call that causes it. At TAV_PAGE_DESTROYED the page
-  // is forgotten already. What it throws becomes the error text.
+  // Called with a TAV_PAGE_ event and its count, while the function that causes the event is still running.
+  // For TAV_PAGE_DESTROYED, `Page` already returns null. If the listener throws, the exception becomes the
+  // library's error text.
   using Listener = std::function<void(uint32_t event, uint32_t count)>;
   explicit PageWatch(Listener listener) : listener_(std::move(listener)) {}
   ~PageWatch() { Stop(); }
@@ -20,8 +21,8 @@ class PageWatch {
   tagTAVPAGE* Page() const { return page_; }
   tagTAV* Infobase() const { return page_ ? Tav_GetBinderPageTav(page_) : nullptr; }
 
-  // Both throw when they fail, and then watch nothing. A page that is added to a binder goes when the watch
-  // stops.
+  // If these functions fail, they throw, and no page is watched. `WatchNewPage` adds a page to the binder and
+  // removes it from there when watching stops.
   void Watch(tagTAVPAGE* page);
   void WatchNewPage(tagTAVBINDER* binder, const char* description);
   void Stop();

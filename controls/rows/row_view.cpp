@@ -13,7 +13,7 @@ void RowView::ApplyPageChanges() {
     state_ = {state_.layout + 1};
     return;
   }
-  // For a record that the page no longer shows, the manager names the one before it.
+  // If the page no longer shows the record, the manager returns the index of the one before it.
   LinePosition place;
   int32_t missing = 0;
   if (change == PageRows::Change::kReset || IsNone(currentId_) ||
@@ -33,7 +33,8 @@ void RowView::SetCurrent(LinePosition position) {
   currentId_ = row->id;
 }
 
-// No room stays empty above the first line, nor below the last while there are lines to fill it.
+// Scrolls so that there is no empty space above the first line. There is none below the last line either,
+// unless the page has too few lines to fill the window.
 void RowView::FitToHeight() {
   LinePosition below = current_, above = current_;
   const int32_t linesBelow = rows_.MoveByLines(&below, std::max(height_ - 1 - state_.current, 0));
@@ -70,7 +71,7 @@ uint32_t RowView::CurrentRecord() {
 
 std::optional<VisibleLine> RowView::Current() {
   if (IsEmpty()) return std::nullopt;
-  SetCurrent(current_);  // its row may have been read again since
+  SetCurrent(current_);  // the row may have been read again and have fewer lines now
   return VisibleLine{current_, rows_.GetRow(current_.record)};
 }
 
@@ -103,7 +104,7 @@ void RowView::GoTo(uint32_t record) {
     return MoveBy(static_cast<int32_t>(line - shown.begin()) - state_.current);
   }
   SetCurrent(wanted);
-  // The last record is shown whole, since no thumb goes further.
+  // The last record is shown with all of its lines, because the scroll bar can't go any further.
   if (wanted.record + 1 == rows_.Count()) state_.current = 0;
   FitToHeight();
 }
@@ -117,7 +118,8 @@ void RowView::SetScrollPosition(int32_t position, int32_t range) {
   if (IsEmpty()) return;
   const auto record =
       static_cast<uint32_t>(int64_t{std::clamp(position, 0, range)} * (rows_.Count() - 1) / range);
-  // A thumb that is only taken hold of names the record before, since both directions round down.
+  // If the user only clicks the scroll box, the current record must stay the same. The calculation above may
+  // return the record before it, because both conversions round down.
   if (record != current_.record && position != GetScrollPosition(range)) GoTo(record);
 }
 

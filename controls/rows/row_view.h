@@ -1,6 +1,6 @@
-// Which lines of a page a window shows, and which of them is the current one. The view hangs on the current
-// line: when the page changes, that keeps its record and its height in the window. No work grows with the
-// page.
+// Determines which lines of a page a window shows, and which of them is the current one. When the page
+// changes, the current line still shows the same record at the same height in the window. No function takes
+// longer if the page has more records.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,7 @@
 
 namespace controls {
 
-// One line, which keeps its row alive.
+// A line in view. It keeps its row in memory.
 struct VisibleLine {
   LinePosition position;
   std::shared_ptr<const Row> row;
@@ -21,39 +21,39 @@ struct VisibleLine {
 
 class RowView {
  public:
-  // What a window compares to learn what it must paint again.
+  // The window compares this state with the previous one to find out what to repaint.
   struct State {
-    uint64_t layout = 0;   // changes whenever the lines are not just the former ones moved
-    int64_t scrolled = 0;  // lines by which they have moved up
-    int32_t current = 0;   // the current line, from the window's top
+    uint64_t layout = 0;   // another number after every change other than scrolling
+    int64_t scrolled = 0;  // number of lines by which the text has moved up
+    int32_t current = 0;   // the current line, counted from the top of the window
     bool operator==(const State&) const = default;
   };
 
   explicit RowView(PageRows& rows) : rows_(rows) {}
 
-  // Every function first takes in what has happened to the page.
+  // Each function first takes changes of the page into account.
 
   State GetState();
-  // The number of lines that fit wholly; at least one counts.
+  // Sets the number of lines that fit completely into the window. Values less than 1 count as 1.
   void SetHeight(int32_t lines);
   int32_t Height() const { return height_; }
 
   bool IsEmpty();
-  // Whether the window holds every line of the page.
+  // Reports whether all lines of the page fit into the window.
   bool ShowsAllLines();
   uint32_t CurrentRecord();
-  // None when the page is empty.
+  // Returns nullopt if the page is empty.
   std::optional<VisibleLine> Current();
-  // At most so many, from the window's top.
+  // Returns at most `count` lines, beginning at the top of the window.
   std::vector<VisibleLine> GetVisibleLines(int32_t count);
 
-  // Each moves the current line, and the lines as far as it takes to show it.
+  // Makes another line the current one, and scrolls only if that line isn't in view yet.
   void MoveBy(int32_t lines);
-  // To a record's first line: where that is shown, or else at the height of the current line. A record behind
-  // the last one means that.
+  // Makes the first line of a record the current one. If this line isn't in view, the text scrolls until it
+  // is at the same height as the previous current line. If the index is too high, the last record is used.
   void GoTo(uint32_t record);
 
-  // The current record's place on a scroll bar from 0 to `range`, and back.
+  // Read or change the current record by means of a scroll bar that runs from 0 to `range`.
   int32_t GetScrollPosition(int32_t range);
   void SetScrollPosition(int32_t position, int32_t range);
 

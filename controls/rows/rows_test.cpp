@@ -40,7 +40,8 @@ void MoveAtRandom(RowView& view, std::mt19937& random) {
   if (what == 3) view.SetHeight(random() % 15);
 }
 
-// The view is full, holds the current line, and shows a stretch of what `fresh` reads from the same page.
+// Checks that the lines fill the window, include the current line, and are the same as in `fresh`, which has
+// just read the same page.
 void ExpectShows(RowView& view, PageRows& fresh) {
   fresh.Update();
   std::vector<std::pair<LinePosition, Line>> all, shown;
@@ -166,10 +167,10 @@ TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHead
   rows.Bind(book_.NewPage(rows.Description()));
   book_.RunQuery("oak");
   EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "  The <oak>", "  two <oak> three", "Shrubs"));
-  rows.SetOptions({.contextWords = 1});  // their own headings are in a closed branch
+  rows.SetOptions({.contextWords = 1});  // the hits' own headings are in a collapsed branch
   EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The <oak>", " two <oak> three", "Shrubs"));
   rows.SetOptions({.contextWords = 1, .depth = 2});
-  book_.RunQuery("[not:four]");  // hits without words
+  book_.RunQuery("[not:four]");  // finds records that contain no words to highlight
   EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "Shrubs"));
 
   RowView view(rows);

@@ -13,7 +13,7 @@ namespace controls {
 
 class TestBook {
  public:
-  static constexpr uint32_t kText = 0;  // as a depth: no heading
+  static constexpr uint32_t kText = 0;  // depth of a record that isn't a heading
   struct Value {
     tagTAVID field;
     std::string text;
@@ -48,7 +48,7 @@ class TestBook {
 
   static void ExpectSuccess(int32_t code) { EXPECT_EQ(code, 0) << Tav_GetErrorA(); }
 
-  // Behind the record with this number in `records`; at first behind the last.
+  // Adds a record after the one with the index `after` in `records`, or by default after the last one.
   tagTAVID Add(uint32_t depth, const std::string& text, const std::vector<Value>& values = {},
                size_t after = SIZE_MAX) {
     after = std::min(after, records.size() - 1);
@@ -72,7 +72,7 @@ class TestBook {
     return id;
   }
 
-  // A heading or a text of few words, some of them "oak" or "ash".
+  // Adds a heading or a text with a few words, some of which are "oak" or "ash".
   void AddRandomRecord(std::mt19937& random, uint32_t depth, size_t after = SIZE_MAX) {
     std::string text = "r" + std::to_string(records.size());
     for (uint32_t words = random() % 12; words > 0; --words)
@@ -80,7 +80,7 @@ class TestBook {
     Add(depth, text, {{year, std::to_string(1900 + random() % 100)}}, after);
   }
 
-  // No level is skipped; text stands before the first heading too.
+  // Adds headings and text. No level is skipped, and there is also text before the first heading.
   void AddRandomRecords(std::mt19937& random, int count) {
     for (uint32_t deepest = 0; count > 0; --count) {
       const uint32_t depth = records.empty() || random() % 3 == 0
@@ -99,7 +99,7 @@ class TestBook {
   void Save() { ExpectSuccess(Tav_CommitA(infobase, nullptr, nullptr)); }
   void RunQuery(const char* query) { ExpectSuccess(Tav_ChangeQueryA(binder, query, nullptr, nullptr)); }
 
-  // All pages belong to one binder.
+  // All pages that this function creates belong to the same binder.
   tagTAVPAGE* NewPage(const std::string& description) {
     const char* text = description.c_str();
     tagTAVPAGE* page = nullptr;
