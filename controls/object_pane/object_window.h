@@ -1,4 +1,5 @@
-// The window behind controls/object.h. Failures are thrown.
+// The implementation of the object pane. controls/object.h describes what it does. Functions throw if they
+// fail.
 #pragma once
 
 #include <functional>
@@ -31,7 +32,8 @@ class ObjectWindow : public Control {
   void Scroll(desk::Bar bar, uint32_t code, int32_t thumb = 0);
   void ReportScrolling();
 
-  // Does nothing without an object. A code that `call` answers fails with the handler's text.
+  // Calls a function of the object. Does nothing if no object is shown. If `call` returns an error code, this
+  // function throws an exception with the error text of the object's handler.
   void CallObject(const std::function<int32_t(CHandlerObject&)>& call);
   void ExecuteVerb(int32_t verb);
   void Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC progress, void* user);
@@ -43,7 +45,8 @@ class ObjectWindow : public Control {
     return bar == desk::Bar::kHorizontal ? horizontalAxis_ : verticalAxis_;
   }
   ZRECT ObjectRect() const;
-  // The size that the object has taken, in twips: the natural one when it refuses.
+  // Changes the size of the object and returns it, in twips. If the object rejects this size, the natural one
+  // is returned.
   ZSIZE Resize(ZSIZE twips);
   void LayOut();
   void ReportPosition(desk::Bar bar);
@@ -57,16 +60,17 @@ class ObjectWindow : public Control {
   tagTAV* infobase_ = nullptr;
   tagTAVID id_ = {};
   tagCLIENT client_;
-  // Shared with a call into its handler, during which the host may show another.
+  // This is a shared pointer because the host may show another object while a function of this one is still
+  // running.
   std::shared_ptr<CHandlerObject> object_;
   std::string loadFailure_;
-  ZSIZE natural_;  // twips
+  ZSIZE natural_;  // in twips
   void* palette_ = nullptr;
   int32_t zoom_ = 100;
   bool fitsWindow_ = false;
   ScrolledAxis horizontalAxis_, verticalAxis_;
   WheelCounter wheel_;
-  bool isObjectPressed_ = false;  // until the button is released
+  bool isObjectPressed_ = false;  // the object has handled the press of the mouse button, which is still down
 };
 
 }  // namespace controls

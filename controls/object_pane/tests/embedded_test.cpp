@@ -16,7 +16,8 @@ constexpr int32_t kOpenDialog = 150, kOpenButton = 120;
 
 class EmbeddedTest : public PaneTest {
  protected:
-  // The colour a little left of the middle, or the texts of the box.
+  // Shows an object and returns the texts that are painted. If there are none, returns the color of a pixel
+  // slightly left of the center.
   std::string Shown(const std::string& bytes, const Properties& properties = MakeOleProperties()) {
     if (ShowObject(Store(bytes, properties)) != 0) return ZrCtrl_GetErrorA();
     std::string texts;
@@ -97,7 +98,7 @@ TEST_F(EmbeddedTest, OnlyAPackagedFileOpens) {
   const std::string path = calls[0].substr(calls[0].find('|') + 1);
   EXPECT_EQ(ole::ReadFile(path), "Dear Sir");
   EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms{0400});
-  Ole_DeleteOpenedFiles(nullptr);  // of another infobase
+  Ole_DeleteOpenedFiles(nullptr);  // keeps this file, because it comes from another infobase
   EXPECT_TRUE(std::filesystem::exists(path));
   Ole_DeleteOpenedFiles(infobase_);
   EXPECT_FALSE(std::filesystem::exists(path));

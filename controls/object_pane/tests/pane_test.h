@@ -1,4 +1,5 @@
-// An object pane of 400 by 300 pixels on an empty infobase, with a host that notes what it hears.
+// The base class for tests of the object pane. It opens a pane of 400 by 300 pixels with an empty infobase,
+// and records the events that the pane reports.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -46,7 +47,8 @@ class PaneTest : public DeskTest {
     return 0;
   }
 
-  // Of an OLE 1 stream, or with format 2 of a compound file.
+  // Returns the properties that are stored with an embedded object. The format is 1 for an OLE 1 stream and 2
+  // for a compound file.
   static Properties MakeOleProperties(char format = 1) {
     return {{"VERSION", {'\0', format}}, {"LINKED", {'\0'}}, {"ICONIC", {'\0'}}};
   }

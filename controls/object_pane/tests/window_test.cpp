@@ -5,7 +5,7 @@ namespace {
 
 class ObjectWindowTest : public PaneTest {
  protected:
-  // In hundredths of a millimetre.
+  // Shows a picture of this size, in hundredths of a millimeter.
   void ShowPicture(int32_t width, int32_t height) {
     const std::string picture =
         PackInt32({0x501, 5}) + Text("DIB") + PackInt32({width, height}) + AddSize(RedBitmap());
@@ -18,7 +18,8 @@ class ObjectWindowTest : public PaneTest {
     return recording.GetLinesOfKind("picture").empty() ? "" : recording.GetLinesOfKind("picture")[0];
   }
 
-  // On paper of 8 by 10 inches, with margins of one.
+  // Prints the object on paper of 8 by 10 inches with margins of 1 inch. Returns the position of the picture,
+  // or the error text.
   std::string Printed(PRINTPROGRESSPROC progress = nullptr) {
     const tagPAGEMARGINS margins = {1440, 1440, 1440, 1440};
     Object_SetPageMargins(window_, &margins);
@@ -93,7 +94,7 @@ TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
   EXPECT_THAT(GetPaintedTexts(window_), Contains("6,34 shown here."));
   sample_->AddPicture("sun", 0, 1440);
   ASSERT_EQ(ShowObject(sample_->names.at("sun")), 0);
-  Object_SetZoom(window_, 300);  // which this handler refuses
+  Object_SetZoom(window_, 300);  // has no effect, because the handler of this object rejects other sizes
   EXPECT_THAT(GetPaintedLines(window_), Contains("fill 188,102,212,198 #88ccff"));
   EXPECT_EQ(Object_ExecuteVerb(window_, 0), 0);
   EXPECT_EQ(Object_ExecuteVerb(window_, 1), 7);
