@@ -55,7 +55,9 @@ void Copy(platform::CFile& from, const std::string& fromPath, const std::string&
 }
 
 int32_t OpenFile(ZWND owner, const std::string& given) {
-  // The desktop goes by what a link leads to, and must not take the path for an address or an option.
+  // Resolves symbolic links, because the desktop opens the file that a link points to, and that file must be
+  // checked. The result is an absolute path, which can't be mistaken for a web address or a command-line
+  // option.
   std::error_code error;
   const std::filesystem::path path = std::filesystem::canonical(given, error);
   platform::CFile file;
