@@ -17,7 +17,8 @@
 namespace controls {
 namespace {
 
-// Room for an entry with every character escaped, and for the signs around it.
+// The maximum number of characters that an inserted entry adds to a query. Every character may have to be
+// escaped, and there may be quotes or operators around the entry.
 constexpr size_t kRoomForEntry = 4 * TAV_NAME_SIZE;
 
 tagQUERYSTRINGA RecordOf(query::TypedQuery& typed) {
@@ -48,7 +49,8 @@ std::vector<std::string> Keywords(bool isOlderInfobase) {
   return keywords;
 }
 
-// What the engine is asked, without the typed text.
+// Returns the part of the server text that the engine evaluates. It is followed by a comment that contains
+// the text typed by the user.
 std::string_view Meaning(std::string_view serverText) {
   const std::string_view comment = query::UnTranslateQuery(serverText);
   return comment.data() ? serverText.substr(0, serverText.rfind('[', comment.data() - serverText.data() - 1))
@@ -148,7 +150,8 @@ std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::
   return create(request.name.c_str(), request.mask.c_str(), &made->handle) == TAV_OK ? made : nullptr;
 }
 
-// The first heading is of the level that is named, and each further one of the level below.
+// `request.name` consists of a level and the headings typed so far. The first heading belongs to this level,
+// and each further heading to the next lower level.
 int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request,
                                                tagTAVITERATOR** handle) const {
   const size_t end = std::min(request.name.find(query::kPathSeparator), request.name.size());

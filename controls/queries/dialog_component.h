@@ -1,4 +1,5 @@
-// The component of one query dialog, with the infobase that it is asked about.
+// The query component that a dialog uses, and the infobase that is searched. A query component is a library
+// that translates what the user types into the engine's query language.
 #pragma once
 
 #include <memory>
@@ -12,7 +13,7 @@ namespace controls {
 
 class DialogComponent {
  public:
-  // When there is none of that name, `usual` stands in.
+  // If there is no component called `name`, the one called `defaultName` is used.
   DialogComponent(std::string_view name, std::string_view defaultName);
 
   void SetInfobase(tagTAV* infobase, tagTAVBINDER* binder);
@@ -24,19 +25,22 @@ class DialogComponent {
   bool HasMap() const { return binding_->GetEntryPoints().Query_TranslateMapA; }
   bool HasWordLists() const { return binding_->GetEntryPoints().Query_GetIteratorInfoA; }
 
-  // The query in the current syntax, where it is one of version 3.1; else as it is.
+  // Converts a query from the syntax of version 3.1 to the current one. Other queries are returned unchanged.
   std::string ConvertToCurrentSyntax(const std::string& typed) const;
 
-  // The list that suits the caret. It lives as long as one of these, which must go before the infobase does.
+  // The list of words or names that can be inserted at the caret. All copies share one iterator, and must be
+  // destroyed before the infobase is closed.
   struct WordList {
-    std::shared_ptr<tagVLISTBOXITERATOR> iterator;  // null when there is none, or it cannot be had
+    std::shared_ptr<tagVLISTBOXITERATOR> iterator;  // null if there is no list, or if it can't be read
     std::string label, position;
     query::ListRequest request{QUERYLIST_NONE};
   };
-  // Keeps the iterator of `shown` while the same list is wanted.
+  // Returns the list that belongs to the position of the caret. If this is still the list `current`, its
+  // iterator is reused.
   WordList ChooseWordList(query::TypedQuery typed, const WordList& current) const;
 
-  // None when the component cannot do that.
+  // Inserts an entry of the list at the caret. Without `force`, this is only done if the entry begins with
+  // what the user has typed. Returns nullopt if the component can't do this.
   std::optional<query::TypedQuery> CompleteQuery(query::TypedQuery typed, const char* entry,
                                                  bool force) const;
 

@@ -1,4 +1,5 @@
-// What a query dialog held each time it was accepted.
+// The history of a query dialog. It contains the texts and check boxes of the dialog each time the user
+// accepted it.
 #pragma once
 
 #include <string>
@@ -8,8 +9,8 @@ namespace controls {
 
 struct ControlState {
   int id;
-  std::string text;  // of a field
-  bool isChecked;    // of a check box or radio button
+  std::string text;  // for a text field
+  bool isChecked;    // for a check box or radio button
 };
 using Snapshot = std::vector<ControlState>;
 
@@ -21,14 +22,15 @@ struct tagQUERYHISTORY {
 
 namespace controls {
 
-// One dialog's place in a history, which may be null. It starts behind the newest entry.
+// The position of an open dialog in its history. At first, this is after the newest entry. `history` may be
+// null.
 class HistoryCursor {
  public:
   explicit HistoryCursor(tagQUERYHISTORY* history) : history_(history), position_(Count()) {}
 
   bool HasPrevious() const { return position_ > 0; }
   bool HasNext() const { return position_ + 1 < Count(); }
-  // Null at that end.
+  // Return null if there is no older or newer entry.
   const Snapshot* MoveToPrevious() { return HasPrevious() ? &history_->snapshots[--position_] : nullptr; }
   const Snapshot* Next() { return HasNext() ? &history_->snapshots[++position_] : nullptr; }
 

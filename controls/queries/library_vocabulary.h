@@ -1,4 +1,4 @@
-// The keywords of queries in the library's language.
+// The keywords of the query language, in the language of the library.
 #pragma once
 
 #include "query/vocabulary.h"

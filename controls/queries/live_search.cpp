@@ -48,7 +48,8 @@ bool LiveSearch::CommitQuery() {
   return isTaken;
 }
 
-// Does what had to wait for the end of a call.
+// Calls the callbacks that had to wait for the end of a search. If there is no result yet, the next search is
+// scheduled.
 void LiveSearch::ContinueAfterSearch() {
   if (!result_) owner_.RunLater(whenFound_ ? std::chrono::milliseconds(0) : kTypingPause);
   if (whenStopped_) return std::exchange(whenStopped_, nullptr)();
@@ -76,7 +77,8 @@ bool LiveSearch::Search(Purpose purpose) {
   isRunning_ = false;
   if (hasHandledEvents_) owner_.OnStopped();
   if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
-  // The engine answers a call that we have given up as it does one that has failed.
+  // If our callback cancels a search, the engine returns the same code as after a failure. Only a search that
+  // wasn't canceled is checked for errors.
   if (!isOutdated_ && !(isAnswered_ && purpose == Purpose::kPreviewing)) Check(result);
   return result == TAV_OK;
 }

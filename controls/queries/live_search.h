@@ -1,7 +1,7 @@
-// Searching while the user types. The engine has no thread of its own, and while one query runs it refuses
-// every other: so a search is one call, in which the window's events are handled, and which is given up when
-// they make it useless. No call is open while the user thinks, and the binder keeps its query until one is
-// taken.
+// Searches while the user is typing. The engine has no thread of its own, and rejects other queries while one
+// is running. Each search is therefore a single call that also handles the events of the window, and is
+// canceled as soon as an event makes its result useless. When the user pauses, no call is open. The binder
+// keeps its previous query until `CommitQuery` is called.
 #pragma once
 
 #include <chrono>
@@ -17,8 +17,8 @@ namespace controls {
 class LiveSearch {
  public:
   struct SearchResult {
-    uint32_t hits = 0;     // none for a faulty query
-    tagTAVID partition{};  // the level whose sections are counted in place of records
+    uint32_t hits = 0;     // 0 if the query contains an error
+    tagTAVID partition{};  // if set, `hits` counts the sections of this level instead of records
     std::string fault;
   };
 
@@ -26,33 +26,37 @@ class LiveSearch {
    public:
     virtual tagTAVBINDER* SearchedBinder() = 0;
     virtual std::string ServerText() = 0;
-    // Call `Run` after so long, in place of any time asked for before.
+    // Must call `Run` after this delay. Each call replaces the previous one.
     virtual void RunLater(std::chrono::milliseconds delay) = 0;
-    // Every 20 ms of a search. It may call any function here; and when the search is over, `OnStopped`
-    // follows.
+    // Called every 20 ms during a search to handle the events of the window. It may call any function of this
+    // class. `OnStopped` is called when the search is over.
     virtual void HandleEvents() = 0;
     virtual void OnStopped() = 0;
-    // The binder's map is that of this query for as long as this lasts.
+    // Called when a search has finished. The binder's query map belongs to this search only until this
+    // function returns.
     virtual void OnFound(const SearchResult& result) = 0;
 
    protected:
     ~Owner() = default;
   };
 
-  // `options` are those of Tav_ChangeQueryExA.
+  // `options` is passed to Tav_ChangeQueryExA.
   LiveSearch(Owner& owner, uint32_t options) : owner_(owner), options_(options) {}
 
-  // What is found no longer holds, and nothing waits for it any more.
+  // Discards the result and the callback that is waiting for it. Another search follows after a short pause.
   void OnQueryChanged();
-  // Searches unless the newest text has its answer. A failure of the engine is thrown, here and below.
+  // Searches, unless there already is a result for the current text. This function and the following ones
+  // throw if the engine fails.
   void Run();
 
-  // These two act at once when they can, else when the running call has returned. The wish to stop
-  // outweighs the other.
+  // Call `callback` when there is a result, or when no search is running. This happens immediately if
+  // possible, and otherwise at the end of the current search. `CallWhenStopped` cancels that search, and
+  // takes precedence over `CallWhenFound`.
   void CallWhenFound(std::function<void(const SearchResult&)> callback);
   void CallWhenStopped(std::function<void()> callback);
 
-  // Makes the newest text the binder's query. False when it has changed meanwhile, or the search was stopped.
+  // Makes the current text the binder's query. Returns false if the text has changed in the meantime, or if
+  // the search was canceled.
   bool CommitQuery();
 
   bool HasResult() const { return result_.has_value(); }
@@ -71,7 +75,7 @@ class LiveSearch {
   std::function<void(const SearchResult&)> whenFound_;
   std::function<void()> whenStopped_;
 
-  // Of the running call.
+  // State of the current search
   bool isRunning_ = false, isOutdated_ = false, isAnswered_ = false, hasHandledEvents_ = false;
   Purpose purpose_ = Purpose::kPreviewing;
   tagTAVID partition_{};

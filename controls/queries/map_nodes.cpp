@@ -15,13 +15,13 @@ namespace {
 
 constexpr size_t kMaxMessage = 272;
 constexpr int32_t kMargin = 5, kOperatorGap = 10;
-constexpr ZPOINT kClearance{2, 0};  // between a text and its lines
+constexpr ZPOINT kClearance{2, 0};  // space between a text and the lines next to it
 
 size_t ChildrenOf(const MapNode& node, size_t available) {
   return node.kind == QUERYMAP_OPERATOR ? std::min<size_t>(node.childCount, available) : 0;
 }
 
-// Links the last `count` nodes as siblings, takes them off and gives the first.
+// Removes the last `count` nodes from `open`, links them as siblings, and returns the first one.
 tagQUERYMAPNODEA* TakeSiblings(std::vector<tagQUERYMAPNODEA*>& open, size_t count) {
   tagQUERYMAPNODEA* first = nullptr;
   for (; count > 0; --count, open.pop_back()) {
@@ -40,7 +40,8 @@ void Flatten(const tagQUERYMAPNODEA* node, MapNodes& nodes) {
   }
 }
 
-// The map calls them all fields.
+// Returns a message about the first field, highlighter or group in the query that the infobase doesn't have.
+// They are taken from the query, because the query map shows all of them as fields.
 std::string DescribeMissingItem(tagTAV* infobase, std::string_view serverText) {
   using query::QUERYTOKEN;
   static constexpr struct {
@@ -51,7 +52,8 @@ std::string DescribeMissingItem(tagTAV* infobase, std::string_view serverText) {
                 {QUERYTOKEN::kHighlighter, Tav_GetHighlighterIDA, msg::kNoSuchHighlighter},
                 {QUERYTOKEN::kGroup, Tav_GetGroupIDA, msg::kNoSuchGroup}};
   for (const auto& [kind, name] : query::FindNamedItems(serverText)) {
-    // Without notes or popups, an infobase needs no field for them.
+    // Notes and popups are searched as fields. An infobase that contains none doesn't have these fields,
+    // which is not an error.
     if (name == query::kNoteField || name == query::kPopupField) continue;
     tagTAVID id;
     for (const auto& known : kKinds)
@@ -83,8 +85,8 @@ MapNodes ReadMap(tagTAVBINDER* binder) {
   return std::move(reading.nodes);
 }
 
-// The engine answers what stands before a fault, and tells of that in the map alone. A name that it does not
-// know is no fault to it.
+// If a query contains an error, the engine evaluates the part before it, and reports the error only in the
+// query map. It doesn't treat an unknown name as an error, so these names are checked here.
 std::string FindFault(tagTAVBINDER* binder) {
   const MapNodes nodes = ReadMap(binder);
   for (const MapNode& node : nodes)
@@ -101,7 +103,7 @@ MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
       node.text = node.text.substr(0, kMaxMessage);
     } else {
       const std::string label = isOlderInfobase ? node.text : query::TranslateMap(node.text, vocabulary);
-      if (label == "+") continue;  // the sum of a ranked query says nothing
+      if (label == "+") continue;  // the "+" of a ranked query means nothing to users
       node.text = query::MakeHitLabel(label, node.hits, vocabulary);
     }
     labelled.push_back(std::move(node));
@@ -139,7 +141,7 @@ MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& com
 MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
                     const std::function<int32_t(std::string_view)>& measureWidth) {
   MapLayout layout;
-  std::vector<ZPOINT> ends;  // the upper right corners of what no operator has joined yet
+  std::vector<ZPOINT> ends;  // top right corners of the texts that don't belong to an operator yet
   int32_t nextLine = kMargin;
   for (const MapNode& node : nodes) {
     ZPOINT place{kMargin, nextLine};

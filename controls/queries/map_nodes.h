@@ -1,4 +1,5 @@
-// The map of a query, from the engine's nodes to their places on the screen.
+// The query map, which shows the terms and operators of a query with their hits. These functions read it from
+// the engine, translate its texts, and calculate their positions on the screen.
 #pragma once
 
 #include <functional>
@@ -11,21 +12,26 @@
 namespace controls {
 
 struct MapNode {
-  uint32_t kind;        // QUERYMAP_
-  uint32_t childCount;  // of an operator: so many of the nodes before it, each with its own
+  uint32_t kind;  // a QUERYMAP_ constant
+  // The number of operands of an operator. They precede the operator in the list, each of them after its own
+  // operands.
+  uint32_t childCount;
   std::string text;
   uint32_t hits = QUERYMAP_NOT_COUNTED;
 };
 using MapNodes = std::vector<MapNode>;
 
-// As the engine names them; while a query runs, its own. Failures are thrown.
+// Returns the map with the texts that the engine uses. While a search is running, this is the map of the new
+// query. Throws if the engine fails.
 MapNodes ReadMap(tagTAVBINDER* binder);
 
-// What is wrong with an answered query: the engine's message, or else the first name that the infobase does
-// not have, when nothing was found. Empty when neither is so.
+// Returns a message about what is wrong with the binder's query: the error that the engine has found, or, if
+// there are no hits, the first name that doesn't exist in the infobase. Returns an empty string if there is
+// neither.
 std::string FindFault(tagTAVBINDER* binder);
 
-// With texts for the user: the library's own, or those of a component that makes maps.
+// Replaces the engine's texts with texts for the user. The first function uses those of this library, and the
+// second one those of a query component.
 MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase);
 MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component,
                   const char* serverText);

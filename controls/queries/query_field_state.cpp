@@ -7,7 +7,7 @@
 namespace controls {
 namespace {
 
-// What stands between `before` and `after`, if the text begins and ends with them.
+// Returns the text between `before` and `after`, or nullopt if the text doesn't begin and end with them.
 std::optional<std::string_view> Between(std::string_view text, std::string_view before,
                                         std::string_view after) {
   if (text.size() < before.size() + after.size() || !text.starts_with(before) || !text.ends_with(after))
@@ -43,7 +43,8 @@ std::optional<TypedQuery> FieldContext::RemoveContext(const TypedQuery& query) c
   std::optional<std::string_view> text = Between(query.text, before, after);
   if (!text || query.caret < before.size()) return {};
   size_t caret = query.caret - before.size();
-  // The first word of a field is not joined to the last one before it.
+  // When an entry is inserted after a word, the query component puts a "| " between them. If that word isn't
+  // in this field but in the text before it, the "| " is removed.
   constexpr std::string_view kJoint = "| ";
   const size_t joint = text->find_first_not_of(' ');
   if (!before.empty() && joint != text->npos && text->substr(joint).starts_with(kJoint) &&

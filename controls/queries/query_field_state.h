@@ -1,4 +1,4 @@
-// What is typed into one query field, and what a completion has added to it.
+// The text of a query field, which consists of what the user has typed and what a completion has added.
 #pragma once
 
 #include <optional>
@@ -12,11 +12,12 @@ using query::TypedQuery;
 
 class QueryFieldState {
  public:
-  static constexpr size_t kMaxTyped = 2047;  // the program may put more in
+  // Users can't type more characters than this. The program may insert longer texts.
+  static constexpr size_t kMaxTyped = 2047;
 
   const TypedQuery& Field() const { return field_; }
 
-  // By the program.
+  // Called when the program has changed the field.
   void Set(TypedQuery field) {
     field_ = std::move(field);
     uncompleted_.reset();
@@ -27,11 +28,12 @@ class QueryFieldState {
     kNothing,
     kCaret,
     kText,
-    kLetter,   // a letter or digit was typed, after which a completion is welcome
-    kTooLong,  // and is taken back
+    kLetter,   // a letter or a digit was typed, so a completion may follow
+    kTooLong,  // the text is too long, so the change must be undone
   };
-  // The user has made this of the field; `Field` is then what it should hold. Typing over a completion takes
-  // back all of that, also a quote that it had put before the word.
+  // Called when the user has changed the field. Afterwards, `Field` returns what the field should contain. If
+  // the user types over a completion, everything that was added is removed, including a quotation mark before
+  // the word.
   Change OnEdited(const TypedQuery& newField);
 
  private:
@@ -39,12 +41,12 @@ class QueryFieldState {
   std::optional<TypedQuery> uncompleted_;
 };
 
-// A field's text as a part of a template's query.
+// The parts of a query template's query before and after the text of a field.
 struct FieldContext {
   std::string before, after;
 
   TypedQuery AddContext(const TypedQuery& field) const;
-  // None when more than the field's part has changed.
+  // Returns the text of the field, or nullopt if anything outside the field has changed.
   std::optional<TypedQuery> RemoveContext(const TypedQuery& query) const;
 };
 

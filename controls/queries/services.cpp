@@ -1,4 +1,4 @@
-// The exported functions on the texts of queries.
+// Exported functions that translate queries or convert them for storage.
 #include <cstring>
 
 #include "controls/errors/errors.h"
@@ -14,7 +14,8 @@
 namespace controls {
 namespace {
 
-// A part of a query must never pass for the whole.
+// Copies the result to the buffer. If the buffer is too small, it gets an empty string, because an incomplete
+// query would find something else.
 int32_t Deliver(const query::ComponentResult& answer, char* buffer, uint32_t size) {
   if (answer.text.size() >= size) {
     if (size > 0) *buffer = '\0';
