@@ -1,4 +1,4 @@
-// The dialog for the query of a link, which may lead into another infobase.
+// The dialog for a query link, which runs a query in this infobase or in another one.
 #include "common/locator.h"
 #include "controls/errors/errors.h"
 #include "controls/queries/strings.enu.h"
@@ -23,21 +23,24 @@ std::string FileNameOf(const std::string& path) {
   return path.substr(path.find_last_of("/\\") + 1);
 }
 
-// Where the link leads, as far as the dialog has opened that itself.
+// The infobase that the link leads to. If it is the one that contains the link, `path` and `opened` are
+// empty.
 struct Target {
   std::string path;
   std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)> opened{nullptr, Tav_CloseInfobase};
   std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> binder{nullptr, Tav_DestroyBinder};
 };
 
-// Not a copy, which has the same ID.
+// Reports whether `path` is the file of this infobase. The paths are compared because a copy of the file has
+// the same ID.
 bool IsFileOf(tagTAV* infobase, const std::string& path) {
   char locator[TAV_PATH_SIZE] = "";
   return Tav_GetUILA(infobase, locator) == TAV_OK &&
          platform::ArePathsEquivalent(std::string(common::SplitUIL(locator).path), path);
 }
 
-// Without a path it is `home`. Null after a failure, of which the user has been told.
+// Opens the infobase that the link leads to. If no path is given, this is `home`, the infobase that contains
+// the link. Returns null if this fails, after the user has been informed.
 std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& given) {
   const std::string path = IsFileOf(home, given) ? "" : given;
   auto target = std::make_unique<Target>(path);
@@ -90,7 +93,8 @@ class LinkDialog : public QueryDialog {
     if (!IsLink()) return query;
     query::ComponentResult stored = component_.Binding().Encode(query);
     if (stored.code != QUERY_OK || target_->path.size() >= QUERYDLG_PATH_SIZE) return {};
-    // The IDs of another infobase mean nothing here.
+    // If the link leads to another infobase, the stored query contains no IDs of items, because IDs are only
+    // valid in their own infobase.
     return query::AddItemIds(target_->opened ? nullptr : home_, stored.text);
   }
 

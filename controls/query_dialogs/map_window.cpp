@@ -98,7 +98,7 @@ class QueryMap : public Control {
   void Scroll(Bar bar, uint32_t request, int32_t thumb = 0) {
     const ScrollRange range = Wnd_GetScrollRange(Window(), bar);
     const int32_t at = Wnd_GetScrollPosition(Window(), bar), page = std::max(1, range.page - LineHeight());
-    // By SB_ code.
+    // The new positions for all SB_ codes, in the order of these codes
     const int32_t targets[] = {at - kLineStep, at + kLineStep, at - page, at + page,
                                thumb,          thumb,          0,         range.last};
     if (request < std::size(targets)) ScrollTo(bar, targets[request]);
@@ -125,7 +125,7 @@ class QueryMap : public Control {
   tagTAVBINDER* binder_ = nullptr;
   QUERYMAPCREATEPROC create_ = nullptr;
   void* user_ = nullptr;
-  std::optional<std::string> mapped_;  // the binder's query when the nodes were read
+  std::optional<std::string> mapped_;  // the binder's query at the time when the nodes were read
   MapNodes nodes_;
   MapLayout layout_;
   Font font_;

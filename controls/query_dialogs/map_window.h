@@ -4,10 +4,10 @@
 
 namespace controls {
 
-// Registers the class of the query map, until the library stops.
+// Registers the window class of the query map until the library stops.
 void StartQueryMap();
 
-// For a map without a binder: it keeps these nodes, whose texts are labels, until it gets others.
+// Shows these nodes in a map that has no binder. Their texts must already be translated for the user.
 void ShowMapNodes(ZWND map, MapNodes nodes);
 
 }  // namespace controls

@@ -16,10 +16,11 @@ using namespace desk;
 using namespace templates;
 
 constexpr uint32_t kQueryDialog = 101;
-// The user has done something that may have moved the caret.
+// Posted to the dialog when the user has done something that may have moved the caret.
 constexpr uint32_t kSettleMessage = WM_USER + 100;
 
-// A caption as its button shows it. An "&" before a blank, or alone, is the operator.
+// Removes the "&" that marks the keyboard shortcut of a button. If a blank or nothing follows, the "&" is an
+// operator of the query language and isn't removed.
 std::string WithoutMnemonic(std::string caption) {
   for (size_t at = 0; (at = caption.find('&', at)) != caption.npos; ++at)
     if (at + 1 < caption.size() && caption[at + 1] != ' ') caption.erase(at, 1);
@@ -91,7 +92,7 @@ void QueryDialog::OnDestroy() {
 bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
   const bool isInField = Wnd_IsWithin(target, Item(CurrentField()));
   if (!wordHelper_ || (!isInField && !Wnd_IsWithin(target, Item(kWordList)))) return false;
-  // Keys may come faster than posted messages.
+  // The previous key is processed first, because its posted message may not have arrived yet.
   Wnd_Send(Window(), kSettleMessage);
   Wnd_Post(Window(), kSettleMessage);
   if (stroke == Keystroke{VK_RETURN, kCtrlModifier}) {
@@ -100,7 +101,8 @@ bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
     return true;
   }
   if (!isInField || stroke.modifiers != 0) return false;
-  // It may open a message box or run a search, in which no key must be held up.
+  // This is posted so that the filter returns first. Accepting the dialog may show a message box or run a
+  // search, and both need to receive keys.
   if (stroke.key == VK_RETURN) Wnd_Post(Window(), WM_COMMAND, MakeCommand(kIdOk, kClicked));
   const bool movesList =
       stroke.key == VK_UP || stroke.key == VK_DOWN || stroke.key == VK_PRIOR || stroke.key == VK_NEXT;

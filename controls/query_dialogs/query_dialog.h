@@ -1,5 +1,5 @@
-// The dialog for the query language, with word list, map and count. Link dialog and templates are kinds of
-// it.
+// The dialog for queries in the query language, with a word list, a query map and the number of hits. The
+// dialogs for links and query templates are derived from it.
 #pragma once
 
 #include "controls/query_dialogs/search_dialog.h"
@@ -10,7 +10,7 @@ namespace controls {
 
 class QueryDialog : public SearchDialog {
  public:
-  // The first field starts with `query`, which has no prefix.
+  // `query` is the initial text of the first field, without the prefix that names a query component.
   QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
               std::string query);
 
@@ -26,7 +26,8 @@ class QueryDialog : public SearchDialog {
   void OnHelp(int) override { SendHelp(QUERYDLG_QUERY); }
   intptr_t OnMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  // The word list holds a part of the component's infobase; it starts anew with whatever that is then.
+  // The word list reads from the component's infobase. Stop it before another infobase is used, and start it
+  // again afterwards.
   void StartWordList();
   void StopWordList() { wordHelper_.reset(); }
 
@@ -45,12 +46,14 @@ class QueryDialog : public SearchDialog {
   desk::Subscription keys_, mouse_;
 };
 
-// The component that the prefix of `query` names, else the record's, else the advanced one.
+// Returns the component that the prefix of `query` names. If there is no prefix, the one in the record is
+// used, or else the advanced query component.
 DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record);
-// For the record's binder, which must be there.
+// Connects the component to the record's binder. Throws if the record has none.
 DialogComponent AttachBinder(DialogComponent component, const tagQUERYDLGA& record);
 
-// The record of the functions that take their arguments one by one, and the way back from it.
+// For exported functions that have separate parameters instead of a record: `MakeRecord` creates a record
+// from them, and `StoreIfNotNull` copies the results back.
 tagQUERYDLGA MakeRecord(tagTAVBINDER* binder, tagQUERYHISTORY* history, char* query, uint32_t size,
                         const int32_t* checkedBranches, const int32_t* applyToAll);
 template <class Value>

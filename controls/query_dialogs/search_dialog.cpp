@@ -170,7 +170,7 @@ void SearchDialog::ShowRejection(const std::string& reason) {
 void SearchDialog::WriteRecord(const std::string& query, bool appliesToAll) {
   record_.queryLength = static_cast<uint32_t>(query.copy(record_.query, query.size()));
   record_.query[query.size()] = '\0';
-  // A template without this box has searched everywhere.
+  // A query template without this check box always searches the whole infobase, so the result is 0.
   if (record_.flags & QUERYDLG_CHECKED_BRANCHES)
     record_.checkedBranches = Dlg_IsChecked(Window(), kCheckedBranchesBox);
   if (Dlg_IsShown(Window(), kHitsOnlyBox)) record_.hitsOnly = Dlg_IsChecked(Window(), kHitsOnlyBox);

@@ -1,5 +1,6 @@
-// What all query dialogs share: the search that runs while the user types, the history, the option boxes, and
-// the way to their end. A control that a dialog lacks does no harm.
+// The base class of all query dialogs. It searches while the user is typing, and handles the history, the
+// check boxes for options, and the buttons that close the dialog. A dialog doesn't need to have all of these
+// controls.
 #pragma once
 
 #include "controls/queries.h"
@@ -12,21 +13,22 @@ namespace controls {
 
 class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
  public:
-  // The library's code. A stored dialog takes the place of the resource.
+  // Returns one of the ZRCTRL_ codes. If `stored` is given, the dialog is created from it instead of from a
+  // resource.
   int32_t Run(const desk::StoredDialog* stored = nullptr);
 
  protected:
   SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
                uint32_t searchOptions);
 
-  // The query that the controls make up, for the component.
+  // Returns the query that results from the contents of the controls, in the syntax of the query component.
   virtual std::string GetQuery() = 0;
   virtual std::string GetOptions() { return {}; }
-  // What the caller gets of it; none when that cannot be had.
+  // Converts an accepted query to what the caller gets, or returns nullopt if that isn't possible.
   virtual std::optional<std::string> PrepareForCaller(const std::string& query) { return query; }
   virtual bool NeedsHits() const { return true; }
   virtual void OnAccepted() {}
-  // The program has filled the controls from the history.
+  // Called after the controls have been filled from the history.
   virtual void OnRestored() {}
   virtual void ShowSearching(bool isSearching);
 
@@ -39,12 +41,14 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
 
   void OnFound(const LiveSearch::SearchResult&) override {}
 
-  // Searches to the end, and closes the dialog unless something speaks against that.
+  // Waits for the result of the search, and closes the dialog if the query can be accepted. Otherwise, a
+  // message tells the user why not.
   void Accept(bool appliesToAll);
   void SendHelp(uint32_t kind, const char* text = nullptr);
-  // The user's last field, else the first.
+  // The field that had the focus last, or the first field.
   int CurrentField() const { return currentField_; }
-  // The control whose command is being handled, for those that share a number.
+  // The control whose command is being handled. Buttons may have the same ID, so the ID alone doesn't
+  // identify it.
   ZWND Sender() const { return sender_; }
 
   tagQUERYDLGA& record_;
@@ -74,7 +78,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   bool showsSearching_ = false;
 };
 
-// The text in the record's buffer, which need not end within it.
+// Returns the text in the record's buffer, which may not have a terminating zero.
 std::string_view GetQueryText(const tagQUERYDLGA& record);
 
 }  // namespace controls

@@ -1,4 +1,4 @@
-// A query template of an infobase, run as a query dialog.
+// Shows a query template, a form that is stored in an infobase, as a query dialog.
 #include <algorithm>
 
 #include "controls/errors/errors.h"
@@ -32,7 +32,7 @@ std::string ReadObject(tagTAV* infobase, const char* name) {
   return bytes;
 }
 
-// With its queries in the user's language.
+// Reads a query template. Its queries are translated into the user's language.
 TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
   TemplateFile file;
   const ReadResult result = ReadTemplate(ReadObject(infobase, name), &file);
@@ -95,7 +95,7 @@ class TemplateDialog : public QueryDialog {
 
   const TemplateFile file_;
   const StoredDialog form_;
-  const std::string_view text_;  // its query behind the prefix
+  const std::string_view text_;  // the template's query without the prefix that names a query component
 };
 
 }  // namespace

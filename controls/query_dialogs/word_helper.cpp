@@ -43,7 +43,7 @@ TypedQuery WordHelper::Read() const {
 void WordHelper::Write() {
   const TypedQuery& wanted = fieldState_.Field();
   if (Dlg_Text(dialog_, field_) != wanted.text) {
-    // Unlike setting the text, this can be undone.
+    // Users can undo this, but not a call that sets the whole text.
     Dlg_SelectText(dialog_, field_);
     Dlg_ReplaceSelection(dialog_, field_, wanted.text);
     onChange_();
@@ -55,8 +55,8 @@ void WordHelper::Write() {
 
 void WordHelper::ProcessUserEdit() {
   const TypedQuery now = Read();
-  // A field drops its selection with the focus; the entry that is then chosen still takes the completion's
-  // place.
+  // A field that loses the focus also loses its selection. This change is ignored, so that an entry that the
+  // user now clicks in the list still replaces the completion.
   if (Dlg_FocusedId(dialog_) != field_ && now.text == fieldState_.Field().text) return;
   const QueryFieldState::Change change = fieldState_.OnEdited(now);
   if (change == QueryFieldState::Change::kNothing) return;
@@ -99,7 +99,8 @@ void WordHelper::InsertSelectedEntry() {
   if (!forced) return;
   fieldState_.Set(*forced);
   Write();
-  // In the same list the user goes on from this entry.
+  // If the list is still the same, its selection doesn't change, so that the user can continue from this
+  // entry.
   if (ChooseList()) ShowList();
 }
 

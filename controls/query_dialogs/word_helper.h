@@ -1,4 +1,5 @@
-// Ties a dialog's query fields to its word list: the list follows the caret, and completes what is typed.
+// Connects the query fields of a dialog to its word list. The list shows what can be inserted at the caret,
+// and its entries complete what the user types.
 #pragma once
 
 #include <functional>
@@ -10,27 +11,30 @@ namespace controls {
 
 class WordHelper {
  public:
-  // `surroundingsOf` tells where in the query a field stands. `changed` hears when this has changed a text.
+  // `getFieldContext` returns the parts of the query before and after a field. `onChange` is called after
+  // this class has changed the text of a field.
   WordHelper(ZWND dialog, const DialogComponent& component,
              std::function<FieldContext(int field)> getFieldContext, std::function<void()> onChange);
   ~WordHelper();
 
-  // From now on this field is followed, as it is.
+  // Connects the word list to this field and its current text.
   void SetCurrentField(int field);
-  // Takes in what the user has done to it.
+  // Called when the user may have changed the field. Updates the list, and completes the word that was typed.
   void ProcessUserEdit();
 
-  // Puts the selected entry into the field.
+  // Inserts the selected entry into the field.
   void InsertSelectedEntry();
-  // Puts a text in the place of the selection.
+  // Replaces the selection in the field.
   void Insert(std::string_view text);
-  // Leaves the caret behind a selection that may be a completion; false when there is none.
+  // If the selected text may be a completion, moves the caret after it. Returns false if there is no such
+  // selection.
   bool AcceptCompletion();
 
  private:
   TypedQuery Read() const;
   void Write();
-  // Whether it is another list than before.
+  // Switches to the list that belongs to the position of the caret. Returns true if this is another list than
+  // before.
   bool ChooseList();
   void ShowList();
   std::optional<TypedQuery> CompleteWithSelected(bool force) const;

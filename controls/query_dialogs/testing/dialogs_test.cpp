@@ -6,13 +6,14 @@
 
 namespace {
 
-// While this is set, no search gets beyond its first report until it is given up.
+// While this is true, a search doesn't end until it is canceled.
 bool searchesAreSlow = false;
 std::vector<std::string> slowSearches;
 
 }  // namespace
 
-// Stands between the controls and the manager.
+// Called by the library instead of the manager's function, which it calls in turn. This allows the tests to
+// slow down a search.
 int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options, TavQueryProc progress,
                            void* user) {
   const auto real = reinterpret_cast<decltype(&Tav_ChangeQueryExA)>(dlsym(RTLD_NEXT, "Tav_ChangeQueryExA"));
@@ -56,7 +57,9 @@ TEST_F(QueryTest, TheWordListFollowsAndCompletes) {
     EXPECT_EQ(Field(dialog), "tree [Field City:nx{}");
     Press(VK_BACK), Press(VK_BACK), Press(VK_DOWN);
     Press(VK_RETURN, kCtrlModifier);
-    Dlg_SetText(dialog, kResultsText, "");  // "tree" alone has as many hits
+    // The text is cleared because "tree" alone has the same number of hits. Otherwise, `ExpectStatus`
+    // wouldn't wait for the new result.
+    Dlg_SetText(dialog, kResultsText, "");
     Press(VK_RETURN, kCtrlModifier);
     EXPECT_EQ(Field(dialog), "tree [Field City:paris | rome {}");
     ExpectStatus(dialog, "Records with hits: 2");
@@ -185,7 +188,8 @@ TEST_F(QueryTest, TheHistoryBringsBackTextsAndBoxes) {
 TEST_F(QueryTest, ASlowSearchIsOvertakenAndCancelled) {
   Tav_ChangeQueryA(library.binder, "scan", nullptr, nullptr);
   slowSearches.clear();
-  // What a user does while the engine is at work can only be done from within that work.
+  // Does what the user does during a search. This must happen in a timer, because the engine's function
+  // doesn't return before the search has ended.
   static std::function<void(ZWND)> watch;
   watch = [&, done = size_t{0}](ZWND dialog) mutable {
     if (slowSearches.size() == done || Dlg_Text(dialog, kResultsText) != "Records with hits: searching")
@@ -384,7 +388,7 @@ TEST_F(TemplateTest, DamageGivesAMessage) {
   }
   EXPECT_EQ(Query_TemplateExA(nullptr, "Missing", &record), ZRCTRL_FAILED);
 
-  // Whatever the items have become, the dialog runs and can be left.
+  // Even if the items contain random data, the dialog can be shown and closed.
   uint32_t random = 1;
   for (int round = 0; round < 40; ++round) {
     TemplateFile mutated;

@@ -1,4 +1,4 @@
-// For tests: the built library on a small infobase, and the steps of a conversation with a query dialog.
+// The base class for tests of queries and their dialogs. It uses the library zrctrl4 and a small infobase.
 #pragma once
 
 #include "controls/lists.h"
@@ -31,7 +31,7 @@ class QueryTest : public desk::test::DeskTest {
     QueryDlg_SetEventHandler(nullptr, nullptr);
   }
 
-  // The selection, or the caret, stands in braces.
+  // Returns the text of a field, with braces around the selection or at the caret.
   static std::string Field(ZWND dialog, int id = templates::kFirstField) {
     const desk::TextRange range = desk::Dlg_TextSelection(dialog, id);
     return desk::Dlg_Text(dialog, id).insert(range.end, "}").insert(range.start, "{");
