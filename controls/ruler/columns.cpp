@@ -6,14 +6,16 @@ namespace controls::ruler {
 namespace {
 
 constexpr int64_t kWholeShare = 10000;
-// A column that the format knows nothing of takes this part of what is available.
+// If the format has widths for some columns only, each other column gets the available width divided by this
+// number.
 constexpr int32_t kUnknownColumnPart = 10;
 
 int32_t FreeWidth(const TableFormat& format, const Columns& columns, const Scale& scale) {
   return std::max(columns.available - scale.ToPixels(format.left) - scale.ToPixels(format.right), 0);
 }
 
-// How far a boundary may go towards `x`. A column that is too narrow already does not push it away.
+// Returns how far a boundary can move towards `x` before a column becomes too narrow. If a column is already
+// too narrow, the boundary doesn't move.
 int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMirrored) {
   const int32_t last = columns.Count() - 1, from = columns.boundaries[index];
   const auto slack = [&](int32_t column) { return std::max(columns.Width(column) - 2 * columns.gap - 1, 0); };
@@ -26,7 +28,8 @@ int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMir
   return std::min(x - from, isMirrored ? inwards : slack(index));
 }
 
-// A share is one of what the fixed columns leave, so all shares change when any width or indent does.
+// Stores the new widths in the format. Negative values are fractions of the space that the columns with fixed
+// widths leave. All of them change if any width or indent changes.
 void StoreWidths(const Columns& before, const Columns& after, const Scale& scale, TableFormat* format) {
   std::vector<int32_t>& widths = format->widths;
   const auto given = static_cast<int32_t>(widths.size());

@@ -1,4 +1,4 @@
-// What a click on the ruler hits, and how far each mark may be dragged.
+// Finds the mark that the user has clicked, and limits how far each mark can be dragged.
 #include <utility>
 
 #include "controls/ruler/model.h"
@@ -18,7 +18,7 @@ ZRECT RectOfTab(const Tab& tab, int32_t x) {
   return ZRECT::FromPositionAndSize({tab.Type() == kLeftTab ? x : x - 2, kBaseline - 7}, {width, 11});
 }
 
-// One that lies there already gives way.
+// Inserts a tab into the sorted list. Replaces any existing tab at the same position.
 void InsertTab(const Tab& tab, std::vector<Tab>* tabs) {
   std::erase_if(*tabs, [&](const Tab& other) { return other.position == tab.position; });
   if (tabs->size() >= TAVPARA_MAX_TABS) return;
@@ -73,7 +73,7 @@ std::optional<Grip> Model::MarkerAt(ZPOINT point) const {
 uint32_t Model::Press(ZPOINT point) {
   const int32_t origin = OriginAt(point);
   const Tab next = NewTab();
-  // The left edge of a new table lies on the buttons.
+  // This is checked before the buttons, because the left edge of a new table covers them.
   if (const std::optional<int32_t> boundary = BoundaryAt(point)) {
     StartDrag(Grip::kBoundary, point);
     drag_->boundary = *boundary;
@@ -128,7 +128,7 @@ void Model::MoveTo(ZPOINT point) {
   const int32_t place = settings.scale.SnapToStep(point.x - drag_->origin);
   drag_->keepsTab = point.y >= kTabStripTop && point.y <= kTabStripBottom;
   if (drag_->grip != Grip::kBoundary) return MoveMark(place);
-  // Always from the start, so that roundings do not add up.
+  // Each step starts from the original columns, so that rounding errors don't add up.
   drag_->columns = drag_->originalColumns;
   table_ = drag_->originalTable;
   MoveBoundary(drag_->boundary, settings.scale.ToPixels(place), settings.scale, &drag_->columns, &table_);
@@ -153,7 +153,7 @@ void Model::MoveMark(int32_t position) {
       paragraph_.right = marks.edge - std::min(std::max(position, inner), marks.edge);
       break;
     case Grip::kEdge:
-      // A width of 0 would say that the text follows the window.
+      // The width must be at least 1, because 0 means that the text is as wide as the window.
       paragraph_.width = ClampToLimits(position, std::max(inner + paragraph_.right, 1), kWidestText);
       paragraph_.followsWindow = false;
       break;

@@ -1,4 +1,5 @@
-// The formats on their way in and out, and where their marks lie.
+// Converts the formats that the host sets and reads, and calculates the positions of their marks on the
+// ruler.
 #include "controls/ruler/model.h"
 
 #include <cstring>
@@ -84,8 +85,9 @@ int32_t Model::TextWidth() const {
   return settings.maxTextWidth > 0 ? std::min(room, settings.scale.ToPixels(settings.maxTextWidth)) : room;
 }
 
-// What is wider than the text takes first the free room at its right, then that at its left. A drag changes
-// that only when it has ended.
+// The text is centered if it is narrower than the window. A table or paragraph that is wider than the text
+// first uses the free space on the right, and then moves to the left. During a drag, this is calculated from
+// the original formats, so that the text doesn't move before the drag ends.
 int32_t Model::TextIndent() const {
   const int32_t width = TextWidth(), beside = std::max(settings.width - 2 * kMargin - width, 0) / 2;
   if (beside == 0) return 0;
@@ -122,7 +124,8 @@ int32_t Model::HeadersEnd() const {
   const Columns columns = GetVisibleColumns();
   if (settings.scrolled <= TextIndent() || settings.headerColumns <= 0 || columns.Count() == 0) return 0;
   const int32_t end = kMargin + columns.boundaries[std::min(settings.headerColumns, columns.Count())];
-  // Headers as wide as the window scroll like the rest, or nothing else could be reached.
+  // If the header columns are as wide as the window, they scroll like all others. Otherwise, the user
+  // couldn't scroll to the other columns.
   return end < settings.width ? end : 0;
 }
 

@@ -1,5 +1,5 @@
-// What the ruler shows and what the mouse does to it, without a window. Places of marks are twips from the
-// scale's zero; points are pixels of the client area.
+// The state of the ruler, and how the mouse changes it. This class doesn't use a window. The positions of
+// marks are twips from the zero point of the scale, and points are pixels in the client area.
 #pragma once
 
 #include <array>
@@ -13,17 +13,17 @@ namespace controls::ruler {
 
 constexpr int32_t kHeight = 26;
 constexpr int32_t kBaseline = 18;
-constexpr int32_t kMargin = 24;  // a quarter of an inch on either side of the text, at every zoom
+constexpr int32_t kMargin = 24;  // a quarter of an inch on each side of the text, regardless of the zoom
 
 enum TabType : uint8_t { kLeftTab, kCenterTab, kRightTab, kDecimalTab, kTabTypeCount };
-constexpr uint8_t kLeaderCount = 4;  // besides none
+constexpr uint8_t kLeaderCount = 4;  // types of leaders (such as dots before a tab), not counting "none"
 
 struct Tab {
   bool operator==(const Tab&) const = default;
   uint8_t Type() const { return (kind & 0x0F) < kTabTypeCount ? kind & 0x0F : kLeftTab; }
   uint8_t Leader() const { return kind >> 4; }
 
-  int32_t position = 0;  // from the text's left edge
+  int32_t position = 0;  // from the left edge of the text
   uint8_t kind = 0;
 };
 
@@ -32,8 +32,8 @@ struct ParagraphFormat {
 
   int32_t left = 0;
   int32_t right = 0;
-  int32_t firstLine = 0;  // from the left indent
-  int32_t width = 7200;   // it is kept while the text follows the window
+  int32_t firstLine = 0;  // relative to the left indent
+  int32_t width = 7200;   // doesn't change while the text is as wide as the window
   bool followsWindow = true;
   std::vector<Tab> tabs;
 };
@@ -41,51 +41,52 @@ struct ParagraphFormat {
 struct Marks {
   int32_t GetTabPosition(const Tab& tab) const;
 
-  int32_t textLeft;  // of the paragraph, or the text of its cell
+  int32_t textLeft;  // left edge of the text area, or of the text in a cell
   int32_t firstLine;
   int32_t left;
   int32_t right;
-  int32_t edge;  // where the text's width ends
+  int32_t edge;  // right edge of the text area
 };
 
 enum class Grip { kFirstLine, kLeftIndent, kBothIndents, kRightIndent, kEdge, kTab, kBoundary };
 
 struct Drag {
   Grip grip;
-  int32_t origin = 0;              // of the scale on which it began
-  int32_t boundary = 0;            // which one
-  Tab tab;                         // it is not among the paragraph's meanwhile
-  std::optional<Tab> originalTab;  // none for a new one
+  int32_t origin = 0;              // zero point of the scale that the user has clicked
+  int32_t boundary = 0;            // index of the boundary that is dragged
+  Tab tab;                         // not in the list of the paragraph's tabs during the drag
+  std::optional<Tab> originalTab;  // empty if the tab is new
   bool keepsTab = true;
-  Columns columns;  // as they are shown meanwhile
+  Columns columns;  // as they are shown during the drag
 
-  // As they were at its start.
+  // The state before the drag
   ParagraphFormat originalParagraph;
   TableFormat originalTable;
   Columns originalColumns;
 };
 
-// What the host sets, besides the formats.
+// Everything that the host sets, except for the formats.
 struct RulerSettings {
   Scale scale;
-  int32_t width = 0;  // of the client area
+  int32_t width = 0;  // width of the client area
   int32_t scrolled = 0;
   int32_t columnCount = 0;
   int32_t caretColumn = 0;
   int32_t headerColumns = 0;
   std::array<int32_t, TAVTABLE_MAX_COLUMNS> merged = {};
-  int32_t maxTextWidth = 0;  // twips; 0: any
+  int32_t maxTextWidth = 0;  // in twips; 0 for no limit
 };
 
 class Model {
  public:
-  // As the exported functions. Taking a format says whether anything has changed.
+  // The exported functions with these names call these functions. Those that set a format return true if
+  // anything has changed.
   bool SetParaFormat(const tagTAVPARA& format);
   void GetParaFormat(tagTAVPARA* format);
   bool SetTableFormat(const tagTAVTABLE& format);
   void GetTableFormat(tagTAVTABLE* format);
 
-  // Whether the host has left out one of these TAVPARA_ members.
+  // Reports whether the host has left out one of these TAVPARA_ members. Their marks are then painted gray.
   bool IsMixed(uint32_t members) const { return (mixed_ & members) != 0; }
   const ParagraphFormat& Paragraph() const { return paragraph_; }
   Tab NewTab() const { return {0, tabKind_}; }
@@ -95,7 +96,8 @@ class Model {
   Columns GetVisibleColumns() const;
   Marks GetMarks(const ParagraphFormat& paragraph) const;
 
-  // Where the scale's zero lies. Left of `HeadersEnd` it does not scroll; that is 0 when all of it does.
+  // `Origin` returns the position of the scale's zero point in the window. To the left of `HeadersEnd`, the
+  // ruler shows header columns, which don't scroll. If everything scrolls, `HeadersEnd` returns 0.
   int32_t Origin() const { return kMargin + TextIndent() - ClampLength(settings.scrolled); }
   int32_t HeadersEnd() const;
   static ZRECT TabButton(int32_t origin) { return {origin - 18, kBaseline - 10, origin - 6, kBaseline + 3}; }
@@ -105,18 +107,20 @@ class Model {
   ZRECT WidthButton() const;  // empty in a table
   std::optional<int32_t> BoundaryAt(ZPOINT point) const;
 
-  // Presses a button or begins a drag. This and `Drop` give the event for the host, or 0.
+  // Presses a button of the ruler or starts a drag. This function and `EndDrag` return the event to report to
+  // the host, or 0.
   uint32_t Press(ZPOINT point);
   void MoveTo(ZPOINT point);
   uint32_t EndDrag();
   void Cancel();
-  // Of the mark that is dragged; none while a tab is off the ruler.
+  // Returns the position of the mark that is dragged, or nullopt while a tab is dragged outside the ruler.
   std::optional<int32_t> GuideX() const;
 
   RulerSettings settings;
 
  private:
-  // As the buddy lays them out: what the window gives to the text, and how far inside the margin that begins.
+  // The width of the text, and its distance from the left margin, both in pixels. The document window below
+  // the ruler uses the same values.
   int32_t TextWidth() const;
   int32_t TextIndent() const;
   int32_t OriginAt(ZPOINT point) const { return point.x < HeadersEnd() ? kMargin : Origin(); }
@@ -130,7 +134,7 @@ class Model {
   tagTAVPARA hostParagraph_ = {};
   tagTAVTABLE hostTable_ = {};
   uint32_t mixed_ = 0;
-  uint32_t paragraphChanges_ = 0, tableChanges_ = 0;  // by the user, since the host has last asked
+  uint32_t paragraphChanges_ = 0, tableChanges_ = 0;  // what the user has changed since the host last read it
   uint8_t tabKind_ = 0;
   std::optional<Drag> drag_;
 };

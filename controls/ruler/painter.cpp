@@ -19,7 +19,8 @@ constexpr int32_t kStripTop = 3, kStripBottom = kBaseline + 1;
 constexpr int32_t kTextBaseline = 12;
 constexpr double kTextSize = 10;
 
-// The pictures of marks.forms. Each is as high as the ruler, and its middle column of pixels is its place.
+// The IDs of the pictures in marks.forms. Each picture is as high as the ruler, and the column of pixels in
+// its middle is at the position of the mark.
 constexpr int32_t kPictureWidth = 11;
 enum Image : uint32_t {
   kFirstLineImage = 320,
@@ -81,7 +82,7 @@ class Painter {
     desk::Draw_Text(surface_, font_, {x - font_.Width(text) / 2, kTextBaseline}, text, Color(color));
   }
 
-  // Light where there is text.
+  // Paints the background. It is lighter where there is text.
   void PaintStrip() const {
     const auto light = [&](int32_t left, int32_t right) {
       const ZRECT rect = {std::max(left, -1), kStripTop, std::min(right, width_) + 1, kStripBottom};
@@ -100,7 +101,8 @@ class Painter {
     }
   }
 
-  // At a small zoom, only the ticks and labels that have room.
+  // Paints the ticks and labels of the scale. At a small zoom, some are left out because there is not enough
+  // space.
   void PaintScale() const {
     constexpr double kLeastTickDistance = 3, kLabelPadding = 6;
     const Unit& unit = kUnits[scale_.unit];
@@ -208,7 +210,8 @@ class Painter {
     const ZRECT type = Model::TabButton(origin_), leader = Model::LeaderButton(origin_);
     ground(type);
     ground(leader.United(leader.Moved(0, 1)));
-    // A tab's picture stands beside its place, towards its text.
+    // The picture of a tab isn't centered at the tab's position, but extends to the side where the text is.
+    // This offset centers it on the button.
     const int32_t aside = next.Type() == kLeftTab ? -3 : next.Type() == kRightTab ? 2 : 0;
     {
       const desk::SavedState saved(surface_);

@@ -1,4 +1,5 @@
-// At a zoom of 100 a pixel is 15 twips and a step of the inch scale 6 pixels. The text is 7200 twips wide.
+// The zoom is 100 percent, so that a pixel is 15 twips and marks move in steps of 6 pixels. The text is 7200
+// twips wide.
 #include <gmock/gmock.h>
 
 #include <bit>
@@ -55,7 +56,7 @@ class RulerTest : public DeskTest {
     Ruler_SetParaFormat(window_, &paragraph_);
   }
 
-  // Notes what has changed.
+  // Records what the user has changed.
   static int32_t Hear(void* user, uint32_t code) {
     auto& test = *static_cast<RulerTest*>(user);
     std::ostringstream text;
@@ -170,7 +171,7 @@ TEST(Columns, AreLaidOutAsTheyWereDragged) {
       format.widths.push_back(below(2) ? 300 + below(600) : -900 - below(900));
     Columns dragged = LayOutColumns(format, count, 1000, scale);
     const int32_t index = below(count + 1);
-    // The table stays within the text.
+    // The target is chosen so that the table stays within the text.
     const int32_t x = index == 0       ? dragged.boundaries[0] + below(200)
                       : index == count ? dragged.boundaries[count] - below(200)
                                        : below(1000);
@@ -200,7 +201,7 @@ TEST_F(RulerTest, StandsOverAColumnInTheMiddle) {
   Ruler_SetMostTextWidth(window_, 3600);
   EXPECT_EQ(Dragged(At(1800 + 720, kTop), At(1800 + 1815, kTop)), "first 360;");
   EXPECT_EQ(Dragged(At(1800 + 2880, kMiddle), At(1800 + 2160, kMiddle)), "right 1440;");
-  // What is too wide for the room at the right moves to the left.
+  // A table that is too wide for the space on the right moves to the left.
   const tagTAVTABLE table = TableOf({3000, 3090});
   Ruler_SetTableCols(window_, 2);
   Ruler_SetTableFormat(window_, &table);

@@ -42,7 +42,7 @@ class Ruler : public Control {
     }
   }
 
-  // Both answer whether there was a change, which they show.
+  // Both functions repaint the ruler if something has changed, and return whether this was the case.
   bool ShowIf(bool hasChanged) const {
     if (hasChanged) desk::Wnd_Invalidate(Window());
     return hasChanged;
@@ -66,7 +66,8 @@ class Ruler : public Control {
     if (event != 0 && proc && desk::Wnd_Exists(Window())) proc(user, event);
   }
 
-  // False unless the button went up.
+  // Follows the mouse until the drag ends. Returns true if the user has released the button, and false if the
+  // drag was canceled.
   bool Track(ZPOINT last) {
     const ZWND captor = desk::Wnd_GetCapture();
     if (captor && captor != Window()) return false;
@@ -78,7 +79,8 @@ class Ruler : public Control {
     };
     show();
     const desk::TrackEnd end = desk::Wnd_TrackDrag(Window(), [&](const desk::TrackStep& step) {
-      // A mere click leaves a mark that lies between the unit's steps where it is.
+      // If the user only clicks a mark, the mark doesn't move. Otherwise, a mark between two steps of the
+      // scale would jump to one of them.
       if (std::exchange(last, step.point) != step.point) model.MoveTo(step.point);
       show();
       return true;

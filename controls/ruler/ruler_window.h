@@ -2,7 +2,7 @@
 
 namespace controls {
 
-// Registers the class of controls/ruler.h.
+// Registers the window class of the ruler, which controls/ruler.h describes.
 void StartRuler();
 
 }  // namespace controls

@@ -1,4 +1,5 @@
-// The ruler's scale: its unit, and the way from twips to pixels and back. Places count from the scale's zero.
+// The scale of the ruler: its unit, and conversions between twips (1/1440 inch) and pixels. Positions are
+// relative to the zero point of the scale.
 #pragma once
 
 #include <algorithm>
@@ -6,13 +7,15 @@
 
 namespace controls::ruler {
 
-// Lengths of formats are cut to this, and so are all that come of them, so that sums stay within 32 bits.
+// Limits a length so that the sum of several lengths fits into 32 bits. This is applied to all lengths in
+// formats and to all results of calculations.
 constexpr int32_t ClampLength(int64_t length) {
   constexpr int64_t kFarthest = 1 << 24;
   return static_cast<int32_t>(std::clamp(length, -kFarthest, kFarthest));
 }
 
-// As std::clamp, but the limits may cross; the lower one then holds.
+// Like std::clamp, but the lower limit may be greater than the upper one. In this case, the lower limit is
+// returned.
 constexpr int32_t ClampToLimits(int32_t value, int32_t lowerLimit, int32_t upperLimit) {
   return std::max(lowerLimit, std::min(value, upperLimit));
 }
@@ -20,11 +23,11 @@ constexpr int32_t ClampToLimits(int32_t value, int32_t lowerLimit, int32_t upper
 struct Unit {
   float interval;  // twips from one label to the next
   int32_t labelStep;
-  int32_t ticks;  // in an interval
+  int32_t ticks;  // in each interval
   int32_t snapSteps;
 };
 
-// In the order of uikit::LengthUnit.
+// In the order of uikit::LengthUnit
 inline constexpr Unit kUnits[] = {{1440, 1, 8, 16},       {566.92914f, 1, 5, 10}, {1440, 72, 8, 16},
                                   {1440, 1440, 8, 16},    {1440, 6, 6, 12},       {1278.8633f, 5, 5, 10},
                                   {1278.9957f, 60, 5, 10}};
@@ -33,12 +36,14 @@ struct Scale {
   static constexpr int32_t kInch = 1440;
 
   int32_t PixelsPerInch() const;
-  // Both round up.
+  // Both functions round up.
   int32_t ToPixels(int32_t twips) const;
   int32_t ToTwips(int32_t pixels) const;
-  // The longest length that takes just so many pixels: what is stored so is shown as it was dragged.
+  // Returns the greatest length that is shown with this number of pixels. If the user drags a mark and its
+  // position is stored like this, the mark is later shown at exactly the same pixel.
   int32_t ToMaxTwips(int32_t pixels) const;
-  // The nearest step of the unit, in twips; 0 for all that lies before the zero.
+  // Returns the position of the closest step of the scale, in twips. Positions to the left of the zero point
+  // become 0.
   int32_t SnapToStep(int32_t pixels) const;
 
   int32_t zoom = 120;
