@@ -12,8 +12,8 @@
 namespace templates {
 namespace {
 
-// The number of hits stands at the end of a text that may be longer than its author's language has it. It may
-// use what is free to its right.
+// Extends the text that ends with the number of hits into the free space on its right. In the user's
+// language, this text may be longer than in that of the template's author.
 void WidenResultsText(desk::StoredDialog& dialog) {
   constexpr int kGap = 4;
   constexpr uint32_t kNotLeftAligned = 3;

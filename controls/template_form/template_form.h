@@ -1,5 +1,5 @@
-// The windows of a template's items, which look the same in the reader and in the template editor.
-// desk::Dlg_CreateStored and desk::Dlg_CreateStoredItem make them of what these functions give.
+// Converts query templates to dialogs, so that they look the same in the reader and in the template editor.
+// Pass the results to desk::Dlg_CreateStored and desk::Dlg_CreateStoredItem, which create the windows.
 #pragma once
 
 #include "controls/templates/template_file.h"
@@ -8,15 +8,15 @@
 namespace templates {
 
 enum class Purpose {
-  kQueryDialog,  // word list and map are those of the controls library
-  kPreview,      // an empty list and a frame stand in for them
+  kQueryDialog,  // with the word list and the query map of the controls library
+  kPreview,      // with an empty list and a frame instead
 };
 
-// None for a class that templates do not have.
+// Returns nullopt if templates can't contain controls of this class.
 std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpose);
 desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose);
 
-// Radio buttons that follow each other belong together. This checks the first of each such run.
+// Consecutive radio buttons belong to the same group. This function selects the first button of each group.
 void CheckFirstRadioButtons(ZWND dialog, const desk::StoredDialog& stored);
 
 }  // namespace templates

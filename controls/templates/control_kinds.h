@@ -1,4 +1,4 @@
-// The controls of which a template is made. Their numbers are those of the library's own query dialogs too.
+// The controls that a query template can contain. The query dialogs of the controls library use the same IDs.
 #pragma once
 
 #include <span>
@@ -23,7 +23,7 @@ enum ControlId : int {
   kNextButton = 162,
   kInsertButton = 163,
   kSecondInsertButton = 164,
-  kWordList = 186,  // in a dialog, whatever number it is stored with
+  kWordList = 186,  // in a dialog; the template itself may contain another ID
   kHitsOnlyBox = 197,
   kCheckedBranchesBox = 198,
   kLastCheckBox = 220,
@@ -72,19 +72,20 @@ struct KindInfo {
   std::string_view className;
   uint16_t firstId, lastId;  // a new control takes the first that suits
   uint16_t maxCount;         // in one template
-  // Of a new control.
+  // Properties of a new control
   int16_t cx, cy;
   uint32_t style;
   std::string_view text;
 };
 
-// In the order of Kind, which is that of the editor's palette.
+// Returns all kinds in the order of `Kind`. The palette of the template editor has the same order.
 std::span<const KindInfo> AllKinds();
 inline const KindInfo& GetKindInfo(Kind kind) {
   return AllKinds()[static_cast<size_t>(kind)];
 }
 
-// As the editor sees it: the class in its exact case, and for buttons and static texts the number.
+// Returns the kind of a control as the template editor distinguishes them. The class name is case-sensitive.
+// Buttons and static texts are distinguished by their IDs.
 std::optional<Kind> FindKind(const CDlgItem& item);
 
 }  // namespace templates

@@ -11,7 +11,7 @@ namespace {
 
 struct Directive {
   char letter;
-  int id;  // beyond kNoId for a number that no control can have
+  int id;  // greater than kNoId if no control can have this ID
 };
 
 bool IsDigit(char c) {

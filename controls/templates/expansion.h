@@ -1,7 +1,8 @@
-// From a template's text and what is filled in to a query. The control with the number n + 99 is named by
+// Creates a query from the text of a query template and the contents of its controls. The text refers to the
+// control with the ID n + 99 in two ways:
 //
-//   #En          which stands for its text
-//   #Rn ... #Rn  which is left out unless it has a text or is checked
+//   #En          is replaced with the text of the control
+//   #Rn ... #Rn  is left out if the control is empty or not checked
 #pragma once
 
 #include <functional>
@@ -12,10 +13,10 @@
 namespace templates {
 
 constexpr int kDirectiveOffset = 99;
-// A query that has reached this length goes no further, and is of no use.
+// The maximum length. A query that reaches it is incomplete and can't be used.
 constexpr size_t kMaxExpansion = 1 << 18;
 
-// Empty and unchecked for a control that is not there.
+// The contents of a control. If the control doesn't exist, it counts as empty and not checked.
 struct ControlValue {
   std::string text;
   bool isChecked = false;
@@ -23,10 +24,11 @@ struct ControlValue {
 
 struct Expansion {
   std::string query;
-  std::optional<size_t> editedStart;  // where the text of the edited control begins
+  std::optional<size_t> editedStart;  // position of the edited control's text in `query`
 };
 
-// The regions of the `edited` control stay, as if it had a text; 0 is none.
+// If `editedId` isn't 0, the parts between two #Rn of this control are never left out, as if the control
+// contained text.
 Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& getValue,
                          int editedId = 0);
 

@@ -1,15 +1,16 @@
-// Numbers are little-endian, and a text ends with a zero byte.
+// The format of a query template. Numbers are little-endian, and strings end with a zero byte.
 //
-//   4     "TEM" and a zero
-//   2, 2  the version: 1, 1
-//   1     the number of items
+//   4     "TEM" and a zero byte
+//   2, 2  version: 1, 1
+//   1     number of items
 //   2, 2  width and height
-//         the caption
-//         each item: x, y, width, height and number, of 2 bytes each; the style, of 4; its class; its text
-//         the query
-//         the help query
-//         perhaps both again in their stored form, each with two zero bytes behind it. That form never holds
-//         two in a row, and never ends with one
+//         caption
+//         each item: x, y, width, height and ID (2 bytes each), style (4 bytes), class name, text
+//         query
+//         help query
+//         optional: both queries again in their stored form, each followed by two zero bytes
+//
+// The stored form of a query never contains two consecutive zero bytes, and never ends with one.
 #include "controls/templates/template_file.h"
 
 #include <algorithm>
@@ -43,7 +44,8 @@ CDlgItem ReadItem(common::ByteReader& in) {
   return item;
 }
 
-// A query's stored form holds names, each between two equal marks and behind its ID.
+// Reports whether the stored form of a query has been cut off in the middle of a name. Each name follows its
+// ID, and the same mark is at the start and at the end of both.
 bool EndsInName(std::string_view stored) {
   constexpr char kFirstMark = 1, kKeyword = 3, kLastMark = 5;
   while (!stored.empty()) {
@@ -74,7 +76,8 @@ void ReadEncodedTexts(std::string_view tail, EndCheck ending, TemplateFile* file
   } else if (end == help.npos) {
     if (!help.ends_with('\0')) return;
     end = help.size() - 1;
-    if (EndsInName(help.substr(0, end))) return;  // cut behind the zero of an ID
+    // If the last zero byte belongs to an ID, the end of the help query is missing.
+    if (EndsInName(help.substr(0, end))) return;
   }
   help = help.substr(0, end);
   if (std::max(first, help.size()) > kMaxEncodedText) return;

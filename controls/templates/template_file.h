@@ -1,5 +1,5 @@
-// A query template: a small form, and a text that says how what is filled in makes up a query. Files *.TEM
-// and objects of the class "Query Template" hold the same bytes.
+// A query template: a small form, and a text that defines which query results from the contents of the form.
+// Files with the extension TEM and objects of the class "Query Template" have the same format.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ namespace templates {
 constexpr char kTemplateClass[] = "Query Template";
 constexpr size_t kMaxItems = 255, kMaxEncodedText = 32768;
 
-// Lengths are dialog units of "Helv" 8.
+// Lengths are dialog units for the font "Helv" with 8 points.
 struct CDlgHdr {
   uint16_t firstVersion = 1, secondVersion = 1;
   uint16_t width = 300, height = 200;
@@ -34,8 +34,9 @@ struct CDlgItem {
 struct TemplateFile {
   CDlgHdr header;
   std::vector<CDlgItem> items;  // in tab order
-  std::string query, help;      // both are queries, in their author's language
-  // The same in the stored form of queries. Empty: there is none, and the plain text holds.
+  std::string query, help;      // two queries, in the language of the template's author
+  // The same queries in their stored form, which doesn't depend on the language. If these are empty, `query`
+  // and `help` are used.
   std::string encodedQuery, encodedHelp;
 
   bool operator==(const TemplateFile&) const = default;
@@ -43,18 +44,20 @@ struct TemplateFile {
 
 enum class ReadResult { kRead, kNotATemplate, kTruncated };
 
-// Encoded texts are taken only when both are there.
+// Defines what may follow the plain queries. The queries in their stored form are only read if there are two
+// of them.
 enum class EndCheck {
-  kExact,    // and no third one behind them
-  kLenient,  // whatever follows them, and also without the very last zero
+  kExact,    // no other text may follow them
+  kLenient,  // anything may follow them, and the last zero byte may be missing
 };
 
-// The versions are the caller's to judge.
+// The caller must check the version.
 ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck endCheck = EndCheck::kExact);
-// None for more than kMaxItems.
+// Returns nullopt if there are more than kMaxItems items.
 std::optional<std::string> WriteTemplate(const TemplateFile& file);
 
-// One item, as the editor's clipboard holds it too. Taking fails when the bytes end inside it.
+// Write and read a single item, for example for the clipboard of the template editor. `ReadNextItem` removes
+// the item from `bytes`, and returns nullopt if the end of the item is missing.
 void AppendItem(std::string& bytes, const CDlgItem& item);
 std::optional<CDlgItem> ReadNextItem(std::string_view& bytes);
 
