@@ -1,5 +1,5 @@
-// An infobase's names for a virtual list (controls/lists.h), sorted as people do: "Chapter 2" comes before
-// "Chapter 10".
+// An iterator for the list boxes of controls/lists.h. It sorts the names of an infobase by the value of
+// numbers in them, so that "Chapter 2" comes before "Chapter 10".
 #pragma once
 
 #include <cstddef>
@@ -13,7 +13,8 @@ namespace dialogs {
 
 class NameList final : public TavListIterator {
  public:
-  // Takes the manager's iterator, which may be null. A list that is too long to read keeps that one's order.
+  // Takes ownership of `names`, an iterator of the manager, which may be null. If there are too many names to
+  // read them all, the order of this iterator is kept.
   explicit NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr);
 
  private:

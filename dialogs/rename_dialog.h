@@ -1,4 +1,4 @@
-// Asks for a new name. Whether that is free, and the renaming itself, are the caller's business.
+// A dialog that asks for a new name. The caller checks whether the name is available, and renames the item.
 #pragma once
 
 #include <functional>
@@ -10,11 +10,13 @@
 
 namespace dialogs {
 
-// Gives the item its new name. When it answers false, after a message over the dialog, that stays open.
+// Renames the item. If this fails, the function shows a message on top of the dialog and returns false, and
+// the dialog stays open.
 using RenameCallback = std::function<bool(ZWND dialog, const std::string& name)>;
 
-// At most `longest` characters, shown in `font` unless that is null. None when cancelled. With `rename` also
-// when the name has stayed as it was; that is then not called.
+// Returns the new name, or nullopt if the user has canceled the dialog. Names have up to `maxLength`
+// characters and are shown in `font`, which may be null. If `rename` is given but the name hasn't changed,
+// `rename` isn't called, and the function returns nullopt as well.
 std::optional<std::string> RenameDialog(ZWND parent, const desk::Font* font, std::string_view caption,
                                         std::string_view oldName, size_t maxLength,
                                         const RenameCallback& rename = {});

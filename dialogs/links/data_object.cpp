@@ -29,7 +29,7 @@ using uikit::Brevio_Fail;
 using uikit::CheckManagerResult;
 
 constexpr uint32_t kPieceSize = 8192;
-constexpr size_t kLongestFileName = 200;  // leaves room for the name of the unfinished copy
+constexpr size_t kLongestFileName = 200;  // in bytes; the name of the temporary copy is longer
 
 uint64_t StoredTime(const timespec& time) {
   constexpr int64_t kSecondsFrom1601To1970 = 11'644'473'600, kTicksPerSecond = 10'000'000;
@@ -47,7 +47,7 @@ bool CannotUse(const std::string& path) {
 
 using TimeProperty = std::array<uint8_t, 8>;
 
-// None when the object has none.
+// Returns the time when the file was stored, or nullopt if the object doesn't have this property.
 std::optional<TimeProperty> ReadStoredTime(tagTAV* infobase, const tagTAVID& object) {
   TimeProperty time{};
   uint32_t read = 0;
@@ -66,7 +66,8 @@ uint32_t SizeOfObject(tagTAV* infobase, const tagTAVID& id) {
   return size;
 }
 
-// A shadow is as its master, which opens without a pass phrase or is protected.
+// Reports whether the infobase is encrypted or rights-managed. A shadow (a separate file with a reader's
+// changes) is protected if its master is, or if the master can't be opened without a pass phrase.
 bool IsProtected(tagTAV* infobase) {
   tagTAVCREATEOPTIONSA made;
   TAV_INIT(made);
@@ -79,14 +80,14 @@ bool IsProtected(tagTAV* infobase) {
   if (Tav_GetMasterUILA(infobase, locator) != TAV_OK || !*locator) return false;
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
-  options.access = options.fixedAccess = 1;  // for reading, and no more
+  options.access = options.fixedAccess = 1;  // opens it for reading only
   tagTAV* opened = nullptr;
   if (Tav_OpenInfobaseA(Tav_GetInfobaseSession(infobase), locator, &options, &opened) != TAV_OK) return true;
   const OtherInfobase master(opened);
   return IsProtected(opened);
 }
 
-// For what is opened out of protected infobases.
+// The temporary folders for files that are opened from protected infobases.
 std::map<tagTAV*, platform::TempFolder>& PrivateFolders() {
   static auto* folders = new std::map<tagTAV*, platform::TempFolder>;
   return *folders;
@@ -96,7 +97,8 @@ bool MakeFolder(const std::string& path) {
   return mkdir(path.c_str(), S_IRWXU) == 0 || errno == EEXIST;
 }
 
-// Where copies of any infobase stay and serve again. Empty when that fails, as the next ones.
+// Returns the folder in the user's cache where copies are kept and used again. Like the next two functions,
+// returns an empty string if the folder can't be created.
 std::string MakeCacheFolder() {
   const char* cache = getenv("XDG_CACHE_HOME");
   const char* home = getenv("HOME");
@@ -112,8 +114,9 @@ std::string MakePrivateFolder(tagTAV* infobase) {
   return folder.Create() == 0 ? folder.GetPath() : "";
 }
 
-// The folder of this object of this very infobase, made for the user alone. The next edition, in a file of
-// the same name, has other objects with the same IDs.
+// Returns the folder for the copy of this object. Only the user can access it. Its name depends on the
+// infobase, and on the size and the time of the object, because the next edition of an infobase may have the
+// same file name, but different objects with the same IDs.
 std::string MakeFolderOfCopy(tagTAV* infobase, const tagTAVID& object, bool isPrivate) {
   std::string folder = isPrivate ? MakePrivateFolder(infobase) : MakeCacheFolder();
   char locator[TAV_PATH_SIZE] = "";
@@ -145,7 +148,8 @@ bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
                   uikit::tagPROGRESSBAR* progress) {
   platform::FileReplacement copy;
   if (isPrivate) unlink(path.c_str());
-  // What is changed in a private copy would go with it. So programs ask for another place.
+  // Changes to a private copy would be lost when the copy is deleted. It is therefore read-only, so that
+  // programs ask for another file name.
   const mode_t mode = isPrivate ? S_IRUSR : S_IRUSR | S_IWUSR;
   if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), mode) != 0) return CannotUse(path);
   uint64_t at = 0;
@@ -189,7 +193,8 @@ bool WriteProperties(tagTAV* infobase, const tagTAVID& id, const std::string& na
     return CheckManagerResult(
         Tav_WritePropertyA(infobase, &id, kObjectProperty, property, value, static_cast<uint32_t>(size)));
   };
-  // The clock that files get their times from: a finer one would be ahead of a copy made at once.
+  // Uses the same clock as the file system. A more precise clock could be ahead of it, and a copy that is
+  // made immediately would then seem to be older than the object.
   timespec now{};
   clock_gettime(CLOCK_REALTIME_COARSE, &now);
   uint8_t time[8];
@@ -255,7 +260,7 @@ std::optional<std::string> Data_GetFileName(tagTAV* infobase, const tagTAVID& ob
   const auto asUtf8 = [](const std::string& text) {
     return platform::IsUtf8(text) ? text : platform::ToUtf8(text);
   };
-  // The end stays, which tells the type.
+  // Long names are shortened at the beginning, because the extension at the end determines the file type.
   std::string name = MakeSafeFileName(stored);
   while (asUtf8(name).size() > kLongestFileName) name.erase(0, 1);
   return MakeSafeFileName(asUtf8(name));

@@ -1,10 +1,11 @@
-// Whole files that an infobase holds: objects of the class "Data", with three properties.
+// Files that are stored in an infobase, as objects of the class "Data". Each object has three properties:
 //
-//   "NME"  the file's name, with its zero byte
-//   "TYP"  its type on the system that stored it, likewise
-//   "TME"  when it was stored: 64 bits, in tenths of a microsecond since 1601
+//   "NME"  the name of the file, with a zero byte at the end
+//   "TYP"  the file type on the system that stored the file, with a zero byte at the end
+//   "TME"  the time when the file was stored, as a 64-bit number of 100-nanosecond intervals since 1601
 //
-// What answers false has set the current error, which is empty when the user has cancelled.
+// A function that returns false has set the current error. The error is empty if the user has canceled the
+// operation.
 #pragma once
 
 #include <functional>
@@ -18,22 +19,23 @@
 namespace dialogs {
 
 inline constexpr char kDataClass[] = "Data";
-// The type of the properties that belong to an object.
+// The type number of all properties that belong to objects.
 constexpr uint32_t kObjectProperty = 1;
 
-// Copies the object into the user's cache, unless a good copy lies there, and offers to open that. Out of a
-// protected infobase the copy goes to a private folder, which whoever closes the infobase deletes.
+// Copies the file to the user's cache, unless there already is a current copy, and offers to open it. Files
+// from protected infobases are copied to a private folder instead. Call `Data_DeletePrivateCopies` before
+// closing an infobase, to delete this folder.
 bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object);
 void Data_DeletePrivateCopies(tagTAV* infobase);
-// What an object that is made of this file is called.
+// Returns the name for an object that is created from this file.
 std::string GetObjectName(const std::string& path);
-// Stores the file as a new object of that name; a failure leaves none.
+// Stores the file as a new object with this name. If this fails, no object remains.
 bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const std::string& name);
-// A name that is safe to write under. None when the object has none.
+// Returns a name that is safe to use for a copy of the file, or nullopt if the object has no file name.
 std::optional<std::string> Data_GetFileName(tagTAV* infobase, const tagTAVID& object);
 
-// Hands an open object to `take`, with the percentage done, until that answers false. False also when it
-// can't be read to its end.
+// Reads an open object in chunks and passes them to `handleChunk`, together with the percentage read so far.
+// Returns false if `handleChunk` returns false, or if the object can't be read completely.
 bool ReadObjectInChunks(tagTAVOBJECT* object,
                         const std::function<bool(std::string_view piece, uint32_t percent)>& handleChunk);
 

@@ -1,4 +1,4 @@
-// What the desktop knows of a kind of file.
+// Information from the desktop about file types.
 #pragma once
 
 #include <string>
@@ -8,12 +8,13 @@ namespace dialogs {
 struct FileType {
   std::string name;        // "application/pdf"
   std::string extensions;  // ".JPG .JPEG"
-  std::string icon;        // its name in the icon theme
+  std::string icon;        // name in the icon theme
 };
 
-// By the file's name alone.
+// Determines the type from the name of the file only.
 FileType GetFileType(const std::string& path);
-// The name of the desktop entry that opens the type, without ".desktop"; empty when there is none.
+// Returns the desktop entry of the program that opens files of this type, without ".desktop". Returns an
+// empty string if there is none.
 std::string GetDefaultProgram(const FileType& type);
 
 }  // namespace dialogs

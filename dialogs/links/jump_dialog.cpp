@@ -1,4 +1,4 @@
-// Choosing the destination of a jump, and naming a new one.
+// The dialogs for choosing the destination of a jump link, and for adding a new destination.
 #include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/links/link_dialogs.h"
 #include "dialogs/links/name_list_dialog.h"
@@ -12,7 +12,8 @@ namespace {
 
 using namespace desk;
 
-// A text that quotes a name has a twin without it: a message box can't show the infobase's own font.
+// If the infobase has its own font, messages are used that don't contain the name of a destination, because a
+// message box can't show it in this font.
 class CJumpDlg : public CNameListDlg {
  protected:
   enum { kRename = 159, kDelete, kBrowse };
@@ -77,7 +78,7 @@ class CJumpLinkDlg : public CJumpDlg {
   void OnInitDialog() override {
     CJumpDlg::OnInitDialog();
     Dlg_SetText(Window(), kSelf, String(msg::kJumpLink));
-    // A link whose infobase is gone can still be given another goal.
+    // If the infobase that the link leads to no longer exists, the user can still choose another destination.
     if (!target_->locator.empty() && ShowOther(target_->locator, target_->name)) return;
     if (!ShowNames(infobase_, FindItemName(target_->destination))) EndDialog(kDialogFailed);
   }

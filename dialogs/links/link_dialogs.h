@@ -1,5 +1,5 @@
-// The dialogs that choose what a link leads to. They change their arguments only when they are accepted, and
-// show their failures themselves. A `font`, in which names are shown, may be null.
+// Dialogs for choosing what a link leads to. They change their arguments only if the user clicks OK, and show
+// errors themselves. Names are shown in `font`, which may be null.
 #pragma once
 
 #include <string>
@@ -12,11 +12,11 @@ namespace dialogs {
 struct JumpTarget {
   tagTAVID destination{};
   std::string name;
-  tagTAVID infobase{};  // none: the link's own
+  tagTAVID infobase{};  // empty for the infobase that contains the link
   std::string locator;
 };
 bool JumpLinkDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, JumpTarget* target);
-// Adds a destination, unless `*destination` is one already.
+// Adds a destination, unless `*destination` already is one.
 bool JumpDestDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* destination);
 
 enum NamedPopupChoice : int32_t {
@@ -25,14 +25,14 @@ enum NamedPopupChoice : int32_t {
   kNewNamedPopup,
   kExistingNamedPopup
 };
-// With `listOnly` no new name can be typed.
+// If `listOnly` is set, the user can only choose an existing popup.
 NamedPopupChoice NamedPopupDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* popup,
                                   bool listOnly);
 
 bool Data_LinkDialog(ZWND owner, tagTAV* infobase, tagTAVID* object);
 
 bool CommandLinkDialog(ZWND owner, std::string* command);
-// `size` counts a zero byte behind the text.
+// `maxSize` includes a terminating zero byte.
 bool ProgramLinkDialog(ZWND owner, std::string* commandLine, size_t maxSize);
 bool WebLinkDialog(ZWND owner, std::string* address);
 

@@ -115,7 +115,7 @@ TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
   EXPECT_EQ(target.name, "Far");
   EXPECT_FALSE(IsNone(target.infobase));
 
-  target.infobase = {};  // as in a link that comes from a build
+  target.infobase = {};  // as in links that are created while an infobase is built
   ExpectDialog(10004, [&](ZWND dialog) {
     EXPECT_EQ(Typed(dialog), "Far");
     browse(dialog, "own.tav");

@@ -1,4 +1,5 @@
-// A dialog over the names of one kind of an infobase's items, with the buttons Rename and Delete.
+// The base class of dialogs that list the names of certain items of an infobase, with buttons to rename and
+// delete them.
 #pragma once
 
 #include <memory>
@@ -13,39 +14,42 @@ class CNameListDlg : public uikit::CZRDialog {
  protected:
   enum { kComboBox = 175, kListBox = 186 };
 
-  // Controls, and the numbers of texts.
+  // The IDs of the dialog, its controls and its messages.
   struct Form {
     uint32_t dialog;
     int names, renameButton, deleteButton;
     uint32_t renameTitle, renameFailure, deleteQuestion, deleteFailure;
   };
 
-  // Its items are the objects of that class, or with null the destinations.
+  // Lists the objects of this class, or the destinations of jump links if `objectClass` is null.
   CNameListDlg(ZWND owner, const Form& form, tagTAV* infobase, const char* objectClass,
                const desk::Font* font);
 
   void OnInitDialog() override;
   void OnDestroy() override;
   void OnCommand(int id, int code) override;
-  // Enables what can be done with the name.
+  // Enables the buttons that can be used for the current name.
   virtual void OnNameChanged();
 
-  // Lists the items of an infobase anew and selects the name, unless that is empty. False after a message.
+  // Lists the items of an infobase, and selects a name unless it is empty. If this fails, shows a message and
+  // returns false.
   bool ShowNames(tagTAV* infobase, const std::string& selectedName);
-  // Of a new object. If another one has the name, selects that and tells the user.
+  // Checks the name for a new object. If there already is an object with this name, selects it, informs the
+  // user and returns false.
   bool CheckNameIsFree(const std::string& name);
-  // What has been added, renamed or deleted stays so.
+  // Updates the list after an item has been added, renamed or deleted. Also renames Cancel to Close, because
+  // it can't undo the change.
   void ShowChangedNames(const std::string& selectedName);
-  // Typed or selected.
+  // Returns the name that the user has typed or selected.
   std::string GetName() const;
-  // Empty when there is no such item.
+  // Returns an empty string if there is no such item.
   std::string FindItemName(const tagTAVID& item) const;
-  // With the manager's last error as its insert.
+  // Shows a message that includes the manager's last error.
   void ShowError(uint32_t messageId);
 
   const Form form_;
   tagTAV* const infobase_;
-  tagTAV* listedInfobase_ = infobase_;  // whose names are shown
+  tagTAV* listedInfobase_ = infobase_;  // the infobase whose names are listed
 
  private:
   void Rename();

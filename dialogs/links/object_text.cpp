@@ -14,12 +14,14 @@ bool Write(tagTAVOBJECT* object, const std::string& text) {
   return CheckManagerResult(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
 }
 
-// Unless it holds something else than `former`. Gives what it held, or nothing after a failure.
+// Replaces the text of an object, but only if it still is `former`. Returns the text that the object
+// contained, or nullopt if this fails.
 std::optional<std::string> Exchange(tagTAV* infobase, const tagTAVID& id, const std::string& former,
                                     const std::string& text) {
   tagTAVOBJECT* object = nullptr;
   if (!CheckManagerResult(Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &object))) return std::nullopt;
-  // From the first write on nobody else can change it.
+  // The first write locks the object. Nobody else can change the text after that, so it is safe to compare it
+  // now.
   std::optional<std::string> held = Write(object, text) ? ReadObjectText(infobase, id) : std::nullopt;
   if (held && held != former &&
       !(CheckManagerResult(Tav_SeekObject(object, 0, 0, nullptr)) &&
@@ -28,8 +30,9 @@ std::optional<std::string> Exchange(tagTAV* infobase, const tagTAVID& id, const 
   return CheckManagerResult(Tav_CloseObject(object)) ? held : std::nullopt;
 }
 
-// Takes in what others have saved, as every attempt to change something does; this one fails, and so locks
-// nothing. `Tav_RefreshInfobase` would empty the windows' Undo besides.
+// Loads what other users have saved. Any attempt to change the infobase does this. This attempt normally
+// fails, because there already is an object with this name, so it doesn't lock anything. Tav_RefreshInfobase
+// isn't used because it would also clear the undo steps of the windows.
 void TakeInOthersWork(tagTAV* infobase, const tagTAVID& object) {
   char className[TAV_NAME_SIZE] = "", name[TAV_NAME_SIZE] = "";
   Tav_GetObjectClassA(infobase, &object, className);
@@ -37,7 +40,7 @@ void TakeInOthersWork(tagTAV* infobase, const tagTAVID& object) {
   tagTAVOBJECT* made = nullptr;
   if (Tav_CreateObjectA(infobase, className, name, TAVOBJECT_WRITE, nullptr, nullptr, &made) != TAV_OK)
     return;
-  Tav_CloseObject(made);  // somebody has removed the one that was there
+  Tav_CloseObject(made);  // created because somebody has deleted the object
   Tav_DestroyObjectA(infobase, className, name);
 }
 
@@ -58,7 +61,7 @@ std::optional<std::string> ReadObjectText(tagTAV* infobase, const tagTAVID& id) 
 bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const tagTAVID& object,
                        std::string& oldText, const std::string& newText) {
   for (;;) {
-    // Whoever says No has locked nothing.
+    // The text is read without locking it, so that nothing remains locked if the user answers No.
     TakeInOthersWork(infobase, object);
     std::optional<std::string> held = ReadObjectText(infobase, object);
     if (held == oldText) held = Exchange(infobase, object, oldText, newText);

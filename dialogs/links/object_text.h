@@ -1,4 +1,5 @@
-// An object that holds one text, such as a named popup or a header, and that several users may edit.
+// Reads and replaces the text of an object that several users may edit, such as a named popup or a page
+// header.
 #pragma once
 
 #include <optional>
@@ -9,11 +10,12 @@
 
 namespace dialogs {
 
-// None when it can't be read; that has set the current error.
+// If the object can't be read, sets the current error and returns nullopt.
 std::optional<std::string> ReadObjectText(tagTAV* infobase, const tagTAVID& object);
 
-// Stores a text in the place of `former`, which then is what the object holds. When it has got another one
-// meanwhile, the user is asked. Answers false after a failure, or with an empty error text after a No.
+// Replaces the text of an object. `oldText` is the text that the user has edited, and becomes `newText`. If
+// the object now contains another text, the user is asked whether to replace it. Returns false if this fails,
+// or with an empty error if the user answers No.
 bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const tagTAVID& object,
                        std::string& oldText, const std::string& newText);
 

@@ -19,7 +19,7 @@ std::string PathOf(tagTAV* infobase) {
   return std::string(common::SplitUIL(locator).path);
 }
 
-// Without a folder the search would go to the working one.
+// An empty folder would mean the current folder, where the file must not be searched for.
 std::string FindBeside(const std::string& folder, const std::string& path) {
   return platform::FindForeignPath(folder.empty() ? "/" : folder, path);
 }
@@ -57,7 +57,7 @@ int32_t OpenOtherInfobase(ZWND owner, tagTAV* linkInfobase, const std::string& l
                                              &opened);
   if (result != TAV_OK) return result;
   other->reset(opened);
-  // A copy has the same ID.
+  // The paths are compared because a copy of the infobase has the same ID.
   if (platform::ArePathsEquivalent(PathOf(linkInfobase), PathOf(opened))) other->reset();
   return TAV_OK;
 }

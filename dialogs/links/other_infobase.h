@@ -1,4 +1,4 @@
-// The infobase into which a link is to lead.
+// Finds and opens the infobase that a link leads to.
 #pragma once
 
 #include <memory>
@@ -15,16 +15,19 @@ struct InfobaseCloser {
 };
 using OtherInfobase = std::unique_ptr<tagTAV, InfobaseCloser>;
 
-// Asks for its file. None when cancelled.
+// Lets the user choose a file. Returns nullopt if the user cancels the dialog.
 std::optional<std::string> ChooseOtherInfobase(ZWND owner);
 
-// The file that the path in a link of `own` means, which may begin at the folder of that. The drives of other
-// systems are not here: such a file lies beside `own`, or when it is called the same, in a folder of its
-// former name beside that folder. Empty when there is none.
+// Returns the file that `locator` refers to, or an empty string if there is none. `linkInfobase` contains the
+// link, and relative paths start in its folder. If the path has a drive letter, it comes from another system,
+// and only the file name is searched for in this folder. If that is `linkInfobase` itself, a folder next to
+// this one is tried, which must have the same name as the original folder.
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
-// Looks where a reader would: for that file, then as the locator stands, then by its bare name. Answers the
-// manager's code, TAV_PASS_PHRASE when the user has given up on that. `*other` is null when it is `own`.
+// Opens the infobase that a link leads to. Tries the same files as the reader: the result of
+// `FindLinkedInfobase`, then `locator` as it is, and then only the file name. Returns the manager's code,
+// which is TAV_PASS_PHRASE if the user hasn't entered the right pass phrase. `*other` is null if the link
+// leads to `linkInfobase` itself.
 int32_t OpenOtherInfobase(ZWND owner, tagTAV* linkInfobase, const std::string& locator, OtherInfobase* other);
 
 }  // namespace dialogs

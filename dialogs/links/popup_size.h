@@ -1,5 +1,5 @@
-// The size of a popup's inside as it is stored: in twips, 16 bits each. A named popup is an object, and has
-// it as its property "SZE".
+// The inner size of a popup as it is stored: two 16-bit numbers in twips (1/1440 inch). A named popup is an
+// object, and its size is stored in the property "SZE".
 #pragma once
 
 #include <cstdint>
@@ -20,9 +20,9 @@ struct PopupSize {
   uint16_t width = 225 * kTwipsPerPixel, height = 150 * kTwipsPerPixel;
 };
 
-// The default when the property is missing or damaged.
+// Returns the default size if the property is missing or damaged.
 PopupSize ReadPopupSize(tagTAV* infobase, const tagTAVID& namedPopup);
-// Answers the manager's code.
+// Returns the manager's code.
 int32_t WritePopupSize(tagTAV* infobase, const tagTAVID& namedPopup, PopupSize size);
 
 }  // namespace dialogs

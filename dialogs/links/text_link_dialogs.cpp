@@ -1,4 +1,4 @@
-// The dialogs of the links whose data is a text: a command, a command line, an address.
+// Dialogs for links that consist of a text: a command of the reader, a command line or a web address.
 #include <algorithm>
 
 #include "dialogs/file_types.enu.h"
@@ -13,7 +13,8 @@ namespace {
 
 using namespace desk;
 
-// Not those that work on a selection or follow a link, since the link itself is what the user has clicked.
+// Reports whether a link can run this command. This isn't possible for commands that use the selection or
+// follow a link, because the user has just clicked the link itself.
 bool CanBeLinked(const tagZRCMDINFOA& command) {
   constexpr std::pair<uint32_t, uint32_t> kLeftOut[] = {
       {1529, 1531}, {2004, 2005}, {2030, 2031}, {2035, 2040}, {2048, 2048}, {2052, 2058},

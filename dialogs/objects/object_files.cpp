@@ -27,13 +27,15 @@ using uikit::Key;
 constexpr char kImport[] = "Import", kExport[] = "Export";
 constexpr char kLoadFunction[] = "Obj_LoadFromFileA", kStoreFunction[] = "Obj_StoreToFileA";
 
-// The key with the formats of the graphics filters that a class can use in this direction.
+// Returns the settings with the file formats that graphics filters can convert for objects of this class.
+// `direction` is kImport or kExport.
 std::optional<Key> GraphicsFormats(const Key& handler, const char* direction) {
   const std::optional<std::string> path = handler.GetSubkey(direction).Read("Filters");
   return path ? Key(handler.Root(), *path).Open(direction) : std::nullopt;
 }
 
-// The class's own types, and those that the graphics filters convert for it.
+// The file types that can be loaded as objects of a class: its own types, and all types including those that
+// graphics filters convert.
 struct ImportPatterns {
   explicit ImportPatterns(const Key& handler) {
     uikit::AddAllExtensions(handler.GetSubkey(kImport), &own);
@@ -48,7 +50,7 @@ std::string FirstExtension(const FileFilter& filter) {
   return filter.patterns.substr(0, filter.patterns.find(';')).substr(std::size("*.") - 1);
 }
 
-// An extension has its dot.
+// `extension` includes the dot.
 bool HasExtension(const FileFilter& filter, std::string_view extension) {
   const std::string pattern = "*" + std::string(extension) + ";";
   return platform::ToLower(filter.patterns + ";").find(platform::ToLower(pattern)) != std::string::npos;
@@ -58,7 +60,7 @@ int32_t ShowProgress(void* progress, uint32_t percent) {
   return uikit::ProgressStatusPercent(static_cast<uikit::tagPROGRESSBAR*>(progress), percent);
 }
 
-// Gives `call` the handler's function and the progress dialog's record.
+// Shows a progress dialog, and passes it to `call` together with a function of the object handler.
 template <class Function, class Call>
 bool Transfer(ZWND owner, const std::string& handlerClass, const char* function, uint32_t title,
               const std::string& status, Call call) {
@@ -109,7 +111,8 @@ bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilt
   std::vector<FileFilter> formats;
   uikit::AddAllFilters(handler->GetSubkey(kExport), &formats);
   if (const auto graphics = GraphicsFormats(*handler, kExport)) uikit::AddAllFilters(*graphics, &formats);
-  // A graphics filter may write the class's own format too.
+  // Formats that are already in the list are skipped, because a graphics filter may also write the class's
+  // own format.
   for (const FileFilter& format : formats) {
     const auto isSame = [&](const FileFilter& listed) {
       return platform::EqualNoCase(FirstExtension(listed), FirstExtension(format));
@@ -123,7 +126,8 @@ std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t filter
                            const std::string& path) {
   const std::string typed(platform::FindPathComponents(path).extension);
   const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
-  // A file must not have the name of one format and the bytes of another.
+  // The extension that the user has typed takes precedence over the selected filter, so that the contents of
+  // a file always match its name.
   const bool typedCounts = filterIndex + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
   return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(filterIndex));
 }

@@ -1,5 +1,5 @@
-// Objects from files and into files, through the handlers of their classes. What answers false has set the
-// current error; a transfer that the user cancels has not failed.
+// Loads objects from files and stores them in files, using the object handlers of their classes. A function
+// that returns false has set the current error. If the user cancels the operation, it returns true.
 #pragma once
 
 #include <optional>
@@ -14,19 +14,20 @@ namespace dialogs {
 
 struct ImportFilters {
   std::vector<platform::FileFilter> filters;
-  std::vector<std::string> classes;  // one for each filter
+  std::vector<std::string> classes;  // the object class for each filter
 };
-// The class for pictures of any type comes first, those with types of their own after it.
+// Lists the file types that can be loaded. The class that loads all types of pictures comes first, followed
+// by classes that have their own file types.
 bool GetImportFilterString(ImportFilters* list);
-// The class that loads this file: that of the chosen entry, or another one when only that has the file's
-// extension.
+// Returns the class that loads this file. That is the class of the selected filter, unless only another
+// filter includes the extension of the file.
 std::string GetImportClass(const ImportFilters& list, size_t filterIndex, const std::string& path);
 bool GetExportFilterString(const std::string& handlerClass, std::vector<platform::FileFilter>* filters);
-// The format that a handler is asked for when this file is stored with that entry of the list.
+// Returns the format in which an object is stored if the user has selected this filter and typed this path.
 std::string GetStoreFormat(const std::vector<platform::FileFilter>& filters, size_t filterIndex,
                            const std::string& path);
 
-// None when the manager can't read it.
+// Returns nullopt if the manager can't read it.
 std::optional<std::string> GetHandlerClass(tagTAV* infobase, const tagTAVID& object);
 bool IsStoreToFileSupported(const std::string& handlerClass);
 

@@ -18,7 +18,7 @@ namespace {
 
 using namespace desk;
 
-// From one showing to the next.
+// These settings are kept until the dialog is shown again.
 struct {
   ZSIZE size;
   bool previews = true;
@@ -179,7 +179,7 @@ class CObjMgrDlg : public CNameListDlg {
     return true;
   }
 
-  // Nobody else would save what was loaded, renamed or deleted there.
+  // Saves what the dialog has changed in the other infobase. Nothing else would save these changes.
   bool SaveOther() {
     if (!other_ || !Tav_IsModified(other_.get())) return true;
     const WaitCursor waiting;

@@ -1,5 +1,6 @@
-// Lists the pictures and other objects of an infobase, loads them from files and stores them to files, and
-// lets the user choose one. It shows its failures itself, and changes its argument only when it is accepted.
+// The dialog that lists the pictures and other objects of an infobase, loads them from files, stores them in
+// files, and lets the user choose one. It shows errors itself, and changes its argument only if the user
+// clicks OK.
 #pragma once
 
 #include <string>
@@ -9,16 +10,17 @@
 
 namespace dialogs {
 
-// `*object`, which may be none, is selected at first.
+// `*object` is selected at first. It may be an empty ID.
 bool ObjectManagerDialog(ZWND owner, tagTAV* infobase, tagTAVID* object);
 
 struct ObjectTarget {
-  tagTAVID object{};  // in the infobase that has it
+  tagTAVID object{};  // in the infobase that contains the object
   std::string name;
-  tagTAVID infobase{};  // out; none: the link's own
-  std::string locator;  // empty: the link's own. Else the object is found there by its name
+  tagTAVID infobase{};  // output only; empty for the infobase that contains the link
+  // Empty for the infobase that contains the link. In any other infobase, the object is found by its name.
+  std::string locator;
 };
-// For a link in `infobase`, which may lead into another.
+// For a link in `infobase`. The object may be in another infobase.
 bool ObjectManagerDialog(ZWND owner, tagTAV* infobase, ObjectTarget* target);
 
 }  // namespace dialogs

@@ -1,4 +1,5 @@
-// For tests of dialogs: an infobase in a document window, without frame and view.
+// The base class for tests of dialogs. It creates an infobase and can show it in a document window, without
+// the reader around it.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -49,7 +50,8 @@ class DialogTest : public DeskTest {
     Document_SetUndoLevels(document_, 10);
   }
 
-  // The same file as another user has it, with tagTAVOPENOPTIONSA's access, which it keeps.
+  // Opens the infobase again, as another user would. `access` is the member of tagTAVOPENOPTIONSA, and
+  // doesn't change afterwards. Returns null if the infobase can't be opened.
   tagTAV* OpenAsOtherUser(uint32_t access, const char* passPhrase = "") {
     if (!otherSession_) RequireSuccess(Tav_CreateSession(&otherSession_));
     tagTAVOPENOPTIONSA options{.size = sizeof options, .access = access, .fixedAccess = 1};
@@ -62,7 +64,7 @@ class DialogTest : public DeskTest {
     RequireSuccess(Document_SetSelection(document_, record, to, record, from));
   }
 
-  // Of all records, with "|" between them. The caret is at the start afterwards.
+  // Returns the text of all records, with "|" between them. Afterwards, the caret is at the start.
   std::string Text() {
     RequireSuccess(Document_SetSelection(document_, 0, 0, DOCUMENT_END, DOCUMENT_END));
     std::string text;
@@ -76,7 +78,7 @@ class DialogTest : public DeskTest {
     return text;
   }
 
-  // The message that comes of a click.
+  // Clicks a button and returns the message that appears.
   static std::string GetMessageAfterClick(ZWND dialog, int32_t button, const char* answer = "") {
     ExpectMessageBox(answer);
     ClickControl(dialog, button);
