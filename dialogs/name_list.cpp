@@ -8,7 +8,7 @@
 namespace dialogs {
 namespace {
 
-constexpr size_t kMostSorted = 50000;
+constexpr size_t kMaxSortedNames = 50000;
 
 void Sort(std::vector<std::string>* names) {
   std::vector<std::pair<QCollatorSortKey, std::string>> keyed;
@@ -25,7 +25,7 @@ NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name
   if (!names) return;
   char name[TAV_NAME_SIZE];
   int32_t result = Tav_FirstA(names, 0, name);
-  for (; result == TAV_OK && names_.size() < kMostSorted; result = Tav_NextA(names, 0, name))
+  for (; result == TAV_OK && names_.size() < kMaxSortedNames; result = Tav_NextA(names, 0, name))
     if (!isListed || isListed(name)) names_.emplace_back(name);
   if (result != TAV_END_OF_DATA) return;
   Sort(&names_);

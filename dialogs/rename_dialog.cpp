@@ -13,14 +13,14 @@ using namespace desk;
 
 class CRenameDlg : public uikit::CZRDialog {
  public:
-  CRenameDlg(ZWND parent, const Font* font, std::string_view caption, std::string_view name, size_t longest,
+  CRenameDlg(ZWND parent, const Font* font, std::string_view caption, std::string_view name, size_t maxLength,
              const RenameCallback& rename)
       : CZRDialog(10003, parent),
         font_(font),
         caption_(caption),
         oldName_(name),
         name_(name),
-        longest_(std::max(longest, name.size())),
+        maxLength_(std::max(maxLength, name.size())),
         rename_(rename) {}
 
   const std::string& Name() const { return name_; }
@@ -34,7 +34,7 @@ class CRenameDlg : public uikit::CZRDialog {
     }
     Dlg_SetText(Window(), kSelf, caption_);
     Dlg_SetText(Window(), kOldName, name_);
-    Dlg_SetMaxLength(Window(), kNewName, static_cast<int>(longest_));
+    Dlg_SetMaxLength(Window(), kNewName, static_cast<int>(maxLength_));
     CZRDialog::OnInitDialog();
     Dlg_Focus(Window(), kNewName);
     OnCommand(kNewName, kChanged);
@@ -59,7 +59,7 @@ class CRenameDlg : public uikit::CZRDialog {
 
   const Font* font_;
   std::string caption_, oldName_, name_;
-  size_t longest_;
+  size_t maxLength_;
   const RenameCallback& rename_;
 };
 

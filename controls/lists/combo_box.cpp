@@ -56,20 +56,20 @@ class ComboBox : public Control {
         Create();
         return 0;
       case WM_SIZE:
-        if (field_) Place();
+        if (field_) ArrangeParts();
         return 0;
       case WM_SETFONT:
         SetFont(*reinterpret_cast<const Font*>(wparam));
         return 0;
       case WM_SETTEXT:
         Wnd_Send(field_, message, wparam, lparam);
-        FollowText();
+        ScrollListToText();
         return 1;
       case WM_GETTEXT:
       case WM_GETTEXTLENGTH:
         return Wnd_Send(field_, message, wparam, lparam);
       case WM_COMMAND:
-        if (LowWord(wparam) == kListId) HearList(HighWord(wparam));
+        if (LowWord(wparam) == kListId) OnListEvent(HighWord(wparam));
         return 0;
       default:
         return Wnd_CallDefault(Window(), message, wparam, lparam);
@@ -77,22 +77,22 @@ class ComboBox : public Control {
   }
 
   ZWND List() const { return list_; }
-  QLineEdit& Line() const { return *Wnd_GetWidgetAs<QLineEdit>(field_); }
+  QLineEdit& LineEdit() const { return *Wnd_GetWidgetAs<QLineEdit>(field_); }
 
   // Gives the text field and the list the accessible name of the combo box. The dialog sets this name only
   // for the combo box as a whole, so screen readers would otherwise find its two parts without a name.
-  void NameParts() {
-    QWidget* whole = Wnd_Widget(Window());
-    const QString name = QAccessible::queryAccessibleInterface(whole)->text(QAccessible::Name);
-    Line().setAccessibleName(name);
+  void SetAccessibleNames() {
+    QWidget* comboWidget = Wnd_Widget(Window());
+    const QString name = QAccessible::queryAccessibleInterface(comboWidget)->text(QAccessible::Name);
+    LineEdit().setAccessibleName(name);
     Wnd_Widget(list_)->setAccessibleName(name);
   }
 
   void ShowSelected() {
     char entry[TAV_NAME_SIZE];
     VListBox_GetString(list_, entry, sizeof entry);
-    Line().setText(ToQt(entry));
-    Line().selectAll();
+    LineEdit().setText(ToQt(entry));
+    LineEdit().selectAll();
   }
 
  private:
@@ -110,13 +110,13 @@ class ComboBox : public Control {
     field->show();
     Wnd_Widget(Window())->setFocusProxy(field);
     QObject::connect(field, &QLineEdit::textEdited, field, [window = Window()] {
-      CallControl<ComboBox>(window, [](ComboBox& combo) { combo.FollowText(); });
+      CallControl<ComboBox>(window, [](ComboBox& combo) { combo.ScrollListToText(); });
       Wnd_NotifyParent(window, VCBN_EDITCHANGE);
     });
     SetFont(Wnd_GetFont(Window()));
   }
 
-  int32_t ListTop() const { return Line().sizeHint().height() + kGap; }
+  int32_t ListTop() const { return LineEdit().sizeHint().height() + kGap; }
 
   void SetFont(const Font& font) {
     Wnd_SetFont(field_, font);
@@ -124,18 +124,18 @@ class ComboBox : public Control {
     const ZSIZE list = Wnd_GetPreferredSize(list_);
     Wnd_SetPreferredSize(Window(), {list.width, ListTop() + list.height},
                          {list.width / 2, ListTop() + list.height / 2});
-    Place();
+    ArrangeParts();
   }
 
-  void Place() {
+  void ArrangeParts() {
     const ZRECT client = Wnd_GetClientRect(Window());
     Wnd_Move(field_, {0, 0, client.right, ListTop() - kGap});
     Wnd_Move(list_, {0, ListTop(), client.right, std::max(client.bottom, ListTop())});
   }
 
-  void FollowText() { VListBox_VirtualSelect(list_, Wnd_GetText(field_).c_str()); }
+  void ScrollListToText() { VListBox_VirtualSelect(list_, Wnd_GetText(field_).c_str()); }
 
-  void HearList(int code) {
+  void OnListEvent(int code) {
     if (code == VLBN_SETFOCUS) Wnd_SetFocus(field_);
     if (code == VLBN_DBLCLK) Wnd_NotifyParent(Window(), VCBN_DBLCLK);
     if (code != VLBN_SELCHANGE) return;
@@ -146,7 +146,7 @@ class ComboBox : public Control {
   ZWND field_ = nullptr, list_ = nullptr;
 };
 
-ZWND ListOf(ZWND combo) {
+ZWND GetList(ZWND combo) {
   return GetFromControl<ComboBox>(combo, [](ComboBox& box) { return box.List(); });
 }
 
@@ -159,30 +159,30 @@ void StartComboBox() {
 }  // namespace controls
 
 using controls::ComboBox;
-using controls::ListOf;
+using controls::GetList;
 
 int32_t VComboBox_SetIterator(ZWND combo, tagVLISTBOXITERATOR* iterator) {
   return controls::CallControl<ComboBox>(combo, [&](ComboBox& box) {
     const int32_t result = VListBox_SetIterator(box.List(), iterator);
-    box.NameParts();
+    box.SetAccessibleNames();
     box.ShowSelected();
     return result;
   });
 }
 
 tagVLISTBOXITERATOR* VComboBox_GetIterator(ZWND combo) {
-  return VListBox_GetIterator(ListOf(combo));
+  return VListBox_GetIterator(GetList(combo));
 }
 
 uint32_t VComboBox_GetString(ZWND combo, char* buffer, uint32_t size) {
-  return VListBox_GetString(ListOf(combo), buffer, size);
+  return VListBox_GetString(GetList(combo), buffer, size);
 }
 
 int32_t VComboBox_SelectString(ZWND combo, const char* text) {
-  return VListBox_SelectString(ListOf(combo), text);
+  return VListBox_SelectString(GetList(combo), text);
 }
 
 int32_t VComboBox_LimitText(ZWND combo, uint32_t length) {
   return controls::CallControl<ComboBox>(
-      combo, [&](ComboBox& box) { box.Line().setMaxLength(static_cast<int>(length)); });
+      combo, [&](ComboBox& box) { box.LineEdit().setMaxLength(static_cast<int>(length)); });
 }

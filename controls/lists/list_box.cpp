@@ -17,8 +17,8 @@ namespace {
 using namespace desk;
 
 constexpr uintptr_t kForgetLettersTimer = 1;
-constexpr int32_t kLettersLast = 1000, kDragRepeat = 50;  // milliseconds
-constexpr int32_t kPreferredCharacters = 24, kPreferredLines = 8, kLeastLines = 3;
+constexpr int32_t kLettersTimeout = 1000, kDragInterval = 50;  // milliseconds
+constexpr int32_t kPreferredCharacters = 24, kPreferredLines = 8, kMinLines = 3;
 
 class ListBox : public Control {
  public:
@@ -30,22 +30,22 @@ class ListBox : public Control {
   const ListModel& Model() const { return model_; }
 
   void SetIterator(tagVLISTBOXITERATOR* iterator) {
-    Forget();
+    ResetSearch();
     Wnd_Invalidate(Window());  // invalidated first: if the next line throws, the list is empty
     model_.SetIterator(iterator);
     Show();
   }
 
   void SelectString(const std::string& text) {
-    if (model_.IsEmpty() || (text == asked_ && !isVirtual_)) return;
+    if (model_.IsEmpty() || (text == searchedText_ && !isVirtual_)) return;
     model_.MoveTo(text, model_.RowCount() / 2);
-    asked_ = text;
+    searchedText_ = text;
     isVirtual_ = false;
-    ShowAndTell();
+    ShowAndNotify();
   }
 
   void VirtualSelect(const std::string& text) {
-    Forget();
+    ResetSearch();
     model_.MoveTo(text, 0);
     isVirtual_ = true;
     Show();
@@ -72,7 +72,7 @@ class ListBox : public Control {
     font_ = font;
     const auto width = static_cast<int32_t>(font_.AverageWidth() * kPreferredCharacters);
     Wnd_SetPreferredSize(Window(), {width, kPreferredLines * LineHeight()},
-                         {width / 2, kLeastLines * LineHeight()});
+                         {width / 2, kMinLines * LineHeight()});
     Resize();
   }
 
@@ -89,39 +89,39 @@ class ListBox : public Control {
     Access_NotifyChanged(Window());
   }
 
-  void ShowAndTell() {
+  void ShowAndNotify() {
     Show();
     Wnd_NotifyParent(Window(), VLBN_SELCHANGE);
   }
 
-  void Forget() {
-    letters_.clear();
-    asked_.reset();
+  void ResetSearch() {
+    typedLetters_.clear();
+    searchedText_.reset();
     isVirtual_ = false;
   }
 
   // Calls `move`, which moves the selection, and notifies the parent window. Used for every move by the user
   // except typing letters, because it also discards the letters typed so far.
   template <class Move>
-  void Moved(Move move) {
+  void MoveAndNotify(Move move) {
     if (model_.IsEmpty()) return;
     move();
-    Forget();
-    ShowAndTell();
+    ResetSearch();
+    ShowAndNotify();
   }
 
   void Step(int32_t entries) {
-    Moved([&] { model_.Move(isVirtual_ ? 0 : entries); });
+    MoveAndNotify([&] { model_.Move(isVirtual_ ? 0 : entries); });
   }
 
   void Scroll(uint32_t request, int32_t letter) {
     const int32_t page = std::max(1, model_.RowCount() - 1);
     if (request == SB_LINEUP || request == SB_LINEDOWN) Step(request == SB_LINEUP ? -1 : 1);
     if (request == SB_PAGEUP || request == SB_PAGEDOWN) Step(request == SB_PAGEUP ? -page : page);
-    if (request == SB_TOP) Moved([&] { model_.MoveToFirst(); });
-    if (request == SB_BOTTOM) Moved([&] { model_.MoveToLast(); });
+    if (request == SB_TOP) MoveAndNotify([&] { model_.MoveToFirst(); });
+    if (request == SB_BOTTOM) MoveAndNotify([&] { model_.MoveToLast(); });
     if (request == SB_THUMBTRACK || request == SB_THUMBPOSITION)
-      Moved([&] { model_.MoveTo(model_.TextAtLetter(letter), model_.RowCount() / 2); });
+      MoveAndNotify([&] { model_.MoveTo(model_.TextAtLetter(letter), model_.RowCount() / 2); });
   }
 
   bool KeyDown(uint32_t key) {
@@ -135,10 +135,11 @@ class ListBox : public Control {
 
   bool Type(uint8_t character) {
     if (character < ' ' && character != VK_BACK) return false;
-    if (character == VK_BACK && !letters_.empty()) letters_.pop_back();
-    if (character != VK_BACK && letters_.size() < TAV_NAME_SIZE) letters_ += static_cast<char>(character);
-    Wnd_SetTimer(Window(), kForgetLettersTimer, kLettersLast);
-    if (!letters_.empty()) SelectString(std::string(letters_));
+    if (character == VK_BACK && !typedLetters_.empty()) typedLetters_.pop_back();
+    if (character != VK_BACK && typedLetters_.size() < TAV_NAME_SIZE)
+      typedLetters_ += static_cast<char>(character);
+    Wnd_SetTimer(Window(), kForgetLettersTimer, kLettersTimeout);
+    if (!typedLetters_.empty()) SelectString(std::string(typedLetters_));
     return true;
   }
 
@@ -146,7 +147,9 @@ class ListBox : public Control {
   // above or below the list, the selection keeps moving in that direction.
   void Press(ZPOINT point) {
     const auto rowAt = [&](int32_t y) { return y < 0 ? -1 : std::min(y / LineHeight(), model_.RowCount()); };
-    const auto selectAt = [&](ZPOINT at) { Moved([&] { model_.Move(rowAt(at.y) - model_.SelectedRow()); }); };
+    const auto selectAt = [&](ZPOINT at) {
+      MoveAndNotify([&] { model_.Move(rowAt(at.y) - model_.SelectedRow()); });
+    };
     Wnd_SetFocus(Window());
     selectAt(point);
     Wnd_TrackDrag(Window(),
@@ -155,7 +158,7 @@ class ListBox : public Control {
                       selectAt(step.point);
                     return true;
                   },
-                  {.repeatMilliseconds = kDragRepeat});
+                  {.repeatMilliseconds = kDragInterval});
   }
 
   void Paint(ZDC surface) const {
@@ -164,10 +167,10 @@ class ListBox : public Control {
     int32_t row = 0;
     for (const std::string_view line : model_.GetVisibleEntries()) {
       const bool isCurrent = row == model_.SelectedRow();
-      const uint32_t look = state | (isCurrent && !isVirtual_ ? kStateSelected : 0);
-      Style_DrawItem(surface, RowRect(row), look);
-      Draw_Label(surface, font_, TextRect(row), line, Style_ItemTextColor(surface, look), kEllipsis);
-      if (isCurrent && state & kStateFocused) Style_DrawFocus(surface, RowRect(row), look);
+      const uint32_t itemState = state | (isCurrent && !isVirtual_ ? kStateSelected : 0);
+      Style_DrawItem(surface, RowRect(row), itemState);
+      Draw_Label(surface, font_, TextRect(row), line, Style_ItemTextColor(surface, itemState), kEllipsis);
+      if (isCurrent && state & kStateFocused) Style_DrawFocus(surface, RowRect(row), itemState);
       ++row;
     }
   }
@@ -191,9 +194,9 @@ class ListBox : public Control {
   ListModel model_;
   Font font_;
   WheelCounter wheel_;
-  std::string letters_;  // the letters typed so far; cleared after a second without typing
+  std::string typedLetters_;  // the letters typed so far; cleared after a second without typing
   // The text that `SelectString` searched for last. It is reset when the selection moves.
-  std::optional<std::string> asked_;
+  std::optional<std::string> searchedText_;
   bool isVirtual_ = false;
 };
 
@@ -213,11 +216,11 @@ intptr_t ListBox::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
       return 0;
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
-      letters_.clear();
+      typedLetters_.clear();
       Wnd_Invalidate(Window());
       return Wnd_NotifyParent(Window(), message == WM_SETFOCUS ? VLBN_SETFOCUS : VLBN_KILLFOCUS);
     case WM_TIMER:
-      letters_.clear();
+      typedLetters_.clear();
       Wnd_KillTimer(Window(), kForgetLettersTimer);
       return 0;
     case WM_GETDLGCODE:
@@ -233,7 +236,7 @@ intptr_t ListBox::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
       return 0;
     case WM_MOUSEWHEEL:
       if (const int32_t lines = wheel_.CountSteps(wparam, Desk_WheelLines()))
-        Moved([&] { model_.Scroll(-lines); });
+        MoveAndNotify([&] { model_.Scroll(-lines); });
       return 0;
     case WM_LBUTTONDOWN:
       Press(GetPointParam(lparam));

@@ -15,10 +15,10 @@ using namespace desk;
 using namespace desk::test;
 using Texts = std::vector<std::string>;
 
-std::vector<int> heard;
+std::vector<int> notifications;
 
 intptr_t ParentProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  if (message == WM_COMMAND) heard.push_back(HighWord(wparam));
+  if (message == WM_COMMAND) notifications.push_back(HighWord(wparam));
   return Wnd_CallDefault(window, message, wparam, lparam);
 }
 
@@ -40,16 +40,16 @@ class ListsTest : public DeskTest {
         Wnd_Create({className, "", WS_VISIBLE | WS_TABSTOP | style, {0, 0, 150, 130}, parent, 7});
     Wnd_SetFocus(window);
     ProcessPendingEvents();
-    heard.clear();
+    notifications.clear();
     return window;
   }
 
-  static std::string Selected(ZWND list) {
+  static std::string GetSelectedEntry(ZWND list) {
     char entry[TAV_NAME_SIZE] = "?";
     VListBox_GetString(list, entry, sizeof entry);
     return entry;
   }
-  static Texts Shown(ZWND list) {
+  static Texts GetShownEntries(ZWND list) {
     Texts texts = GetPaintedTexts(list);
     for (std::string& text : texts) text.erase(0, text.find(' ') + 1);
     return texts;
@@ -58,7 +58,7 @@ class ListsTest : public DeskTest {
   ZWND parent;
 };
 
-TEST_F(ListsTest, AgreesWithAVector) {
+TEST_F(ListsTest, ShowsTheSameEntriesAsAVector) {
   const ZWND list = Make(kVListBoxClass, WS_VSCROLL);
   const int lineHeight = Style_Metric(Metric::kItemHeight),
             rows = Wnd_GetClientRect(list).Height() / lineHeight;
@@ -89,8 +89,8 @@ TEST_F(ListsTest, AgreesWithAVector) {
       }
       selected = std::clamp(selected, 0, count - 1);
       top = std::clamp(std::clamp(top, selected - rows + 1, selected), 0, std::max(0, count - rows));
-      ASSERT_EQ(Selected(list), entries[selected]) << count << " " << step;
-      Texts shown = Shown(list);
+      ASSERT_EQ(GetSelectedEntry(list), entries[selected]) << count << " " << step;
+      Texts shown = GetShownEntries(list);
       shown.resize(std::min(count, rows));
       ASSERT_EQ(shown, Texts(entries.begin() + top, entries.begin() + top + std::ssize(shown)))
           << count << " " << step;
@@ -99,47 +99,48 @@ TEST_F(ListsTest, AgreesWithAVector) {
   }
 }
 
-TEST_F(ListsTest, FollowsLettersAndTheAlphabet) {
+TEST_F(ListsTest, SelectsByTypedLettersAndScrollBar) {
   const ZWND list = Make(kVListBoxClass, WS_VSCROLL);
   StringIterator iterator({"tax a very long entry", "tax code", "Tax law", "tax year"});
   VListBox_SetIterator(list, &iterator);
   EXPECT_EQ(Wnd_GetScrollRange(list, Bar::kVertical), (ScrollRange{'A', 'Y'}));
   Wnd_Send(list, WM_VSCROLL, MakeScrollParam(SB_THUMBTRACK, 'D'));
-  EXPECT_EQ(Selected(list), "Tax law");
+  EXPECT_EQ(GetSelectedEntry(list), "Tax law");
   EXPECT_EQ(Wnd_GetScrollPosition(list, Bar::kVertical), 'L');
-  EXPECT_EQ(heard, std::vector{int{VLBN_SELCHANGE}});
+  EXPECT_EQ(notifications, std::vector{int{VLBN_SELCHANGE}});
 
   for (const char letter : std::string_view("tax y\bc")) Wnd_Send(list, WM_CHAR, letter);
-  EXPECT_EQ(Selected(list), "tax code");
+  EXPECT_EQ(GetSelectedEntry(list), "tax code");
   Press(VK_DOWN);
   Type("a");
-  EXPECT_EQ(Selected(list), "tax a very long entry");
+  EXPECT_EQ(GetSelectedEntry(list), "tax a very long entry");
   EXPECT_EQ(GetTipAt(list, {10, 2}), "tax a very long entry");
   DoubleClick(list, {10, 2});
-  EXPECT_EQ(heard.back(), VLBN_DBLCLK);
+  EXPECT_EQ(notifications.back(), VLBN_DBLCLK);
 
   iterator.Next = [](tagVLISTBOXITERATOR*, uint32_t, char*) -> int32_t { return TAV_FAILED; };
   EXPECT_EQ(VListBox_SetIterator(list, &iterator), ZRCTRL_FAILED);
   TavListIterator none;
   EXPECT_EQ(VListBox_SetIterator(list, &none), ZRCTRL_OK);
-  EXPECT_EQ(Selected(list), "");
+  EXPECT_EQ(GetSelectedEntry(list), "");
   EXPECT_EQ(Wnd_GetScrollRange(list, Bar::kVertical), ScrollRange{});
 }
 
-TEST_F(ListsTest, AComboBoxScrollsWhileItIsTypedIn) {
+TEST_F(ListsTest, ComboBoxScrollsWhileTyping) {
   const ZWND combo = Make(kVComboBoxClass, 0), list = Wnd_FindById(combo, 186);
   StringIterator iterator({"ash", "elm", "fir", "oak"});
   VComboBox_LimitText(combo, 3);
   VComboBox_SetIterator(combo, &iterator);
   EXPECT_EQ(Wnd_GetText(combo), "ash");
   Type("el");
-  EXPECT_EQ(Wnd_GetText(combo) + Selected(list), "elelm");
+  EXPECT_EQ(Wnd_GetText(combo) + GetSelectedEntry(list), "elelm");
   Press(VK_DOWN);
   EXPECT_EQ(Wnd_GetText(combo), "elm");
   SavePng(combo, "combo_box");
   Press(VK_END, kCtrlModifier);
   EXPECT_EQ(Wnd_GetText(combo), "oak");
-  EXPECT_EQ(heard, (std::vector<int>{VCBN_EDITCHANGE, VCBN_EDITCHANGE, VCBN_SELCHANGE, VCBN_SELCHANGE}));
+  EXPECT_EQ(notifications,
+            (std::vector<int>{VCBN_EDITCHANGE, VCBN_EDITCHANGE, VCBN_SELCHANGE, VCBN_SELCHANGE}));
 
   Click(list, {10, 2});
   Type("fire");

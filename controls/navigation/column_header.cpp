@@ -24,14 +24,15 @@ class HeaderView final : public QHeaderView {
     setFocusPolicy(Qt::NoFocus);
     connect(this, &QHeaderView::sectionClicked, this, handlers.clicked);
     connect(this, &QHeaderView::sectionResized, this,
-            [this, sized = handlers.sized](int column, int, int wanted) {
+            [this, resized = handlers.resized](int column, int, int newWidth) {
               // Limits the width so that the divider can't be dragged beyond the right edge of the window.
-              if (!setting_) sized(column, std::min(wanted, std::max(width() - sectionPosition(column), 0)));
+              if (!isUpdating_)
+                resized(column, std::min(newWidth, std::max(width() - sectionPosition(column), 0)));
             });
   }
 
   void Set(const std::vector<ColumnHeader::Column>& columns, std::optional<ColumnHeader::Arrow> arrow) {
-    const QScopedValueRollback guard(setting_, true);
+    const QScopedValueRollback guard(isUpdating_, true);
     titles_->setColumnCount(static_cast<int>(columns.size()));
     for (int i = 0; i < titles_->columnCount(); ++i) {
       titles_->setHeaderData(i, Qt::Horizontal, desk::ToQt(columns[i].title));
@@ -43,7 +44,7 @@ class HeaderView final : public QHeaderView {
 
   // Returns the height that the header needs. Qt's size hint is empty while there are no columns, so the
   // height of a single section is calculated instead.
-  int32_t WantedHeight() {
+  int32_t GetRequiredHeight() {
     if (count() > 0) return sizeHint().height();
     QStyleOptionHeader option;
     initStyleOption(&option);
@@ -52,7 +53,7 @@ class HeaderView final : public QHeaderView {
 
  private:
   QStandardItemModel* titles_ = new QStandardItemModel(this);
-  bool setting_ = false;
+  bool isUpdating_ = false;
 };
 
 }  // namespace
@@ -70,7 +71,7 @@ void ColumnHeader::Set(const std::vector<Column>& columns, std::optional<Arrow> 
 void ColumnHeader::SetVisible(bool isVisible) {
   auto* view = desk::Wnd_GetWidgetAs<HeaderView>(window_);
   if (!view) return;
-  height_ = isVisible ? view->WantedHeight() : 0;
+  height_ = isVisible ? view->GetRequiredHeight() : 0;
   view->setGeometry(0, 0, desk::Wnd_GetClientRect(parent_).Width(), height_);
   view->setVisible(isVisible);
 }

@@ -25,7 +25,7 @@ class ColumnHeader {
   // window exists.
   struct Handlers {
     std::function<void(size_t column)> clicked;
-    std::function<void(size_t column, int32_t width)> sized;  // called repeatedly during a drag
+    std::function<void(size_t column, int32_t width)> resized;  // called repeatedly during a drag
   };
 
   // Creates the header as a child window of `parent` with the ID 100. It is destroyed together with `parent`.

@@ -16,21 +16,21 @@ namespace {
 constexpr RowWindow::Traits kTraits = {CONTENTS_EVENT_VPOSITION, CONTENTS_EVENT_KEYDOWN, CONTENTS_EVENT_CHAR,
                                        CONTENTS_EVENT_KEYUP,     kContentsWallpaper,     AccessRole::kTree,
                                        msg::kContentsName,       msg::kEmptyContents};
-constexpr uint32_t kMostHitsShown = 999;
+constexpr uint32_t kMaxHitsShown = 999;
 constexpr std::string_view kManyHits = ">999";
 
-desk::Check BoxOf(const Line& line) {
+desk::Check GetCheckState(const Line& line) {
   using desk::Check;
   return line.checked == CheckState::kYes      ? Check::kOn
          : line.checked == CheckState::kPartly ? Check::kPartly
                                                : Check::kOff;
 }
 
-std::string BetweenDots(const MarkedText& context) {
+std::string AddDots(const MarkedText& context) {
   return std::string(kDots) + context.text + std::string(kDots);
 }
 
-Picture WithoutColor(const Picture& picture, ZCOLOR transparent) {
+Picture MakeTransparent(const Picture& picture, ZCOLOR transparent) {
   if (transparent == kNoColor) return picture;
   std::vector<uint32_t> pixels = picture.Pixels();
   const uint32_t opaque =
@@ -247,7 +247,7 @@ void ContentsWindow::ReportScrollBars() {
 
 void ContentsWindow::SetImage(const Picture* picture, ZCOLOR transparent) {
   if (picture && picture->Size().width < 2) Fail(ZRCTRL_FAILED, msg::kNoContentsPictures);
-  arrows_ = picture ? WithoutColor(*picture, transparent) : Picture();
+  arrows_ = picture ? MakeTransparent(*picture, transparent) : Picture();
   Wnd_Invalidate(Window());
   UpdateScrollBars();
 }
@@ -277,7 +277,7 @@ MarkedText ContentsWindow::TrimContext(const Line& line, const LineMeasures& mea
 
 int32_t ContentsWindow::GetRightEdge(const Line& line, const LineMeasures& measures) const {
   const std::string text =
-      line.isContext ? BetweenDots(TrimContext(line, measures, ListArea().Width())) : line.marked.text;
+      line.isContext ? AddDots(TrimContext(line, measures, ListArea().Width())) : line.marked.text;
   return GetColumns(line, measures, -horizontalOffset_).text + measures.margin +
          static_cast<int32_t>(std::ceil(measures.font.Width(text)));
 }
@@ -312,7 +312,7 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
   }
   if (line.hitCount > 0) {
     const std::string count =
-        line.hitCount > kMostHitsShown ? std::string(kManyHits) : std::to_string(line.hitCount);
+        line.hitCount > kMaxHitsShown ? std::string(kManyHits) : std::to_string(line.hitCount);
     const Font bold = measures.font.WithBold(true);
     Draw_Text(painter.surface, bold, {columns.arrow - bold.Width(count), painter.Baseline()}, count,
               painter.dimmedColor);
@@ -322,7 +322,7 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
   }
   if (columns.box < columns.text) {
     Style_DrawCheckBox(painter.surface, part(columns.box + measures.margin, columns.text - measures.margin),
-                       BoxOf(line), painter.state);
+                       GetCheckState(line), painter.state);
   }
   painter.PaintHeading(columns.text + measures.margin, line.marked, right);
 }
@@ -331,7 +331,7 @@ AccessItem ContentsWindow::Describe(const Line& line) const {
   AccessItem item = {line.marked.text};
   if (line.hitCount > 0) item.name += ", " + std::to_string(line.hitCount);
   if (line.branch != CONTENTS_NO_CHILDREN) item.expanded = line.branch == CONTENTS_EXPANDED;
-  if (Tree().Options().checkBoxes && !line.isContext) item.check = BoxOf(line);
+  if (Tree().Options().checkBoxes && !line.isContext) item.check = GetCheckState(line);
   return item;
 }
 
@@ -342,7 +342,7 @@ std::optional<Tip> ContentsWindow::TipAt(ZPOINT point) {
   const LineMeasures measures = Measures();
   const int32_t left = GetScreenColumns(*line).text + measures.margin;
   const ZRECT rect = GetLineRect(*index);
-  const std::string text = line->isContext ? BetweenDots(line->marked) : line->marked.text;
+  const std::string text = line->isContext ? AddDots(line->marked) : line->marked.text;
   if (left + measures.font.Width(text) <= rect.right - measures.margin) return std::nullopt;
   return Tip{text, rect,
              ZPOINT{left, rect.top + static_cast<int32_t>(

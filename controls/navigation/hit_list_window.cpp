@@ -17,14 +17,14 @@ constexpr RowWindow::Traits kTraits = {HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KE
                                        HITLIST_EVENT_KEYUP,     kHitListWallpaper,     AccessRole::kList,
                                        msg::kHitListName,       msg::kEmptyHitList};
 constexpr int32_t kContextIndent = 24;
-constexpr uint32_t kFullWeight = 100;
+constexpr uint32_t kMaxWeight = 100;
 constexpr uint8_t kTrackOpacity = 56;  // opacity of the empty part of a relevance bar
 constexpr ZCOLOR kBarOnPaper = Rgb(255, 0, 0);
 
 // Shortens a path of headings to this width. Like in the paths of files, the middle is replaced with dots,
 // because the last heading is the most informative one. If that isn't enough, the first heading is left out
 // as well, and finally only the last one remains.
-std::string PathThatFits(const Font& font, const std::string& path, double width) {
+std::string ShortenPath(const Font& font, const std::string& path, double width) {
   constexpr std::string_view kSeparator = " \\ ";
   const size_t first = path.find(kSeparator);
   if (first == path.npos || font.Width(path) <= width) return path;
@@ -110,10 +110,10 @@ void HitListWindow::OnColumnSized(size_t column, int32_t width) {
 void HitListWindow::Sort(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
                          std::optional<size_t> clickedColumn) {
   // Without sort keys, there is no progress to report, because sorting by relevance takes no time.
-  PageRows::ProgressCallback follower;
-  if (!keys.empty()) follower = [this] { return Notify(HITLIST_EVENT_WORK, 1) == 0; };
-  const int32_t code = Guarded([&] { Table().SetSorting(maxRecords, std::move(keys), follower); });
-  if (follower) Notify(HITLIST_EVENT_WORK, 0);
+  PageRows::ProgressCallback progress;
+  if (!keys.empty()) progress = [this] { return Notify(HITLIST_EVENT_WORK, 1) == 0; };
+  const int32_t code = Guarded([&] { Table().SetSorting(maxRecords, std::move(keys), progress); });
+  if (progress) Notify(HITLIST_EVENT_WORK, 0);
   CheckLibraryCode(code);
   clickedColumn_ = clickedColumn;
   UpdateDisplay();
@@ -177,7 +177,7 @@ void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell
                                                  : Style_Color(SystemColor::kHighlight);
   RectF bar = cell.Inflated(0, -cell.Height() / 3);
   Draw_Fill(painter.surface, bar, WithOpacity(color, kTrackOpacity));
-  bar.right = bar.left + bar.Width() * std::min(weight, kFullWeight) / kFullWeight;
+  bar.right = bar.left + bar.Width() * std::min(weight, kMaxWeight) / kMaxWeight;
   Draw_Fill(painter.surface, bar, color);
 }
 
@@ -204,7 +204,7 @@ void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) cons
       const Font& font = painter.measures.font;
       const bool isPath = columns[i].kind == HITLIST_COLUMN_HEADING;
       Draw_Label(painter.surface, font, inner,
-                 isPath ? PathThatFits(font, line.cells[i], inner.Width()) : line.cells[i], painter.textColor,
+                 isPath ? ShortenPath(font, line.cells[i], inner.Width()) : line.cells[i], painter.textColor,
                  kEllipsis);
     }
   }

@@ -5,10 +5,11 @@
 namespace controls {
 namespace {
 
-// Returns how many characters of the text fit into a width of `room` pixels.
-size_t Fitting(const desk::Font& font, std::string_view text, double room) {
+// Returns how many characters of the text fit into a width of `availableWidth` pixels.
+size_t CountFittingCharacters(const desk::Font& font, std::string_view text, double availableWidth) {
   size_t length = 0;
-  while (length < text.size() && (room -= font.Width(static_cast<uint8_t>(text[length]))) >= 0) ++length;
+  while (length < text.size() && (availableWidth -= font.Width(static_cast<uint8_t>(text[length]))) >= 0)
+    ++length;
   return length;
 }
 
@@ -76,13 +77,15 @@ double LinePainter::PaintMarkedText(double x, const MarkedText& marked, ZCOLOR c
 
 double LinePainter::PaintHeading(double x, const MarkedText& marked, double right) const {
   if (x + measures.font.Width(marked.text) <= right) return PaintMarkedText(x, marked, textColor);
-  const size_t length = Fitting(measures.font, marked.text, right - x - measures.font.Width(kDots));
+  const size_t length =
+      CountFittingCharacters(measures.font, marked.text, right - x - measures.font.Width(kDots));
   return Text(PaintMarkedText(x, marked, textColor, length), kDots, textColor);
 }
 
 double LinePainter::PaintContext(double x, const MarkedText& marked, double right) const {
   if (marked.text.empty()) return Text(x, kDots, dimmedColor);
-  const size_t length = Fitting(measures.font, marked.text, right - x - 2 * measures.font.Width(kDots));
+  const size_t length =
+      CountFittingCharacters(measures.font, marked.text, right - x - 2 * measures.font.Width(kDots));
   return Text(PaintMarkedText(Text(x, kDots, dimmedColor), marked, dimmedColor, length), kDots, dimmedColor);
 }
 

@@ -12,7 +12,7 @@ using namespace desk;
 
 namespace {
 
-constexpr int32_t kAir = 4;  // pixels above the first line if there is enough space
+constexpr int32_t kTopSpace = 4;  // pixels above the first line if there is enough space
 
 }  // namespace
 
@@ -83,7 +83,7 @@ void ReferenceWindow::SetMargin(int32_t margin) {
 ZRECT ReferenceWindow::GetLineRect(size_t line) const {
   const ZRECT client = Wnd_GetClientRect(Window());
   const auto height = static_cast<int32_t>(std::ceil(GetFont(Zoom()).Height()));
-  const int32_t top = std::min(client.bottom - static_cast<int32_t>(headings_.size()) * height, kAir);
+  const int32_t top = std::min(client.bottom - static_cast<int32_t>(headings_.size()) * height, kTopSpace);
   return ZRECT::FromPositionAndSize({0, top + static_cast<int32_t>(line) * height}, {client.Width(), height});
 }
 

@@ -26,10 +26,10 @@ void Append(tagTAVID** list, uint32_t* count, const tagTAVID& id) {
 }
 
 // Processes one token of the page and collects the properties of the current heading in `info.reading`. Calls
-// `take` when the text of a heading begins, because all its properties are known by then. Returns false to
-// stop reading if `take` has failed.
+// `handleHeading` when the text of a heading begins, because all its properties are known by then. Returns
+// false to stop reading if `handleHeading` has failed.
 template <class Take>
-int FollowHeadings(void* context, uint32_t token, uintptr_t a, Take take) {
+int ProcessToken(void* context, uint32_t token, uintptr_t a, Take handleHeading) {
   tagTocInfo& info = *static_cast<tagTocInfo*>(context);
   auto& reading = info.reading;
   if (token == TXR_RECORD_ID) {
@@ -41,13 +41,13 @@ int FollowHeadings(void* context, uint32_t token, uintptr_t a, Take take) {
   if (token == TXR_SHORT_A) reading.branch = static_cast<int32_t>(a);
   if (token == TXR_SHORT_B) (a ? reading.checked : reading.partly) = true;
   if (token != TXR_CUSTOM_HEADING || !a) return true;
-  reading.failed = Guarded([&] { take(info); }) != ZRCTRL_OK;
+  reading.failed = Guarded([&] { handleHeading(info); }) != ZRCTRL_OK;
   reading.previous = reading.record;
   reading.previousDepth = reading.depth;
   return !reading.failed;
 }
 
-void Found(tagTocInfo& info) {
+void AppendFound(tagTocInfo& info) {
   Append(&info.found, &info.foundCount, info.reading.record);
 }
 
@@ -61,17 +61,18 @@ void ReadPage(tagTocInfo* info, TXRPROC proc) {
 // Reads the page with one of the TXRPROC functions below, and returns the headings that this function
 // collects. Uses a separate tagTocInfo, so that the lists in `info` don't change.
 std::vector<tagTAVID> Collect(const tagTocInfo* info, TXRPROC proc) {
-  tagTocInfo own = {.page = info->page};
-  const int32_t code = Guarded([&] { ReadPage(&own, proc); });
-  const std::unique_ptr<tagTAVID, void (*)(void*)> list(own.found ? own.found : own.expanded, free);
+  tagTocInfo collected = {.page = info->page};
+  const int32_t code = Guarded([&] { ReadPage(&collected, proc); });
+  const std::unique_ptr<tagTAVID, void (*)(void*)> list(
+      collected.found ? collected.found : collected.expanded, free);
   CheckLibraryCode(code);
-  return {list.get(), list.get() + own.foundCount + own.expandedCount};
+  return {list.get(), list.get() + collected.foundCount + collected.expandedCount};
 }
 
 // Calls `work` with the contents window of `info`, and updates the window afterwards. Returns 1 if everything
 // succeeded.
 template <class Work>
-int32_t WithTree(tagTocInfo* info, Work work) {
+int32_t ChangeTree(tagTocInfo* info, Work work) {
   return ZRCTRL_OK == CallControl<ContentsWindow>(info->contents, [&](ContentsWindow& window) {
            if (!info->page || info->page != window.GetBinderPage()) return int32_t{ZRCTRL_NO_DATA};
            const int32_t code = Guarded([&] { work(window); });
@@ -87,7 +88,7 @@ void ForEachShown(const tagTocInfo* info, std::span<const tagTAVID> headings, Ch
   }
 }
 
-void KeepChanges(tagTocInfo* info, const std::vector<tagTOCCHECK>& changes) {
+void StoreChanges(tagTocInfo* info, const std::vector<tagTOCCHECK>& changes) {
   const size_t before = info->checkedCount * sizeof(tagTAVID);
   void* grown = realloc(info->checked, before + (changes.size() + 1) * sizeof(tagTOCCHECK));
   if (!grown) throw std::bad_alloc();
@@ -104,7 +105,7 @@ void KeepChanges(tagTocInfo* info, const std::vector<tagTOCCHECK>& changes) {
 using namespace controls;
 
 int TxrProcStoreAllExpandedNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
-  return FollowHeadings(context, token, a, [](tagTocInfo& info) {
+  return ProcessToken(context, token, a, [](tagTocInfo& info) {
     // A heading is expanded if the next one has a deeper level.
     if (info.reading.previousDepth == 0 || info.reading.depth <= info.reading.previousDepth) return;
     Append(&info.expanded, &info.expandedCount, info.reading.previous);
@@ -112,24 +113,24 @@ int TxrProcStoreAllExpandedNodes(void* context, uint32_t token, uintptr_t a, uin
 }
 
 int TxrProcStoreAllCheckedNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
-  return FollowHeadings(context, token, a, [](tagTocInfo& info) {
+  return ProcessToken(context, token, a, [](tagTocInfo& info) {
     if (info.reading.checked) Append(&info.checked, &info.checkedCount, info.reading.record);
   });
 }
 
 int TxrProcExpandAllCheckedNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
-  return FollowHeadings(context, token, a, [](tagTocInfo& info) {
-    if (info.reading.partly && info.reading.branch == CONTENTS_COLLAPSED) Found(info);
+  return ProcessToken(context, token, a, [](tagTocInfo& info) {
+    if (info.reading.partly && info.reading.branch == CONTENTS_COLLAPSED) AppendFound(info);
   });
 }
 
 int TxrProcStoreCurrentNodes(void* context, uint32_t token, uintptr_t a, uintptr_t) {
-  return FollowHeadings(context, token, a, Found);
+  return ProcessToken(context, token, a, AppendFound);
 }
 
 int StoreAllTopLevelRecords(void* context, uint32_t token, uintptr_t a, uintptr_t) {
-  return FollowHeadings(context, token, a, [](tagTocInfo& info) {
-    if (info.reading.depth == 1) Found(info);
+  return ProcessToken(context, token, a, [](tagTocInfo& info) {
+    if (info.reading.depth == 1) AppendFound(info);
   });
 }
 
@@ -145,7 +146,7 @@ int32_t Contents_StoreAllCheckedNodes(tagTocInfo* info) {
 }
 
 int32_t Contents_ExpandAllCheckedNodes(tagTocInfo* info) {
-  return WithTree(info, [&](ContentsWindow& window) {
+  return ChangeTree(info, [&](ContentsWindow& window) {
     for (uint32_t before = 0, now; (now = GetPageCounts(info->page).view) != before; before = now) {
       ForEachShown(info, Collect(info, TxrProcExpandAllCheckedNodes),
                    [&](uint32_t index) { window.Tree().Open(index, false); });
@@ -155,7 +156,7 @@ int32_t Contents_ExpandAllCheckedNodes(tagTocInfo* info) {
 
 int32_t Contents_TagCurrentBranches(tagTocInfo* info, int32_t tag) {
   info->tag = tag;
-  WithTree(info, [&](ContentsWindow& window) {
+  ChangeTree(info, [&](ContentsWindow& window) {
     ForEachShown(info, Collect(info, TxrProcStoreCurrentNodes),
                  [&](uint32_t index) { window.Tree().SetChecked(index, tag); });
   });
@@ -163,7 +164,7 @@ int32_t Contents_TagCurrentBranches(tagTocInfo* info, int32_t tag) {
 }
 
 int32_t Contents_TagFromTocInfo(tagTocInfo* info) {
-  return WithTree(info, [&](ContentsWindow& window) {
+  return ChangeTree(info, [&](ContentsWindow& window) {
     window.SetHeadingDepth(kAllLevels);
     ForEachShown(info, {info->checked, info->checkedCount},
                  [&](uint32_t index) { window.Tree().SetChecked(index, true); });
@@ -171,30 +172,30 @@ int32_t Contents_TagFromTocInfo(tagTocInfo* info) {
 }
 
 int32_t Contents_ExpandFromTocInfo(tagTocInfo* info) {
-  return WithTree(info, [&](ContentsWindow& window) {
+  return ChangeTree(info, [&](ContentsWindow& window) {
     const std::span wanted(info->expanded, info->expandedCount);
-    const std::set<tagTAVID> isWanted(wanted.begin(), wanted.end());
+    const std::set<tagTAVID> wantedSet(wanted.begin(), wanted.end());
     const std::vector<tagTAVID> open = Collect(info, TxrProcStoreAllExpandedNodes);
-    const std::set<tagTAVID> isOpen(open.begin(), open.end());
+    const std::set<tagTAVID> openSet(open.begin(), open.end());
     // Both loops run from top to bottom, because collapsing a heading removes the headings below it from the
     // page, and expanding a heading adds them.
     for (const tagTAVID& heading : open) {
-      if (isWanted.contains(heading)) continue;
+      if (wantedSet.contains(heading)) continue;
       if (const auto index = FindRecordIndex(info->page, heading)) window.Tree().Close(*index);
     }
     for (const tagTAVID& heading : wanted) {
-      if (isOpen.contains(heading)) continue;
+      if (openSet.contains(heading)) continue;
       if (const auto index = FindRecordIndex(info->page, heading)) window.Tree().Open(*index, false);
     }
   });
 }
 
 int32_t Contents_SaveChecks(tagTocInfo* info) {
-  return Guarded([&] { KeepChanges(info, ReadChecks(Tav_GetPageBinder(info->page))); }) == ZRCTRL_OK;
+  return Guarded([&] { StoreChanges(info, ReadChecks(Tav_GetPageBinder(info->page))); }) == ZRCTRL_OK;
 }
 
 int32_t Contents_RestoreChecks(tagTocInfo* info) {
-  return WithTree(info, [&](ContentsWindow&) {
+  return ChangeTree(info, [&](ContentsWindow&) {
     ApplyChecks(Tav_GetPageBinder(info->page), {info->changes, info->changeCount});
   });
 }
@@ -207,7 +208,7 @@ int32_t Contents_SaveToc(tagTocInfo* info) {
 }
 
 int32_t Contents_RestoreToc(tagTocInfo* info) {
-  const int32_t restored = WithTree(info, [&](ContentsWindow& window) {
+  const int32_t restored = ChangeTree(info, [&](ContentsWindow& window) {
     Check(Tav_ChangePageA(info->page, info->description));
     window.Tree().SetKnownDepth(info->headingDepth);
     ApplyChecks(Tav_GetPageBinder(info->page), {info->changes, info->changeCount});

@@ -7,9 +7,10 @@
 namespace controls {
 
 ZSIZE ScaleSize(ZSIZE size, int64_t factor, int64_t divisor) {
-  constexpr int64_t kLongest = 1 << 30;
+  constexpr int64_t kMaxLength = 1 << 30;
   const auto scaled = [&](int64_t length) {
-    return static_cast<int32_t>(std::clamp<int64_t>((length * factor + divisor / 2) / divisor, 1, kLongest));
+    return static_cast<int32_t>(
+        std::clamp<int64_t>((length * factor + divisor / 2) / divisor, 1, kMaxLength));
   };
   return {scaled(size.width), scaled(size.height)};
 }

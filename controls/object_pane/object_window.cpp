@@ -17,15 +17,15 @@ namespace {
 using desk::Bar;
 using desk::kPixelsPerInch;
 
-constexpr int32_t kInch = 1440;
-constexpr int32_t kSizeOfUnknown = 360;
-constexpr int32_t kZoomStep = 10, kLargestZoom = 100000;
+constexpr int32_t kTwipsPerInch = 1440;
+constexpr int32_t kDefaultSize = 360;
+constexpr int32_t kZoomStep = 10, kMaxZoom = 100000;
 constexpr int32_t kPrimaryVerb = 0;
 
-ZSIZE NaturalSizeOf(CHandlerObject& object) {
+ZSIZE GetNaturalSize(CHandlerObject& object) {
   ZSIZE size;
   if (object.GetSize(&size.width, &size.height) != 0) size = {};
-  return {size.width > 0 ? size.width : kSizeOfUnknown, size.height > 0 ? size.height : kSizeOfUnknown};
+  return {size.width > 0 ? size.width : kDefaultSize, size.height > 0 ? size.height : kDefaultSize};
 }
 
 void PaintEmptyText(ZDC surface, const ZRECT& area) {
@@ -130,7 +130,7 @@ void ObjectWindow::ShowObject(tagTAV* infobase, const tagTAVID& id) {
   const int32_t code = isWanted ? ObjMgr_LoadObject(&client_, infobase, id, nullptr, &loaded) : ZRCTRL_OK;
   loadFailure_ = code != ZRCTRL_OK ? Ctl_ErrorText() : "";
   object_ = std::move(loaded);
-  natural_ = object_ ? NaturalSizeOf(*object_) : ZSIZE{};
+  natural_ = object_ ? GetNaturalSize(*object_) : ZSIZE{};
   if (palette_) SetPalette(palette_);
   LayOut();
   if (code != ZRCTRL_OK) throw common::CException(code, loadFailure_);
@@ -138,7 +138,7 @@ void ObjectWindow::ShowObject(tagTAV* infobase, const tagTAVID& id) {
 
 ZSIZE ObjectWindow::NaturalSizeInPixels() const {
   const auto pixels = [](int64_t twips) {
-    return static_cast<int32_t>((twips * kPixelsPerInch + kInch - 1) / kInch);
+    return static_cast<int32_t>((twips * kPixelsPerInch + kTwipsPerInch - 1) / kTwipsPerInch);
   };
   return {pixels(natural_.width), pixels(natural_.height)};
 }
@@ -170,9 +170,9 @@ void ObjectWindow::LayOut() {
   if (object_) {
     const ZSIZE wanted =
         fitsWindow_ ? ScaleSize(FitSize(natural_, {horizontalAxis_.windowSize, verticalAxis_.windowSize}),
-                                kInch, kPixelsPerInch)
+                                kTwipsPerInch, kPixelsPerInch)
                     : ScaleSize(natural_, zoom_, 100);
-    pixels = ScaleSize(Resize(wanted), kPixelsPerInch, kInch);
+    pixels = ScaleSize(Resize(wanted), kPixelsPerInch, kTwipsPerInch);
   }
   horizontalAxis_.objectSize = pixels.width;
   verticalAxis_.objectSize = pixels.height;
@@ -185,10 +185,10 @@ void ObjectWindow::LayOut() {
 void ObjectWindow::ReportScrolling() {
   for (const Bar bar : {Bar::kHorizontal, Bar::kVertical}) {
     const ScrolledAxis& axis = GetAxis(bar);
-    const bool isUpright = bar == Bar::kVertical;
+    const bool isVertical = bar == Bar::kVertical;
     desk::Wnd_SetScrollRange(Window(), bar, {0, axis.Last(), axis.windowSize});
-    Notify(isUpright ? OBJECT_EVENT_VRANGE : OBJECT_EVENT_HRANGE, 0, std::max(axis.objectSize - 1, 0));
-    Notify(isUpright ? OBJECT_EVENT_VPAGE : OBJECT_EVENT_HPAGE, axis.windowSize);
+    Notify(isVertical ? OBJECT_EVENT_VRANGE : OBJECT_EVENT_HRANGE, 0, std::max(axis.objectSize - 1, 0));
+    Notify(isVertical ? OBJECT_EVENT_VPAGE : OBJECT_EVENT_HPAGE, axis.windowSize);
     ReportPosition(bar);
   }
 }
@@ -252,7 +252,7 @@ bool ObjectWindow::OnChar(uint32_t character) {
   if (character == '\r') {
     ExecuteVerb(kPrimaryVerb);
   } else if (character == '+') {
-    if (zoom_ <= kLargestZoom - kZoomStep) SetZoom(zoom_ + kZoomStep);
+    if (zoom_ <= kMaxZoom - kZoomStep) SetZoom(zoom_ + kZoomStep);
   } else if (character == '-') {
     if (zoom_ > kZoomStep) SetZoom(zoom_ - kZoomStep);
   } else {
@@ -294,10 +294,10 @@ void ObjectWindow::PrintInto(ZDC printer, const ZRECT& area) {
   ZSIZE size;
   if (object_->GetSize(&size.width, &size.height) != 0) Fail(ZRCTRL_FAILED, msg::kUnknownObjectSize);
   const int32_t resolution = desk::Draw_Resolution(printer);
-  size = ScaleSize(natural_, resolution, kInch);
+  size = ScaleSize(natural_, resolution, kTwipsPerInch);
   const bool isScaled = fitsWindow_ || size.width > area.Width() || size.height > area.Height();
   const ZSIZE fitted = FitSize(natural_, area.Size());
-  const ZSIZE wanted = isScaled ? ScaleSize(fitted, kInch, resolution) : natural_;
+  const ZSIZE wanted = isScaled ? ScaleSize(fitted, kTwipsPerInch, resolution) : natural_;
   if (Resize(wanted) == wanted && isScaled) size = fitted;
 
   ZPOINT corner = area.TopLeft();

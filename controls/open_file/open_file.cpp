@@ -22,9 +22,9 @@ using namespace desk;
 constexpr uint32_t kOpenFileDialog = 150;
 enum : int { kName = 110, kKind, kWarning, kProgramWarning, kOpen = 120, kSaveAs };
 
-constexpr size_t kCopyPiece = 1 << 20;
+constexpr size_t kChunkSize = 1 << 20;
 
-int Ask(ZWND owner, const std::string& name, const FileKind& kind) {
+int AskUser(ZWND owner, const std::string& name, const FileKind& kind) {
   return Dlg_Run(GetResourceHandle(), kOpenFileDialog, owner,
                  [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
                    if (message == WM_INITDIALOG) {
@@ -43,11 +43,11 @@ int Ask(ZWND owner, const std::string& name, const FileKind& kind) {
 void Copy(platform::CFile& from, const std::string& fromPath, const std::string& toPath) {
   platform::FileReplacement copy;
   if (copy.Begin(toPath) != 0) Fail(ZRCTRL_FAILED, msg::kCannotWriteFile, {toPath});
-  std::vector<char> piece(kCopyPiece);
+  std::vector<char> chunk(kChunkSize);
   for (uint64_t at = 0, size = from.GetSize(); at < size;) {
-    const size_t count = from.ReadAt(at, piece.data(), piece.size());
+    const size_t count = from.ReadAt(at, chunk.data(), chunk.size());
     if (count == 0) Fail(ZRCTRL_FAILED, msg::kCannotReadFile, {fromPath});
-    if (!copy.GetFile().WriteAt(at, piece.data(), count))
+    if (!copy.GetFile().WriteAt(at, chunk.data(), count))
       Fail(ZRCTRL_FAILED, msg::kCannotWriteFile, {toPath});
     at += count;
   }
@@ -70,7 +70,7 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
 
   const std::string name = MakeSafeFileName(path.filename().string());
   const FileKind kind = DetectFileKind(name, beginning);
-  const int choice = Ask(owner, name, kind);
+  const int choice = AskUser(owner, name, kind);
   if (choice == kOpen && !kind.mayBeExecutable) {
     const platform::ProgramResult started = Desk_Open(path, [owner, name] {
       Dlg_MessageBox(Wnd_Exists(owner) ? owner : nullptr, Ctl_Text(msg::kNoProgramOpensFile, {name}), "",

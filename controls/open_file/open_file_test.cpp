@@ -15,7 +15,7 @@ using namespace desk;
 using namespace desk::test;
 using namespace std::string_literals;
 
-TEST(SafeFileName, LeadsNowhereElse) {
+TEST(SafeFileName, ContainsNoFolder) {
   const std::pair<const char*, const char*> kCases[] = {{"C:\\a/b\\c.txt", "c.txt"},
                                                         {"../..", "data"},
                                                         {"a/", "data"},
@@ -26,7 +26,7 @@ TEST(SafeFileName, LeadsNowhereElse) {
 
 using OpenFileTest = DeskTest;
 
-TEST_F(OpenFileTest, AsksAndOnlySavesPrograms) {
+TEST_F(OpenFileTest, AsksUserAndOnlySavesPrograms) {
   constexpr int kDialog = 150, kOpen = 120, kSaveAs = 121;
   ASSERT_EQ(StartLibrary(0x409, {}), ZRCTRL_OK);
   platform::ProgramRecorder programs;
@@ -51,7 +51,7 @@ TEST_F(OpenFileTest, AsksAndOnlySavesPrograms) {
   StopLibrary();
 }
 
-TEST_F(OpenFileTest, SaysLaterThatNoProgramOpensTheFile) {
+TEST_F(OpenFileTest, ReportsLaterThatNoProgramOpensFile) {
   ASSERT_EQ(StartLibrary(0x409, {}), ZRCTRL_OK);
   std::ofstream("letter.txt") << "Dear Sir";
   std::ofstream("xdg-open") << "#!/bin/sh\nsleep 0.1\nexit 4\n";
@@ -62,12 +62,12 @@ TEST_F(OpenFileTest, SaysLaterThatNoProgramOpensTheFile) {
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "letter.txt"), ZRCTRL_OK);
   setenv("PATH", path.c_str(), true);
 
-  bool isTold = false;
+  bool isReported = false;
   ExpectDialog(kMessageBox, [&](ZWND) {
-    isTold = true;
+    isReported = true;
     Press(VK_RETURN);
   });
-  EXPECT_TRUE(Loop_RunUntil([&] { return isTold; }));
+  EXPECT_TRUE(Loop_RunUntil([&] { return isReported; }));
   StopLibrary();
 }
 

@@ -19,9 +19,9 @@ namespace {
 
 // The maximum number of characters that an inserted entry adds to a query. Every character may have to be
 // escaped, and there may be quotes or operators around the entry.
-constexpr size_t kRoomForEntry = 4 * TAV_NAME_SIZE;
+constexpr size_t kMaxEntryLength = 4 * TAV_NAME_SIZE;
 
-tagQUERYSTRINGA RecordOf(query::TypedQuery& typed) {
+tagQUERYSTRINGA ToQueryString(query::TypedQuery& typed) {
   const auto length = static_cast<uint32_t>(typed.text.size());
   return {sizeof(tagQUERYSTRINGA),
           typed.text.data(),
@@ -32,14 +32,14 @@ tagQUERYSTRINGA RecordOf(query::TypedQuery& typed) {
           static_cast<uint32_t>(typed.selection)};
 }
 
-uint32_t LabelOf(int32_t kind) {
+uint32_t GetLabelId(int32_t kind) {
   if (kind == QUERYLIST_KEYWORDS) return msg::kKeywords;
   if (kind >= QUERYLIST_HEADINGS) return msg::kHeadings;
   return kind >= QUERYLIST_LEVELS ? msg::kLevels + static_cast<uint32_t>(kind - QUERYLIST_LEVELS)
                                   : msg::kWords;
 }
 
-std::vector<std::string> Keywords(bool isOlderInfobase) {
+std::vector<std::string> ListKeywords(bool isOlderInfobase) {
   using enum query::QUERYTOKEN;
   std::vector<std::string> keywords;
   for (const auto token :
@@ -51,7 +51,7 @@ std::vector<std::string> Keywords(bool isOlderInfobase) {
 
 // Returns the part of the server text that the engine evaluates. It is followed by a comment that contains
 // the text typed by the user.
-std::string_view Meaning(std::string_view serverText) {
+std::string_view RemoveComment(std::string_view serverText) {
   const std::string_view comment = query::UnTranslateQuery(serverText);
   return comment.data() ? serverText.substr(0, serverText.rfind('[', comment.data() - serverText.data() - 1))
                         : serverText;
@@ -83,13 +83,13 @@ std::string DialogComponent::ConvertToCurrentSyntax(const std::string& typed) co
   if (rewritten.code != QUERY_OK) return typed;
   const query::ComponentResult before = binding_->ClientToServer(typed),
                                after = binding_->ClientToServer(rewritten.text);
-  return Meaning(before.text) == Meaning(after.text) ? typed : rewritten.text;
+  return RemoveComment(before.text) == RemoveComment(after.text) ? typed : rewritten.text;
 }
 
 DialogComponent::WordList DialogComponent::ChooseWordList(query::TypedQuery typed,
                                                           const WordList& current) const {
   const query::EntryPoints& entries = binding_->GetEntryPoints();
-  const tagQUERYSTRINGA record = RecordOf(typed);
+  const tagQUERYSTRINGA record = ToQueryString(typed);
   tagQUERYITERATORINFOA info{};
   if (!HasWordLists() || !entries.Query_CreateListIteratorA ||
       entries.Query_GetIteratorInfoA(binding_->Handle(), &record, &info) != QUERY_OK)
@@ -100,7 +100,7 @@ DialogComponent::WordList DialogComponent::ChooseWordList(query::TypedQuery type
   const query::ListRequest request{info.kind, info.name, info.mask};
   const bool isSame = request.kind == current.request.kind && request.name == current.request.name &&
                       request.mask == current.request.mask;
-  return {isSame ? current.iterator : MakeIterator(request), Ctl_Text(LabelOf(info.kind)), info.position,
+  return {isSame ? current.iterator : MakeIterator(request), Ctl_Text(GetLabelId(info.kind)), info.position,
           request};
 }
 
@@ -119,7 +119,7 @@ DialogComponent::WordList DialogComponent::MakeOwnList(const tagQUERYSTRINGA& re
 
 std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::ListRequest& request) const {
   if (request.kind == QUERYLIST_KEYWORDS)
-    return std::make_shared<StringIterator>(Keywords(IsOlderInfobase()));
+    return std::make_shared<StringIterator>(ListKeywords(IsOlderInfobase()));
   const auto made = std::make_shared<TavListIterator>();
   const auto create = [&](const char* name, const char* mask, tagTAVITERATOR** handle) {
     switch (request.kind) {
@@ -175,9 +175,9 @@ int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request
 std::optional<query::TypedQuery> DialogComponent::CompleteQuery(query::TypedQuery typed, const char* entry,
                                                                 bool force) const {
   const auto complete = binding_->GetEntryPoints().Query_TypeaheadA;
-  query::TypedQuery done{std::string(typed.text.size() + kRoomForEntry, '\0')};
-  const tagQUERYSTRINGA in = RecordOf(typed);
-  tagQUERYSTRINGA out = RecordOf(done);
+  query::TypedQuery done{std::string(typed.text.size() + kMaxEntryLength, '\0')};
+  const tagQUERYSTRINGA in = ToQueryString(typed);
+  tagQUERYSTRINGA out = ToQueryString(done);
   if (!complete || complete(binding_->Handle(), entry, force, &in, &out) != QUERY_OK) return {};
   return query::TypedQuery{done.text.c_str(), out.caret, out.selection};
 }

@@ -11,7 +11,7 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds kTypingPause{150}, kEventInterval{20};
-constexpr int32_t kGoOn = 0, kTakeIt = 0, kGiveUp = -1;
+constexpr int32_t kContinue = 0, kAccept = 0, kCancel = -1;
 
 }  // namespace
 
@@ -42,10 +42,10 @@ void LiveSearch::CallWhenStopped(std::function<void()> callback) {
 }
 
 bool LiveSearch::CommitQuery() {
-  const bool isTaken = Search(Purpose::kCommitting);
-  if (!isTaken) ContinueAfterSearch();
+  const bool isCommitted = Search(Purpose::kCommitting);
+  if (!isCommitted) ContinueAfterSearch();
   whenFound_ = nullptr;
-  return isTaken;
+  return isCommitted;
 }
 
 // Calls the callbacks that had to wait for the end of a search. If there is no result yet, the next search is
@@ -68,7 +68,7 @@ bool LiveSearch::Search(Purpose purpose) {
       return self.Progress(code, value);
     } catch (...) {
       self.failure_ = std::current_exception();
-      return kGiveUp;
+      return kCancel;
     }
   };
 
@@ -84,12 +84,12 @@ bool LiveSearch::Search(Purpose purpose) {
 }
 
 int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
-  if (isOutdated_) return kGiveUp;
+  if (isOutdated_) return kCancel;
   if (code == TAV_QUERY_DONE) {
     isAnswered_ = true;
-    if (purpose_ == Purpose::kCommitting) return kTakeIt;
+    if (purpose_ == Purpose::kCommitting) return kAccept;
     StoreResult(static_cast<uint32_t>(value));
-    return kGiveUp;
+    return kCancel;
   }
   if (code == TAV_QUERY_PARTITION)
     partition_ = value ? *reinterpret_cast<const tagTAVID*>(value) : tagTAVID{};
@@ -98,7 +98,7 @@ int32_t LiveSearch::Progress(uint32_t code, uintptr_t value) {
     owner_.HandleEvents();
     eventsDue_ = steady_clock::now() + kEventInterval;
   }
-  return isOutdated_ ? kGiveUp : kGoOn;
+  return isOutdated_ ? kCancel : kContinue;
 }
 
 void LiveSearch::StoreResult(uint32_t hits) {

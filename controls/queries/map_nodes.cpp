@@ -17,7 +17,7 @@ constexpr size_t kMaxMessage = 272;
 constexpr int32_t kMargin = 5, kOperatorGap = 10;
 constexpr ZPOINT kClearance{2, 0};  // space between a text and the lines next to it
 
-size_t ChildrenOf(const MapNode& node, size_t available) {
+size_t CountChildren(const MapNode& node, size_t available) {
   return node.kind == QUERYMAP_OPERATOR ? std::min<size_t>(node.childCount, available) : 0;
 }
 
@@ -70,8 +70,8 @@ MapNodes ReadMap(tagTAVBINDER* binder) {
     MapNodes nodes;
     int32_t code = ZRCTRL_OK;
   } reading;
-  const auto take = [](void* user, uint32_t kind, uint32_t children, const char* text,
-                       uint32_t hits) -> int32_t {
+  const auto addNode = [](void* user, uint32_t kind, uint32_t children, const char* text,
+                          uint32_t hits) -> int32_t {
     Reading& into = *static_cast<Reading*>(user);
     into.code = Guarded([&] {
       std::string line = text ? std::string(text, strcspn(text, "\n")) : "";
@@ -80,7 +80,7 @@ MapNodes ReadMap(tagTAVBINDER* binder) {
     });
     return into.code == ZRCTRL_OK;
   };
-  Check(Tav_EnumQueryMapA(binder, take, &reading));
+  Check(Tav_EnumQueryMapA(binder, addNode, &reading));
   CheckLibraryCode(reading.code);
   return std::move(reading.nodes);
 }
@@ -97,7 +97,7 @@ std::string FindFault(tagTAVBINDER* binder) {
 
 MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
   const query::Vocabulary vocabulary = LibraryVocabulary();
-  MapNodes labelled;
+  MapNodes labeled;
   for (MapNode node : nodes) {
     if (node.kind == QUERYMAP_MESSAGE) {
       node.text = node.text.substr(0, kMaxMessage);
@@ -106,9 +106,9 @@ MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
       if (label == "+") continue;  // the "+" of a ranked query means nothing to users
       node.text = query::MakeHitLabel(label, node.hits, vocabulary);
     }
-    labelled.push_back(std::move(node));
+    labeled.push_back(std::move(node));
   }
-  return labelled;
+  return labeled;
 }
 
 MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& component,
@@ -118,7 +118,7 @@ MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& com
   std::deque<tagQUERYMAPNODEA> tree;
   std::vector<tagQUERYMAPNODEA*> open;
   for (const MapNode& node : nodes) {
-    const size_t children = ChildrenOf(node, open.size());
+    const size_t children = CountChildren(node, open.size());
     tree.push_back({.kind = node.kind,
                     .hits = node.hits,
                     .childCount = static_cast<uint32_t>(children),
@@ -131,11 +131,11 @@ MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& com
   if (entries.Query_TranslateMapA(component.Handle(), serverText, TakeSiblings(open, open.size()), &copy) !=
       QUERY_OK)
     Fail(ZRCTRL_FAILED, msg::kMissingQueryComponent);
-  MapNodes labelled;
-  const int32_t code = Guarded([&] { Flatten(copy, labelled); });
+  MapNodes labeled;
+  const int32_t code = Guarded([&] { Flatten(copy, labeled); });
   if (entries.Query_FreeMapA) entries.Query_FreeMapA(component.Handle(), copy);
   CheckLibraryCode(code);
-  return labelled;
+  return labeled;
 }
 
 MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
@@ -144,23 +144,23 @@ MapLayout LayOutMap(const MapNodes& nodes, int32_t lineHeight,
   std::vector<ZPOINT> ends;  // top right corners of the texts that don't belong to an operator yet
   int32_t nextLine = kMargin;
   for (const MapNode& node : nodes) {
-    ZPOINT place{kMargin, nextLine};
-    if (const size_t children = ChildrenOf(node, ends.size())) {
+    ZPOINT position{kMargin, nextLine};
+    if (const size_t children = CountChildren(node, ends.size())) {
       const auto first = ends.end() - static_cast<ptrdiff_t>(children);
       const ZPOINT top = *first, bottom = ends.back(), middle{0, lineHeight / 2};
-      place = {std::ranges::max_element(first, ends.end(), {}, &ZPOINT::x)->x + kOperatorGap,
-               (top.y + bottom.y) / 2};
-      const int32_t upright = place.x - kOperatorGap / 2;
-      const ZPOINT corners[] = {top + kClearance, {upright, top.y}, {upright, bottom.y}, bottom + kClearance};
+      position = {std::ranges::max_element(first, ends.end(), {}, &ZPOINT::x)->x + kOperatorGap,
+                  (top.y + bottom.y) / 2};
+      const int32_t lineX = position.x - kOperatorGap / 2;
+      const ZPOINT corners[] = {top + kClearance, {lineX, top.y}, {lineX, bottom.y}, bottom + kClearance};
       for (size_t i = 1; i < std::size(corners); ++i)
         layout.lines.emplace_back(corners[i - 1] + middle, corners[i] + middle);
-      layout.lines.emplace_back(ZPOINT{upright, place.y} + middle, place - kClearance + middle);
+      layout.lines.emplace_back(ZPOINT{lineX, position.y} + middle, position - kClearance + middle);
       ends.erase(first, ends.end());
     } else {
       nextLine += lineHeight;
     }
-    ends.push_back({place.x + measureWidth(node.text), place.y});
-    layout.texts.push_back({place, node.text, node.kind == QUERYMAP_MESSAGE});
+    ends.push_back({position.x + measureWidth(node.text), position.y});
+    layout.texts.push_back({position, node.text, node.kind == QUERYMAP_MESSAGE});
     layout.size = {std::max(layout.size.width, ends.back().x + kOperatorGap), nextLine + kOperatorGap};
   }
   return layout;

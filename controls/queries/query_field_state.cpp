@@ -8,8 +8,8 @@ namespace controls {
 namespace {
 
 // Returns the text between `before` and `after`, or nullopt if the text doesn't begin and end with them.
-std::optional<std::string_view> Between(std::string_view text, std::string_view before,
-                                        std::string_view after) {
+std::optional<std::string_view> FindBetween(std::string_view text, std::string_view before,
+                                            std::string_view after) {
   if (text.size() < before.size() + after.size() || !text.starts_with(before) || !text.ends_with(after))
     return {};
   return text.substr(before.size(), text.size() - before.size() - after.size());
@@ -24,7 +24,7 @@ QueryFieldState::Change QueryFieldState::OnEdited(const TypedQuery& newField) {
   const TypedQuery old = std::exchange(field_, newField);
   const std::string_view text = old.text;
   const auto typed =
-      Between(newField.text, text.substr(0, old.caret), text.substr(old.caret + old.selection));
+      FindBetween(newField.text, text.substr(0, old.caret), text.substr(old.caret + old.selection));
   const bool isTyped = typed && newField.selection == 0 && newField.caret == old.caret + typed->size();
   const bool isLetter = isTyped && typed->size() == 1 && platform::IsAlphanumeric(typed->front());
   if (newField.text == old.text) return Change::kCaret;
@@ -40,7 +40,7 @@ TypedQuery FieldContext::AddContext(const TypedQuery& field) const {
 }
 
 std::optional<TypedQuery> FieldContext::RemoveContext(const TypedQuery& query) const {
-  std::optional<std::string_view> text = Between(query.text, before, after);
+  std::optional<std::string_view> text = FindBetween(query.text, before, after);
   if (!text || query.caret < before.size()) return {};
   size_t caret = query.caret - before.size();
   // When an entry is inserted after a word, the query component puts a "| " between them. If that word isn't

@@ -16,25 +16,25 @@ namespace {
 
 // Copies the result to the buffer. If the buffer is too small, it gets an empty string, because an incomplete
 // query would find something else.
-int32_t Deliver(const query::ComponentResult& answer, char* buffer, uint32_t size) {
-  if (answer.text.size() >= size) {
+int32_t CopyResult(const query::ComponentResult& result, char* buffer, uint32_t size) {
+  if (result.text.size() >= size) {
     if (size > 0) *buffer = '\0';
     return Ctl_SetError(QUERY_BUFFER_TOO_SMALL, msg::kQueryTooLong);
   }
-  buffer[answer.text.copy(buffer, size)] = '\0';
-  if (answer.code == QUERY_OK) return QUERY_OK;
-  const std::string_view message = query::FindErrorMessage(answer.text);
-  return message.empty() ? Ctl_SetError(answer.code, msg::kMissingQueryComponent)
-                         : Ctl_SetErrorText(answer.code, message);
+  buffer[result.text.copy(buffer, size)] = '\0';
+  if (result.code == QUERY_OK) return QUERY_OK;
+  const std::string_view message = query::FindErrorMessage(result.text);
+  return message.empty() ? Ctl_SetError(result.code, msg::kMissingQueryComponent)
+                         : Ctl_SetErrorText(result.code, message);
 }
 
-query::Components ComponentsFor(tagTAV* infobase = nullptr) {
+query::Components MakeComponents(tagTAV* infobase = nullptr) {
   query::Components components(GetLibraryLocale());
   if (infobase) components.SetInfobaseVersion(Tav_GetInfobaseVersion(infobase));
   return components;
 }
 
-std::string WithSelected(const std::string& options, int32_t selected) {
+std::string AddSelectedOption(const std::string& options, int32_t selected) {
   return selected ? options + query::kSelectedOption : options;
 }
 
@@ -68,28 +68,28 @@ int32_t Query_TranslateA(const char* query, char* buffer, uint32_t size, int32_t
 int32_t Query_TranslateExA(const char* query, const char* options, char* buffer, uint32_t size,
                            int32_t selected) {
   return Guarded([&] {
-    return Deliver(ComponentsFor().Translate(query, WithSelected(options ? options : "", selected)), buffer,
-                   size);
+    return CopyResult(MakeComponents().Translate(query, AddSelectedOption(options ? options : "", selected)),
+                      buffer, size);
   });
 }
 
 int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHits, char* buffer, uint32_t size,
                                 int32_t selected) {
   return Guarded([&] {
-    const std::string options = WithSelected(query::MakeMaxHitsOption(maxHits), selected);
-    return Deliver(ComponentsFor().TranslateNatural(query, options), buffer, size);
+    const std::string options = AddSelectedOption(query::MakeMaxHitsOption(maxHits), selected);
+    return CopyResult(MakeComponents().TranslateNatural(query, options), buffer, size);
   });
 }
 
 void Query_UnTranslateA(const char* serverText, char* buffer, uint32_t size) {
-  Guarded([&] { return Deliver(ComponentsFor().UnTranslate(serverText), buffer, size); });
+  Guarded([&] { return CopyResult(MakeComponents().UnTranslate(serverText), buffer, size); });
 }
 
 int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size) {
   return Guarded([&] {
-    query::ComponentResult stored = ComponentsFor(infobase).Encode(query);
+    query::ComponentResult stored = MakeComponents(infobase).Encode(query);
     if (stored.code == QUERY_OK) stored.text = query::AddItemIds(infobase, stored.text);
-    const int32_t result = Deliver(stored, buffer, *size);
+    const int32_t result = CopyResult(stored, buffer, *size);
     if (result == QUERY_OK) *size = static_cast<uint32_t>(stored.text.size());
     return result;
   });
@@ -98,11 +98,11 @@ int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_
 int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer, uint32_t size,
                       int32_t isOlderForm) {
   return Guarded([&] {
-    query::Components components = ComponentsFor(infobase);
+    query::Components components = MakeComponents(infobase);
     const std::string_view given(stored, length);
-    return Deliver(isOlderForm ? components.Decode(given, query::kOlderStoredOption)
-                               : components.Decode(query::UpdateItemNames(infobase, given)),
-                   buffer, size);
+    return CopyResult(isOlderForm ? components.Decode(given, query::kOlderStoredOption)
+                                  : components.Decode(query::UpdateItemNames(infobase, given)),
+                      buffer, size);
   });
 }
 
@@ -110,7 +110,7 @@ int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer,
   return Guarded([&]() -> int32_t {
     const query::Vocabulary vocabulary = LibraryVocabulary();
     const query::ComponentResult current = query::QueryText_Translate31To4(infobase, query, vocabulary);
-    if (current.code == QUERY_OK && Deliver(current, buffer, size) == QUERY_OK) return QUERY_OK;
+    if (current.code == QUERY_OK && CopyResult(current, buffer, size) == QUERY_OK) return QUERY_OK;
     if (current.code == QUERY_OK) return query::kOlderQueryTooLong;
     if (current.code >= query::kOlderQueryTooLong)
       return Ctl_SetErrorText(current.code, vocabulary.Message(static_cast<query::QUERYERROR>(current.code)));
@@ -120,5 +120,5 @@ int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer,
 }
 
 int32_t Query_FindFaultA(tagTAVBINDER* binder, char* buffer, uint32_t size) {
-  return Guarded([&] { return Deliver({QUERY_OK, FindFault(binder)}, buffer, size); });
+  return Guarded([&] { return CopyResult({QUERY_OK, FindFault(binder)}, buffer, size); });
 }

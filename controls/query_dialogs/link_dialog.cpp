@@ -19,7 +19,7 @@ using namespace desk;
 
 constexpr uint32_t kLinkDialog = 102;
 
-std::string FileNameOf(const std::string& path) {
+std::string GetFileName(const std::string& path) {
   return path.substr(path.find_last_of("/\\") + 1);
 }
 
@@ -33,7 +33,7 @@ struct Target {
 
 // Reports whether `path` is the file of this infobase. The paths are compared because a copy of the file has
 // the same ID.
-bool IsFileOf(tagTAV* infobase, const std::string& path) {
+bool IsFileOfInfobase(tagTAV* infobase, const std::string& path) {
   char locator[TAV_PATH_SIZE] = "";
   return Tav_GetUILA(infobase, locator) == TAV_OK &&
          platform::ArePathsEquivalent(std::string(common::SplitUIL(locator).path), path);
@@ -42,15 +42,15 @@ bool IsFileOf(tagTAV* infobase, const std::string& path) {
 // Opens the infobase that the link leads to. If no path is given, this is `home`, the infobase that contains
 // the link. Returns null if this fails, after the user has been informed.
 std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& given) {
-  const std::string path = IsFileOf(home, given) ? "" : given;
+  const std::string path = IsFileOfInfobase(home, given) ? "" : given;
   auto target = std::make_unique<Target>(path);
   tagTAV* infobase = home;
   int32_t result = TAV_OK;
   if (!path.empty()) {
     tagTAVSESSION* session = Tav_GetInfobaseSession(home);
     result = uikit::OpenWithPassPhrasePrompt(owner, session, path, &infobase);
-    if (result == TAV_NOT_FOUND && FileNameOf(path) != path)
-      result = uikit::OpenWithPassPhrasePrompt(owner, session, FileNameOf(path), &infobase);
+    if (result == TAV_NOT_FOUND && GetFileName(path) != path)
+      result = uikit::OpenWithPassPhrasePrompt(owner, session, GetFileName(path), &infobase);
     if (result == TAV_OK) target->opened.reset(infobase);
   }
   tagTAVBINDER* binder = nullptr;
@@ -70,7 +70,7 @@ class LinkDialog : public QueryDialog {
   LinkDialog(ZWND parent, tagQUERYDLGA& record, DialogComponent component, std::string query, tagTAV* home,
              std::unique_ptr<Target> target)
       : QueryDialog(kLinkDialog, parent, record, std::move(component), std::move(query)), home_(home) {
-    Aim(std::move(target));
+    SetTarget(std::move(target));
   }
 
  private:
@@ -103,7 +103,7 @@ class LinkDialog : public QueryDialog {
       record_.infobasePath[target_->path.copy(record_.infobasePath, QUERYDLG_PATH_SIZE - 1)] = '\0';
   }
 
-  void Aim(std::unique_ptr<Target> target) {
+  void SetTarget(std::unique_ptr<Target> target) {
     tagTAVBINDER* binder = record_.binder && !target->opened ? record_.binder : target->binder.get();
     component_.SetInfobase(Tav_GetBinderTav(binder), binder);
     target_ = std::move(target);
@@ -111,7 +111,7 @@ class LinkDialog : public QueryDialog {
 
   void ShowCaption() {
     Dlg_SetText(Window(), kSelf,
-                target_->opened ? Ctl_Text(msg::kQueryLinkToTitle, {FileNameOf(target_->path)})
+                target_->opened ? Ctl_Text(msg::kQueryLinkToTitle, {GetFileName(target_->path)})
                                 : Ctl_Text(msg::kQueryLinkTitle));
   }
 
@@ -123,7 +123,7 @@ class LinkDialog : public QueryDialog {
         Dlg_ChooseFileToOpen(Window(), &request) ? OpenTarget(Window(), home_, request.path) : nullptr;
     if (!target) return;
     StopWordList();
-    Aim(std::move(target));
+    SetTarget(std::move(target));
     StartWordList();
     ShowCaption();
     search_.OnQueryChanged();

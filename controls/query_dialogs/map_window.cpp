@@ -17,7 +17,7 @@ using namespace desk;
 constexpr int32_t kLineStep = kPixelsPerInch / 2;
 constexpr int32_t kMessageMargins = 20;
 constexpr ZCOLOR kRed = Rgb(255, 0, 0), kRedOnDark = Rgb(255, 130, 130);
-constexpr ZSIZE kPreferredSize{320, 160}, kLeastSize{120, 60};
+constexpr ZSIZE kPreferredSize{320, 160}, kMinSize{120, 60};
 
 class QueryMap : public Control {
  public:
@@ -31,14 +31,14 @@ class QueryMap : public Control {
 
   void SetBinder(tagTAVBINDER* binder) {
     binder_ = binder;
-    mapped_.reset();
+    mappedQuery_.reset();
     Show({});
   }
 
   void SetCreateProc(QUERYMAPCREATEPROC create, void* user) {
     create_ = create;
     user_ = user;
-    mapped_.reset();
+    mappedQuery_.reset();
     Wnd_Invalidate(Window());
   }
 
@@ -50,18 +50,18 @@ class QueryMap : public Control {
 
  private:
   int32_t LineHeight() const { return static_cast<int32_t>(std::ceil(font_.Height())); }
-  ZPOINT Scrolled() const {
+  ZPOINT GetScrollOffset() const {
     return {Wnd_GetScrollPosition(Window(), Bar::kHorizontal),
             Wnd_GetScrollPosition(Window(), Bar::kVertical)};
   }
 
-  void FollowBinder() {
-    if (!binder_ || mapped_ == Tav_GetBinderQueryA(binder_)) return;
-    mapped_ = Tav_GetBinderQueryA(binder_);
+  void UpdateFromBinder() {
+    if (!binder_ || mappedQuery_ == Tav_GetBinderQueryA(binder_)) return;
+    mappedQuery_ = Tav_GetBinderQueryA(binder_);
     MapNodes nodes;
     Guarded([&] {
       if (create_) {
-        create_(user_, mapped_->c_str(), QueryMapGetCallback, &nodes);
+        create_(user_, mappedQuery_->c_str(), QueryMapGetCallback, &nodes);
       } else {
         const uint32_t version = Tav_GetInfobaseVersion(Tav_GetBinderTav(binder_));
         nodes = LabelMap(ReadMap(binder_), version < query::kCurrentInfobaseVersion);
@@ -77,7 +77,7 @@ class QueryMap : public Control {
       if (node.kind != QUERYMAP_MESSAGE) wrapped.push_back(node);
       if (node.kind != QUERYMAP_MESSAGE) continue;
       for (const auto line :
-           Draw_WrapText(font_, node.text, std::max(client.width, kLeastSize.width) - kMessageMargins))
+           Draw_WrapText(font_, node.text, std::max(client.width, kMinSize.width) - kMessageMargins))
         wrapped.push_back({QUERYMAP_MESSAGE, 0, std::string(line)});
     }
     layout_ = LayOutMap(wrapped, LineHeight(), [&](std::string_view text) {
@@ -105,9 +105,9 @@ class QueryMap : public Control {
   }
 
   void Paint(ZDC surface) {
-    FollowBinder();
+    UpdateFromBinder();
     const SavedState saved(surface);
-    Draw_Translate(surface, -Scrolled().x, -Scrolled().y);
+    Draw_Translate(surface, -GetScrollOffset().x, -GetScrollOffset().y);
     const Pen pen{Style_Color(SystemColor::kDimText)};
     for (const auto& [from, to] : layout_.lines) Draw_Line(surface, from, to, pen);
     const ZCOLOR plain = Style_Color(SystemColor::kWindowText), red = Style_IsDark() ? kRedOnDark : kRed;
@@ -125,17 +125,17 @@ class QueryMap : public Control {
   tagTAVBINDER* binder_ = nullptr;
   QUERYMAPCREATEPROC create_ = nullptr;
   void* user_ = nullptr;
-  std::optional<std::string> mapped_;  // the binder's query at the time when the nodes were read
+  std::optional<std::string> mappedQuery_;  // the binder's query at the time when the nodes were read
   MapNodes nodes_;
   MapLayout layout_;
   Font font_;
-  WheelCounter wheel_, sidewaysWheel_;
+  WheelCounter wheel_, horizontalWheel_;
 };
 
 intptr_t QueryMap::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_CREATE:
-      Wnd_SetPreferredSize(Window(), kPreferredSize, kLeastSize);
+      Wnd_SetPreferredSize(Window(), kPreferredSize, kMinSize);
       Access_SetDescriber(Window(), [this] { return Describe(); });
       return 0;
     case WM_SETFONT:
@@ -155,10 +155,10 @@ intptr_t QueryMap::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
              GetScrollPosition(wparam));
       return 0;
     case WM_MOUSEWHEEL:
-      ScrollTo(Bar::kVertical, Scrolled().y - wheel_.CountSteps(wparam, kLineStep));
+      ScrollTo(Bar::kVertical, GetScrollOffset().y - wheel_.CountSteps(wparam, kLineStep));
       return 0;
     case WM_MOUSEHWHEEL:
-      ScrollTo(Bar::kHorizontal, Scrolled().x + sidewaysWheel_.CountSteps(wparam, kLineStep));
+      ScrollTo(Bar::kHorizontal, GetScrollOffset().x + horizontalWheel_.CountSteps(wparam, kLineStep));
       return 0;
   }
   return Wnd_CallDefault(Window(), message, wparam, lparam);

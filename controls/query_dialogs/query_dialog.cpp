@@ -17,17 +17,17 @@ using namespace templates;
 
 constexpr uint32_t kQueryDialog = 101;
 // Posted to the dialog when the user has done something that may have moved the caret.
-constexpr uint32_t kSettleMessage = WM_USER + 100;
+constexpr uint32_t kCaretMovedMessage = WM_USER + 100;
 
 // Removes the "&" that marks the keyboard shortcut of a button. If a blank or nothing follows, the "&" is an
 // operator of the query language and isn't removed.
-std::string WithoutMnemonic(std::string caption) {
+std::string RemoveMnemonic(std::string caption) {
   for (size_t at = 0; (at = caption.find('&', at)) != caption.npos; ++at)
     if (at + 1 < caption.size() && caption[at + 1] != ' ') caption.erase(at, 1);
   return caption;
 }
 
-std::string LevelName(tagTAV* infobase, const tagTAVID& level) {
+std::string GetLevelName(tagTAV* infobase, const tagTAVID& level) {
   if (IsNone(level)) return Ctl_Text(msg::kRecords);
   char name[TAV_NAME_SIZE];
   return Tav_GetLevelNameA(infobase, &level, name) == TAV_OK ? name : Ctl_Text(msg::kPartitionTitle);
@@ -61,10 +61,10 @@ void QueryDialog::OnInitDialog() {
   SearchDialog::OnInitDialog();
 
   StartWordList();
-  keys_ = Loop_FilterKeys([this](ZWND target, Keystroke stroke) { return FilterKey(target, stroke); });
-  mouse_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
+  keyFilter_ = Loop_FilterKeys([this](ZWND target, Keystroke stroke) { return FilterKey(target, stroke); });
+  mouseFilter_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
     if (message == WM_LBUTTONUP && Wnd_IsWithin(target, Item(CurrentField())))
-      Wnd_Post(Window(), kSettleMessage);
+      Wnd_Post(Window(), kCaretMovedMessage);
     return false;
   });
 }
@@ -77,8 +77,8 @@ void QueryDialog::StartWordList() {
 }
 
 void QueryDialog::OnDestroy() {
-  keys_ = {};
-  mouse_ = {};
+  keyFilter_ = {};
+  mouseFilter_ = {};
   StopWordList();
   if (Dlg_IsResizable(Window())) {
     record_.width = GetSize().width;
@@ -93,8 +93,8 @@ bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
   const bool isInField = Wnd_IsWithin(target, Item(CurrentField()));
   if (!wordHelper_ || (!isInField && !Wnd_IsWithin(target, Item(kWordList)))) return false;
   // The previous key is processed first, because its posted message may not have arrived yet.
-  Wnd_Send(Window(), kSettleMessage);
-  Wnd_Post(Window(), kSettleMessage);
+  Wnd_Send(Window(), kCaretMovedMessage);
+  Wnd_Post(Window(), kCaretMovedMessage);
   if (stroke == Keystroke{VK_RETURN, kCtrlModifier}) {
     Wnd_Send(Window(), WM_COMMAND, MakeCommand(kWordList, VLBN_DBLCLK));
     Wnd_Send(Item(kWordList), WM_KEYDOWN, VK_DOWN);
@@ -111,7 +111,7 @@ bool QueryDialog::FilterKey(ZWND target, Keystroke stroke) {
 }
 
 intptr_t QueryDialog::OnMessage(uint32_t message, uintptr_t, intptr_t) {
-  if (message == kSettleMessage && wordHelper_) wordHelper_->ProcessUserEdit();
+  if (message == kCaretMovedMessage && wordHelper_) wordHelper_->ProcessUserEdit();
   return 0;
 }
 
@@ -121,14 +121,14 @@ void QueryDialog::OnCommand(int id, int code) {
   SearchDialog::OnCommand(id, code);
   if (!wordHelper_) return;
   if (CurrentField() != fieldBefore) wordHelper_->SetCurrentField(CurrentField());
-  if (IsField(id)) Wnd_Post(Window(), kSettleMessage);
+  if (IsField(id)) Wnd_Post(Window(), kCaretMovedMessage);
 
   if (id == kWordList && code == VLBN_DBLCLK) {
     if (sender) Wnd_SetFocus(Item(CurrentField()));
     wordHelper_->InsertSelectedEntry();
   } else if ((id == kInsertButton || id == kSecondInsertButton) && code == kClicked) {
     Wnd_SetFocus(Item(CurrentField()));
-    wordHelper_->Insert(WithoutMnemonic(Dlg_Text(sender, kSelf)));
+    wordHelper_->Insert(RemoveMnemonic(Dlg_Text(sender, kSelf)));
   } else if (id == kApplyButton && code == kClicked) {
     AcceptUnlessCompleting(true);
   }
@@ -162,7 +162,7 @@ void QueryDialog::ShowSearching(bool isSearching) {
 void QueryDialog::OnFound(const LiveSearch::SearchResult& found) {
   const char* serverText = Tav_GetBinderQueryA(component_.Binder());
   partition_ = found.partition;
-  const std::string counted = GetHitCountText(), level = LevelName(component_.Infobase(), partition_);
+  const std::string counted = GetHitCountText(), level = GetLevelName(component_.Infobase(), partition_);
   const common::Insert inserts[] = {counted, found.hits, level};
   status_ = *serverText ? common::FormatText(hitsFormat_, inserts) : "";
   Dlg_SetText(Window(), kResultsText, status_);

@@ -43,7 +43,7 @@ class QueryDialog : public SearchDialog {
   std::string firstQuery_, hitsFormat_, status_;
   tagTAVID partition_{};
   std::optional<WordHelper> wordHelper_;
-  desk::Subscription keys_, mouse_;
+  desk::Subscription keyFilter_, mouseFilter_;
 };
 
 // Returns the component that the prefix of `query` names. If there is no prefix, the one in the record is

@@ -73,11 +73,11 @@ bool WordHelper::ChooseList() {
   if (!list_) return false;
   DialogComponent::WordList wanted =
       component_.ChooseWordList(getFieldContext_(field_).AddContext(fieldState_.Field()), wordList_);
-  const bool isOther = wanted.iterator != wordList_.iterator;
-  if (isOther) VListBox_SetIterator(list_, wanted.iterator.get());
+  const bool isOtherList = wanted.iterator != wordList_.iterator;
+  if (isOtherList) VListBox_SetIterator(list_, wanted.iterator.get());
   wordList_ = std::move(wanted);
   Dlg_SetText(dialog_, templates::kListTitle, wordList_.label);
-  return isOther;
+  return isOtherList;
 }
 
 void WordHelper::ShowList() {
@@ -88,10 +88,10 @@ void WordHelper::ShowList() {
 std::optional<TypedQuery> WordHelper::CompleteWithSelected(bool force) const {
   char entry[TAV_NAME_SIZE];
   if (!list_ || VListBox_GetString(list_, entry, sizeof entry) == 0) return {};
-  const FieldContext surroundings = getFieldContext_(field_);
+  const FieldContext context = getFieldContext_(field_);
   const std::optional<TypedQuery> whole =
-      component_.CompleteQuery(surroundings.AddContext(fieldState_.Field()), entry, force);
-  return whole ? surroundings.RemoveContext(*whole) : std::nullopt;
+      component_.CompleteQuery(context.AddContext(fieldState_.Field()), entry, force);
+  return whole ? context.RemoveContext(*whole) : std::nullopt;
 }
 
 void WordHelper::InsertSelectedEntry() {

@@ -12,12 +12,14 @@ namespace {
 constexpr char kAllHeadings[] = "[include:[toc,65535][toctag]]";
 constexpr char kCheckedRecords[] = "[include:[toctagged]]";
 
-class OwnPage {
+class TemporaryPage {
  public:
-  OwnPage(tagTAVBINDER* binder, const char* description) { Check(Tav_AddPageA(binder, description, &page_)); }
-  ~OwnPage() { Tav_RemovePage(page_); }
-  OwnPage(const OwnPage&) = delete;
-  OwnPage& operator=(const OwnPage&) = delete;
+  TemporaryPage(tagTAVBINDER* binder, const char* description) {
+    Check(Tav_AddPageA(binder, description, &page_));
+  }
+  ~TemporaryPage() { Tav_RemovePage(page_); }
+  TemporaryPage(const TemporaryPage&) = delete;
+  TemporaryPage& operator=(const TemporaryPage&) = delete;
 
   operator tagTAVPAGE*() const { return page_; }
 
@@ -25,11 +27,11 @@ class OwnPage {
   tagTAVPAGE* page_ = nullptr;
 };
 
-struct CheckWalk {
-  // Visits the headings from `index` to `end` that are directly below the same heading, whose own state is
-  // `inherited`. Only the branches of partly checked headings need to be visited, because in all others every
-  // record has the same state.
-  void Siblings(uint32_t index, uint32_t end, bool inherited) {
+struct CheckReader {
+  // Visits the headings from `index` to `end` that are directly below the same heading, whose own state
+  // is `inherited`. Only the branches of partly checked headings need to be visited, because in all others
+  // every record has the same state.
+  void VisitSiblings(uint32_t index, uint32_t end, bool inherited) {
     while (index < end) {
       tagTAVID id = {};
       CheckState branch = CheckState::kNo;
@@ -41,35 +43,35 @@ struct CheckWalk {
       Check(Tav_GetPagePartitionRange(headings, &id, &first, &count));
       const uint32_t next = std::max(first + count, index + 1);
 
-      const bool own =
+      const bool isChecked =
           branch == CheckState::kYes || (branch == CheckState::kPartly && FindRecordIndex(checked, id));
-      if (own != inherited) changes.push_back({id, own});
-      if (branch == CheckState::kPartly) Siblings(index + 1, next, own);
+      if (isChecked != inherited) changes.push_back({id, isChecked});
+      if (branch == CheckState::kPartly) VisitSiblings(index + 1, next, isChecked);
       index = next;
     }
   }
 
-  OwnPage headings, checked;
+  TemporaryPage headings, checked;
   std::vector<tagTOCCHECK> changes;
 };
 
 }  // namespace
 
 std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder) {
-  CheckWalk walk{{binder, kAllHeadings}, {binder, kCheckedRecords}};
-  if (GetPageCounts(walk.checked).view == 0) return {};
+  CheckReader reader{{binder, kAllHeadings}, {binder, kCheckedRecords}};
+  if (GetPageCounts(reader.checked).view == 0) return {};
   // Text before the first heading doesn't belong to any branch. If this text is checked, the user has checked
   // the whole infobase.
   tagTAVID first = {};
-  Check(Tav_GetRecordID(walk.checked, 0, &first));
-  const bool all = GetHeadingsAbove(walk.checked, first).empty();
-  if (all) walk.changes.push_back({{}, true});
-  walk.Siblings(0, GetPageCounts(walk.headings).view, all);
-  return std::move(walk.changes);
+  Check(Tav_GetRecordID(reader.checked, 0, &first));
+  const bool all = GetHeadingsAbove(reader.checked, first).empty();
+  if (all) reader.changes.push_back({{}, true});
+  reader.VisitSiblings(0, GetPageCounts(reader.headings).view, all);
+  return std::move(reader.changes);
 }
 
 void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes) {
-  const OwnPage headings(binder, kAllHeadings);
+  const TemporaryPage headings(binder, kAllHeadings);
   Check(Tav_TagChildren(headings, ContentsRows::kAllBranches, false));
   for (const tagTOCCHECK& change : changes) {
     const std::optional<uint32_t> index =
@@ -79,7 +81,7 @@ void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes) {
 }
 
 bool HasChecks(tagTAVBINDER* binder) {
-  return GetPageCounts(OwnPage(binder, kCheckedRecords)).view > 0;
+  return GetPageCounts(TemporaryPage(binder, kCheckedRecords)).view > 0;
 }
 
 }  // namespace controls

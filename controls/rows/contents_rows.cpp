@@ -10,7 +10,7 @@
 namespace controls {
 namespace {
 
-constexpr size_t kLongestLine = 512;
+constexpr size_t kMaxLineLength = 512;
 constexpr uint32_t kCurrentFormat = 1024;
 
 }  // namespace
@@ -133,7 +133,7 @@ Row ContentsRows::Read(uint32_t record) {
         line = blank;
         break;
       default:
-        line.marked.AddToken(token, a, b, kLongestLine);
+        line.marked.AddToken(token, a, b, kMaxLineLength);
     }
   });
   if (row.lines.empty()) row.lines.push_back(blank);

@@ -6,42 +6,42 @@
 namespace controls {
 namespace {
 
-enum FieldType : uint32_t { kWholeNumber = 2, kDecimalNumber = 3, kDate = 4, kTime = 5 };
-constexpr size_t kLongestValue = 128;
+enum FieldType : uint32_t { kInteger = 2, kDecimal = 3, kDate = 4, kTime = 5 };
+constexpr size_t kMaxValueLength = 128;
 
 // Parses a text and formats its value, using the functions of the language module. The functions return true
-// if they have written the result to `shown`.
+// if they have written the result to `output`.
 struct Rendering {
   const uikit::NLSINS& module;
   const char* text;
   uint32_t length, flags, picture;
   uint32_t start = 0, matched = 0;
-  char shown[kLongestValue + 1] = "";
+  char output[kMaxValueLength + 1] = "";
 
   // Formats a date or a time. Each consists of three numbers, so the module's functions for dates and times
   // have the same type.
-  bool ThreeParts(const char* parseName, const char* renderName, bool firstPartCounts) {
+  bool FormatDateOrTime(const char* parseName, const char* renderName, bool isFirstPartRequired) {
     auto* parse = module.Find<NL_ParseDate_Func>(parseName);
     auto* render = module.Find<NL_RenderDate_Func>(renderName);
     if (!parse || !render) return false;
     int32_t parts[3] = {};
     parse(text, length, flags, &parts[0], &parts[1], &parts[2], &start, &matched);
-    if (matched == 0 || (firstPartCounts && parts[0] == 0)) return false;
-    render(parts[0], parts[1], parts[2], picture, shown, sizeof shown);
+    if (matched == 0 || (isFirstPartRequired && parts[0] == 0)) return false;
+    render(parts[0], parts[1], parts[2], picture, output, sizeof output);
     return true;
   }
 
-  bool WholeNumber() {
+  bool FormatInteger() {
     auto* parse = module.Find<NL_ParseLong_Func>("NL_ParseLong");
     auto* render = module.Find<NL_RenderLong_Func>("NL_RenderLong");
     int32_t value = NL_NO_LONG;
     if (parse && render) parse(text, length, flags, &value, &start, &matched);
     if (value == NL_NO_LONG) return false;
-    render(value, picture, shown, sizeof shown);
+    render(value, picture, output, sizeof output);
     return true;
   }
 
-  bool DecimalNumber() {
+  bool FormatDecimal() {
     constexpr double kNoNumber = std::numeric_limits<double>::lowest();
     auto* parse = module.Find<NL_ParseDouble_Func>("NL_ParseDouble");
     auto* render = module.Find<NL_RenderDouble_Func>("NL_RenderDouble");
@@ -49,20 +49,20 @@ struct Rendering {
     uint32_t decimals = 0;
     if (parse && render) parse(text, length, flags, &value, &start, &matched, &decimals);
     if (value == kNoNumber) return false;
-    render(value, picture, shown, sizeof shown);
+    render(value, picture, output, sizeof output);
     return true;
   }
 
   bool Render(uint32_t type) {
     switch (type) {
-      case kWholeNumber:
-        return WholeNumber();
-      case kDecimalNumber:
-        return DecimalNumber();
+      case kInteger:
+        return FormatInteger();
+      case kDecimal:
+        return FormatDecimal();
       case kDate:
-        return ThreeParts("NL_ParseDate", "NL_RenderDate", true);
+        return FormatDateOrTime("NL_ParseDate", "NL_RenderDate", true);
       case kTime:
-        return ThreeParts("NL_ParseTime", "NL_RenderTime", false);
+        return FormatDateOrTime("NL_ParseTime", "NL_RenderTime", false);
       default:
         return false;
     }
@@ -91,9 +91,9 @@ std::string FieldValues::Format(const tagTAVID& id, const std::string& text) {
   const Field& field = GetFieldInfo(id);
   uint32_t flags = NL_COMPLETE | NL_FROM_START;
   if (field.type == kDate && (field.indexOptions & TAVFIELD_YEARS_2000)) flags |= NL_YEARS_FROM_2000;
-  Rendering rendering{**language_, text.c_str(), static_cast<uint32_t>(std::min(text.size(), kLongestValue)),
-                      flags, field.picture};
-  return rendering.Render(field.type) && rendering.shown[0] ? rendering.shown : text;
+  Rendering rendering{**language_, text.c_str(),
+                      static_cast<uint32_t>(std::min(text.size(), kMaxValueLength)), flags, field.picture};
+  return rendering.Render(field.type) && rendering.output[0] ? rendering.output : text;
 }
 
 }  // namespace controls

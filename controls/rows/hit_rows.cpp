@@ -10,16 +10,16 @@
 namespace controls {
 namespace {
 
-constexpr size_t kLongestCell = 1024;
+constexpr size_t kMaxCellLength = 1024;
 
-std::string IdText(const tagTAVID& id) {
+std::string FormatId(const tagTAVID& id) {
   return common::FormatPrintf("%lx.%lx.%lx.%lx", {id.serial, id.second, id.replicaLow, id.replicaHigh});
 }
 
 // Collects everything that the page returns for a record, regardless of the columns.
-class Delivery {
+class RecordContent {
  public:
-  void Take(uint32_t token, uintptr_t a, uintptr_t b) {
+  void HandleToken(uint32_t token, uintptr_t a, uintptr_t b) {
     switch (token) {
       case TXR_RECORD_ID:
         id = GetTokenId(a);
@@ -31,20 +31,20 @@ class Delivery {
         fullHeading.assign(reinterpret_cast<const char*>(a), b);
         break;
       case TXR_CUSTOM_HEADING:
-        open_ = a ? &heading : nullptr;
+        currentText_ = a ? &heading : nullptr;
         break;
       case TXR_FIELD:
         // If a record has several values for a field, the first one is shown.
-        open_ = a && b && fields[GetTokenId(b)].text.empty() ? &fields[GetTokenId(b)] : nullptr;
+        currentText_ = a && b && fields[GetTokenId(b)].text.empty() ? &fields[GetTokenId(b)] : nullptr;
         break;
       case TXR_SPAN_B:
-        open_ = a ? &contexts.emplace_back() : nullptr;
+        currentText_ = a ? &contexts.emplace_back() : nullptr;
         break;
       case TXR_MARK_A:
-        open_ = nullptr;
+        currentText_ = nullptr;
         break;
       default:
-        if (open_) open_->AddToken(token, a, b, kLongestCell);
+        if (currentText_) currentText_->AddToken(token, a, b, kMaxCellLength);
     }
   }
 
@@ -56,7 +56,7 @@ class Delivery {
   std::vector<MarkedText> contexts;
 
  private:
-  MarkedText* open_ = nullptr;
+  MarkedText* currentText_ = nullptr;
 };
 
 }  // namespace
@@ -133,7 +133,7 @@ void HitRows::SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys
 }
 
 std::vector<tagHITLISTSORTKEY> HitRows::GetKeysAfterClick(size_t index) const {
-  constexpr size_t kMostKeys = 2;
+  constexpr size_t kMaxKeys = 2;
   const tagHITLISTCOLUMN& column = Columns().at(index);
   const tagHITLISTSORTKEY key = {sizeof key, column.field, 1, true};
   if (column.kind == HITLIST_COLUMN_RELEVANCE) return {};
@@ -144,7 +144,7 @@ std::vector<tagHITLISTSORTKEY> HitRows::GetKeysAfterClick(size_t index) const {
   } else {
     keys.insert(keys.begin(), key);
   }
-  keys.resize(std::min(keys.size(), kMostKeys));
+  keys.resize(std::min(keys.size(), kMaxKeys));
   return keys;
 }
 
@@ -168,7 +168,7 @@ std::string HitRows::DescribeSorting() const {
   for (const tagHITLISTSORTKEY& key : Keys()) {
     if (IsNone(key.field)) break;
     if (!IsFieldDeleted(key.field))
-      keys += "[fieldsort," + IdText(key.field) + (key.ascending ? ",ASC]" : ",DESC]");
+      keys += "[fieldsort," + FormatId(key.field) + (key.ascending ? ",ASC]" : ",DESC]");
   }
   return keys.empty() ? "" : common::FormatPrintf("[sort,%d:%s]", {MaxRecords(), keys});
 }
@@ -179,7 +179,7 @@ std::string HitRows::DescribeColumns() const {
     if (column.kind == HITLIST_COLUMN_RELEVANCE) text += "[relevancewt]";
     if (column.kind == HITLIST_COLUMN_HEADING) text += "[fullheading]";
     if (column.kind == HITLIST_COLUMN_FIELD && !IsFieldDeleted(column.field))
-      text += "[field, " + IdText(column.field) + "]";
+      text += "[field, " + FormatId(column.field) + "]";
   }
   return text + "]";
 }
@@ -195,24 +195,24 @@ std::string HitRows::Description() const {
 }
 
 Row HitRows::Read(uint32_t record) {
-  Delivery delivery;
-  ReadRecord(Page(), record, std::bind_front(&Delivery::Take, &delivery));
+  RecordContent content;
+  ReadRecord(Page(), record, std::bind_front(&RecordContent::HandleToken, &content));
   if (std::exchange(areValuesOutdated_, false)) values_.emplace(Infobase());
 
-  Line cells = {.weight = delivery.weight};
+  Line cells = {.weight = content.weight};
   for (const tagHITLISTCOLUMN& column : Columns()) {
     std::string& cell = cells.cells.emplace_back();
-    if (column.kind == HITLIST_COLUMN_HEADING) cell = delivery.fullHeading;
-    if (column.kind == HITLIST_COLUMN_PARTITION) cell = delivery.heading.text;
+    if (column.kind == HITLIST_COLUMN_HEADING) cell = content.fullHeading;
+    if (column.kind == HITLIST_COLUMN_PARTITION) cell = content.heading.text;
     if (column.kind != HITLIST_COLUMN_FIELD) continue;
-    cell = delivery.fields[column.field].text;
+    cell = content.fields[column.field].text;
     if (appliesPictures_ && !cell.empty()) cell = values_->Format(column.field, cell);
   }
-  Row row = {delivery.id};
-  const bool saysNothing =
+  Row row = {content.id};
+  const bool areCellsEmpty =
       !HasColumn(HITLIST_COLUMN_RELEVANCE) && std::ranges::all_of(cells.cells, &std::string::empty);
-  if (!saysNothing || delivery.contexts.empty()) row.lines.push_back(std::move(cells));
-  for (MarkedText& context : delivery.contexts)
+  if (!areCellsEmpty || content.contexts.empty()) row.lines.push_back(std::move(cells));
+  for (MarkedText& context : content.contexts)
     row.lines.push_back({.isContext = true, .marked = std::move(context)});
   return row;
 }

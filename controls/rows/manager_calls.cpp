@@ -14,7 +14,7 @@ struct Relay {
   static int32_t Call(void* user, Arguments... arguments) {
     auto& relay = *static_cast<Relay*>(user);
     try {
-      relay.take(arguments...);
+      relay.callback(arguments...);
     } catch (...) {
       relay.failure = std::current_exception();
     }
@@ -25,7 +25,7 @@ struct Relay {
     Check(code);
   }
 
-  std::function<void(Arguments...)> take;
+  std::function<void(Arguments...)> callback;
   std::exception_ptr failure;
 };
 

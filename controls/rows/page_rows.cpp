@@ -11,7 +11,7 @@
 namespace controls {
 namespace {
 
-constexpr size_t kMostRowsKept = 256;
+constexpr size_t kMaxCachedRows = 256;
 
 }  // namespace
 
@@ -38,11 +38,11 @@ void PageRows::OnPageEvent(uint32_t event, uint32_t count) {
 
 void PageRows::UpdatePageDescription(ProgressCallback progress) {
   if (!Page()) return;
-  const auto follow = [](void* user, uint32_t, uintptr_t) -> int32_t {
-    constexpr int32_t kGoOn = 0, kGiveUp = -1;
-    return (*static_cast<ProgressCallback*>(user))() ? kGoOn : kGiveUp;
+  const auto reportProgress = [](void* user, uint32_t, uintptr_t) -> int32_t {
+    constexpr int32_t kContinue = 0, kCancel = -1;
+    return (*static_cast<ProgressCallback*>(user))() ? kContinue : kCancel;
   };
-  Check(Tav_ChangePageExA(Page(), Description().c_str(), progress ? +follow : nullptr, &progress));
+  Check(Tav_ChangePageExA(Page(), Description().c_str(), progress ? +reportProgress : nullptr, &progress));
 }
 
 void PageRows::MarkStale(Change change) {
@@ -81,9 +81,9 @@ Row PageRows::ReadRowOrError(uint32_t record) {
 }
 
 std::shared_ptr<const Row> PageRows::GetRow(uint32_t record) {
-  if (const auto kept = rows_.find(record); kept != rows_.end()) return kept->second;
+  if (const auto cached = rows_.find(record); cached != rows_.end()) return cached->second;
   auto row = std::make_shared<const Row>(ReadRowOrError(record));
-  if (rows_.size() >= kMostRowsKept) {
+  if (rows_.size() >= kMaxCachedRows) {
     const int64_t toFirst = int64_t{record} - rows_.begin()->first,
                   toLast = int64_t{rows_.rbegin()->first} - record;
     rows_.erase(toFirst > toLast ? rows_.begin() : std::prev(rows_.end()));

@@ -14,15 +14,15 @@ void RowView::ApplyPageChanges() {
     return;
   }
   // If the page no longer shows the record, the manager returns the index of the one before it.
-  LinePosition place;
+  LinePosition position;
   int32_t missing = 0;
   if (change == PageRows::Change::kReset || IsNone(currentId_) ||
-      Tav_FindRecordByID(rows_.Page(), &currentId_, &place.record, &missing) != TAV_OK) {
-    place = {};
+      Tav_FindRecordByID(rows_.Page(), &currentId_, &position.record, &missing) != TAV_OK) {
+    position = {};
   } else if (!missing) {
-    place.line = current_.line;
+    position.line = current_.line;
   }
-  SetCurrent(place);
+  SetCurrent(position);
   FitToHeight();
 }
 
@@ -78,20 +78,20 @@ std::optional<VisibleLine> RowView::Current() {
 std::vector<VisibleLine> RowView::GetVisibleLines(int32_t count) {
   std::vector<VisibleLine> lines;
   if (IsEmpty()) return lines;
-  LinePosition place = current_;
-  rows_.MoveByLines(&place, -state_.current);
-  for (bool more = count > 0; more; more = std::ssize(lines) < count && rows_.MoveByLines(&place, 1)) {
-    std::shared_ptr<const Row> row = rows_.GetRow(place.record);
-    if (place.line < row->lines.size()) lines.push_back({place, std::move(row)});
+  LinePosition position = current_;
+  rows_.MoveByLines(&position, -state_.current);
+  for (bool more = count > 0; more; more = std::ssize(lines) < count && rows_.MoveByLines(&position, 1)) {
+    std::shared_ptr<const Row> row = rows_.GetRow(position.record);
+    if (position.line < row->lines.size()) lines.push_back({position, std::move(row)});
   }
   return lines;
 }
 
 void RowView::MoveBy(int32_t lines) {
   if (IsEmpty()) return;
-  LinePosition place = current_;
-  const int32_t wanted = state_.current + rows_.MoveByLines(&place, lines);
-  SetCurrent(place);
+  LinePosition position = current_;
+  const int32_t wanted = state_.current + rows_.MoveByLines(&position, lines);
+  SetCurrent(position);
   state_.current = std::clamp(wanted, 0, height_ - 1);
   state_.scrolled += wanted - state_.current;
 }

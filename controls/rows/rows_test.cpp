@@ -22,22 +22,22 @@ class RowsTest : public platform::TestFolder {
   RowsTest() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Zrc%s%s"); }
 
   void ChangeRecordsOrQuery(std::mt19937& random) {
-    const uint32_t what = random() % 4;
-    if (what == 0) book_.Remove(random() % book_.records.size());
-    if (what == 1) book_.AddRandomRecord(random, random() % 4, random() % book_.records.size());
-    if (what == 2) book_.Save();
-    if (what == 3) book_.RunQuery(kQueries[random() % std::size(kQueries)]);
+    const uint32_t choice = random() % 4;
+    if (choice == 0) book_.Remove(random() % book_.records.size());
+    if (choice == 1) book_.AddRandomRecord(random, random() % 4, random() % book_.records.size());
+    if (choice == 2) book_.Save();
+    if (choice == 3) book_.RunQuery(kQueries[random() % std::size(kQueries)]);
   }
 
   TestBook book_;
 };
 
 void MoveAtRandom(RowView& view, std::mt19937& random) {
-  const uint32_t what = random() % 4;
-  if (what == 0) view.MoveBy(static_cast<int32_t>(random() % 21) - 10);
-  if (what == 1) view.GoTo(random() % 60);
-  if (what == 2) view.SetScrollPosition(random() % 101, 100);
-  if (what == 3) view.SetHeight(random() % 15);
+  const uint32_t choice = random() % 4;
+  if (choice == 0) view.MoveBy(static_cast<int32_t>(random() % 21) - 10);
+  if (choice == 1) view.GoTo(random() % 60);
+  if (choice == 2) view.SetScrollPosition(random() % 101, 100);
+  if (choice == 3) view.SetHeight(random() % 15);
 }
 
 // Checks that the lines fill the window, include the current line, and are the same as in `fresh`, which has
@@ -57,7 +57,7 @@ void ExpectShows(RowView& view, PageRows& fresh) {
   ASSERT_EQ(shown.at(view.GetState().current).first, view.Current()->position);
 }
 
-std::vector<std::string> TextsOf(PageRows& rows) {
+std::vector<std::string> GetLineTexts(PageRows& rows) {
   std::vector<std::string> texts;
   RowView view(rows);
   rows.MarkStale();
@@ -72,7 +72,7 @@ std::vector<std::string> TextsOf(PageRows& rows) {
   return texts;
 }
 
-TEST_F(RowsTest, RowsThatAreShownDuringASaveKeepTheirPlace) {
+TEST_F(RowsTest, KeepsPositionWhenShownDuringSave) {
   std::mt19937 random(3);
   book_.AddRandomRecords(random, 90);
   ContentsRows rows;
@@ -89,7 +89,7 @@ TEST_F(RowsTest, RowsThatAreShownDuringASaveKeepTheirPlace) {
   EXPECT_EQ(view.CurrentRecord(), 3u);
 }
 
-TEST_F(RowsTest, TheContentsAlwaysEqualThePageReadAfresh) {
+TEST_F(RowsTest, ContentsEqualNewlyReadPage) {
   std::mt19937 random(3);
   book_.AddRandomRecords(random, 90);
   ContentsRows rows;
@@ -98,17 +98,17 @@ TEST_F(RowsTest, TheContentsAlwaysEqualThePageReadAfresh) {
   for (int step = 0; step < 600; ++step) {
     SCOPED_TRACE(step);
     const std::optional<VisibleLine> before = view.Current();
-    const uint32_t what = random() % 10;
+    const uint32_t choice = random() % 10;
     const bool onHeading = before && !(*before)->isContext;
-    if (what < 3 && onHeading) rows.Open(before->position.record, what == 0);
-    if (what == 3 && onHeading) rows.Close(before->position.record);
-    if (what == 4 && onHeading) rows.SetChecked(before->position.record, random() % 2);
-    if (what == 5) {
+    if (choice < 3 && onHeading) rows.Open(before->position.record, choice == 0);
+    if (choice == 3 && onHeading) rows.Close(before->position.record);
+    if (choice == 4 && onHeading) rows.SetChecked(before->position.record, random() % 2);
+    if (choice == 5) {
       const auto coin = [&] { return random() % 2 == 0; };
       rows.SetOptions(
           {coin(), coin(), coin(), coin(), coin() ? 2u : 0u, 1 + static_cast<uint32_t>(random() % 3)});
     }
-    if (what > 5) ChangeRecordsOrQuery(random);
+    if (choice > 5) ChangeRecordsOrQuery(random);
     if (before && FindRecordIndex(rows.Page(), before->row->id)) {
       ASSERT_EQ(view.Current()->row->id, before->row->id);
     }
@@ -122,7 +122,7 @@ TEST_F(RowsTest, TheContentsAlwaysEqualThePageReadAfresh) {
   }
 }
 
-TEST_F(RowsTest, TheHitListAlwaysEqualsAPageMadeAfresh) {
+TEST_F(RowsTest, HitListEqualsNewPage) {
   std::mt19937 random(4);
   book_.AddRandomRecords(random, 70);
   HitRows rows;
@@ -130,19 +130,19 @@ TEST_F(RowsTest, TheHitListAlwaysEqualsAPageMadeAfresh) {
   rows.Bind(book_.NewPage(rows.Description()));
   for (int step = 0; step < 300; ++step) {
     SCOPED_TRACE(step);
-    const uint32_t what = random() % 6;
-    if (what == 0) {
+    const uint32_t choice = random() % 6;
+    if (choice == 0) {
       std::vector<tagHITLISTCOLUMN> columns(random() % 4);
       for (tagHITLISTCOLUMN& column : columns)
         column = {0, 50, static_cast<uint32_t>(random() % 5), book_.year};
       rows.SetColumns(columns);
     }
-    if (what == 1) rows.SetContextWords(random() % 3);
-    if (what == 2 && !rows.Columns().empty()) {
+    if (choice == 1) rows.SetContextWords(random() % 3);
+    if (choice == 2 && !rows.Columns().empty()) {
       rows.SetSorting(rows.MaxRecords(), rows.GetKeysAfterClick(random() % rows.Columns().size()));
       ASSERT_EQ(view.CurrentRecord(), 0u);
     }
-    if (what > 2) ChangeRecordsOrQuery(random);
+    if (choice > 2) ChangeRecordsOrQuery(random);
     HitRows fresh;
     fresh.SetColumns(rows.Columns());
     fresh.SetContextWords(rows.ContextWords());
@@ -155,7 +155,7 @@ TEST_F(RowsTest, TheHitListAlwaysEqualsAPageMadeAfresh) {
   }
 }
 
-TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHeadingCurrent) {
+TEST_F(RowsTest, ShowsContextBelowHeadingAndSelectsHeadingAfterCollapsing) {
   book_.Add(1, "Trees");
   const tagTAVID oak = book_.Add(2, "The oak");
   book_.Add(TestBook::kText, "one two oak three four");
@@ -166,12 +166,13 @@ TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHead
   rows.SetOptions({.contextWords = 1, .depth = 2});
   rows.Bind(book_.NewPage(rows.Description()));
   book_.RunQuery("oak");
-  EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "  The <oak>", "  two <oak> three", "Shrubs"));
+  EXPECT_THAT(GetLineTexts(rows),
+              ElementsAre("Trees", " The oak", "  The <oak>", "  two <oak> three", "Shrubs"));
   rows.SetOptions({.contextWords = 1});  // the hits' own headings are in a collapsed branch
-  EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The <oak>", " two <oak> three", "Shrubs"));
+  EXPECT_THAT(GetLineTexts(rows), ElementsAre("Trees", " The <oak>", " two <oak> three", "Shrubs"));
   rows.SetOptions({.contextWords = 1, .depth = 2});
   book_.RunQuery("[not:four]");  // finds records that contain no words to highlight
-  EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "Shrubs"));
+  EXPECT_THAT(GetLineTexts(rows), ElementsAre("Trees", " The oak", "Shrubs"));
 
   RowView view(rows);
   rows.SetOptions({});
@@ -182,19 +183,19 @@ TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHead
   EXPECT_EQ(view.Current().value()->hitCount, 2u);
 }
 
-TEST_F(RowsTest, ContentsBeginWithTheFirstLevelThatHasHeadings) {
+TEST_F(RowsTest, StartsWithFirstLevelThatHasHeadings) {
   ContentsRows rows;
   rows.Bind(book_.NewPage(rows.Description()));
-  EXPECT_THAT(TextsOf(rows), ElementsAre());
+  EXPECT_THAT(GetLineTexts(rows), ElementsAre());
   EXPECT_EQ(rows.Options().depth, 1u);
   book_.Add(2, "The oak");
   book_.Add(3, "Its leaves");
   book_.Save();
   rows.SetOptions({});
-  EXPECT_THAT(TextsOf(rows), ElementsAre(" The oak"));
+  EXPECT_THAT(GetLineTexts(rows), ElementsAre(" The oak"));
 }
 
-TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesTheRest) {
+TEST_F(RowsTest, FormatsFirstValueOfFieldsAndIgnoresDeletedFields) {
   book_.Add(TestBook::kText, "oak",
             {{book_.date, "March 4, 21"}, {book_.time, "0:05"}, {book_.date, "1/1/1999"}});
   book_.Add(TestBook::kText, "oak", {{book_.date, "some day"}});
@@ -206,13 +207,13 @@ TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesT
   rows.SetColumns(columns);
   rows.Bind(book_.NewPage(rows.Description()));
   book_.RunQuery("oak");
-  EXPECT_THAT(TextsOf(rows), ElementsAre("|March 4, 21|0:05|", "|some day||"));
+  EXPECT_THAT(GetLineTexts(rows), ElementsAre("|March 4, 21|0:05|", "|some day||"));
 
   TestBook::ExpectSuccess(Tav_RemoveFieldA(book_.infobase, "Year"));
   rows.SetSorting(1000, rows.GetKeysAfterClick(0));
   rows.SetAppliesPictures(true);
   book_.Save();
-  EXPECT_THAT(TextsOf(rows), ElementsAre("|3/4/21|12:05 am|", "|some day||"));
+  EXPECT_THAT(GetLineTexts(rows), ElementsAre("|3/4/21|12:05 am|", "|some day||"));
   EXPECT_EQ(rows.GetColumnTitle(0), "Field");
   EXPECT_EQ(rows.GetColumnTitle(1), "Date");
 
@@ -221,7 +222,7 @@ TEST_F(RowsTest, FieldsShowTheirFirstValueByItsPictureAndAFieldThatIsGoneLeavesT
   EXPECT_EQ(rows.Description(), description);
 }
 
-TEST_F(RowsTest, ChecksComeBackRecordForRecord) {
+TEST_F(RowsTest, RestoresChecksOfAllRecords) {
   std::mt19937 random(5);
   book_.AddRandomRecords(random, 80);
   tagTAVPAGE *headings = book_.NewPage("[include:[toc,3]]"),

@@ -5,10 +5,10 @@
 namespace controls::ruler {
 namespace {
 
-constexpr int64_t kWholeShare = 10000;
+constexpr int64_t kFullShare = 10000;
 // If the format has widths for some columns only, each other column gets the available width divided by this
 // number.
-constexpr int32_t kUnknownColumnPart = 10;
+constexpr int32_t kUnknownWidthDivisor = 10;
 
 int32_t FreeWidth(const TableFormat& format, const Columns& columns, const Scale& scale) {
   return std::max(columns.available - scale.ToPixels(format.left) - scale.ToPixels(format.right), 0);
@@ -43,7 +43,7 @@ void StoreWidths(const Columns& before, const Columns& after, const Scale& scale
   for (int32_t i = 0; i < after.Count(); ++i) {
     if (widths[i] >= 0) continue;
     widths[i] = remainder > 0
-                    ? -std::max(ClampLength((after.Width(i) * kWholeShare + remainder - 1) / remainder), 1)
+                    ? -std::max(ClampLength((after.Width(i) * kFullShare + remainder - 1) / remainder), 1)
                     : scale.ToMaxTwips(after.Width(i));
   }
 }
@@ -55,23 +55,23 @@ Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidt
   Columns columns;
   columns.gap = std::max(scale.ToPixels(format.gap), 0);
   columns.available = std::max(textWidth + 2 * columns.gap, 0);
-  const int32_t free = FreeWidth(format, columns, scale), least = 2 * columns.gap;
+  const int32_t free = FreeWidth(format, columns, scale), minWidth = 2 * columns.gap;
   const int32_t given = std::min(static_cast<int32_t>(format.widths.size()), count);
 
-  std::vector<int32_t> widths(count, given > 0 ? columns.available / kUnknownColumnPart : free / count);
+  std::vector<int32_t> widths(count, given > 0 ? columns.available / kUnknownWidthDivisor : free / count);
   int32_t remainder = free;
   for (int32_t i = 0; i < given; ++i) {
-    if (format.widths[i] >= 0) remainder -= widths[i] = std::max(scale.ToPixels(format.widths[i]), least);
+    if (format.widths[i] >= 0) remainder -= widths[i] = std::max(scale.ToPixels(format.widths[i]), minWidth);
   }
   for (int32_t i = 0; i < given; ++i) {
     if (format.widths[i] < 0)
-      widths[i] = ClampLength(-int64_t{format.widths[i]} * std::max(remainder, 0) / kWholeShare);
+      widths[i] = ClampLength(-int64_t{format.widths[i]} * std::max(remainder, 0) / kFullShare);
   }
-  for (int32_t& width : widths) width = std::max(width, least);
+  for (int32_t& width : widths) width = std::max(width, minWidth);
 
-  const int32_t spare = std::max(free - std::reduce(widths.begin(), widths.end()), 0);
-  const int32_t moved = format.alignment == kTableCentered ? spare / 2
-                        : format.alignment == kTableRight  ? spare
+  const int32_t unused = std::max(free - std::reduce(widths.begin(), widths.end()), 0);
+  const int32_t moved = format.alignment == kTableCentered ? unused / 2
+                        : format.alignment == kTableRight  ? unused
                                                            : 0;
   columns.boundaries = {scale.ToPixels(format.left) + moved - columns.gap};
   for (const int32_t width : widths) columns.boundaries.push_back(columns.boundaries.back() + width);
@@ -83,14 +83,14 @@ void MoveBoundary(int32_t index, int32_t x, const Scale& scale, Columns* columns
   const bool isLeftEdge = index == 0, isRightEdge = index == columns->Count();
   const bool isMirrored = format->alignment == kTableCentered && (isLeftEdge || isRightEdge);
   const int32_t move = AllowedMove(before, index, x, isMirrored);
-  const int32_t place = columns->boundaries[index] += move;
+  const int32_t position = columns->boundaries[index] += move;
 
   if (isMirrored) {
     columns->boundaries[columns->Count() - index] -= move;
   } else if (isLeftEdge && format->alignment != kTableRight && move != 0) {
-    format->left = scale.ToMaxTwips(place + columns->gap);
+    format->left = scale.ToMaxTwips(position + columns->gap);
   } else if (isRightEdge && format->alignment == kTableRight && move != 0) {
-    format->right = scale.ToMaxTwips(columns->available - columns->gap - place);
+    format->right = scale.ToMaxTwips(columns->available - columns->gap - position);
   }
   StoreWidths(before, *columns, scale, format);
 }

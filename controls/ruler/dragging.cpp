@@ -7,13 +7,13 @@ namespace controls::ruler {
 namespace {
 
 constexpr int32_t kTabStripTop = 12, kTabStripBottom = kBaseline + 4;
-constexpr int32_t kWidestText = 31680;
+constexpr int32_t kMaxTextWidth = 31680;
 
 bool IsNear(ZPOINT point, int32_t x, int32_t reach, int32_t top, int32_t height) {
   return ZRECT{x - reach, top, x + reach + 1, top + height}.Contains(point);
 }
 
-ZRECT RectOfTab(const Tab& tab, int32_t x) {
+ZRECT GetTabRect(const Tab& tab, int32_t x) {
   const int32_t width = tab.Type() == kCenterTab || tab.Type() == kDecimalTab ? 6 : 4;
   return ZRECT::FromPositionAndSize({tab.Type() == kLeftTab ? x : x - 2, kBaseline - 7}, {width, 11});
 }
@@ -26,7 +26,7 @@ void InsertTab(const Tab& tab, std::vector<Tab>* tabs) {
                tab);
 }
 
-uint32_t MembersOf(Grip grip) {
+uint32_t GetChangedMembers(Grip grip) {
   switch (grip) {
     case Grip::kFirstLine:
       return TAVPARA_FIRSTINDENT;
@@ -59,8 +59,8 @@ std::optional<int32_t> Model::BoundaryAt(ZPOINT point) const {
 
 std::optional<Grip> Model::MarkerAt(ZPOINT point) const {
   const Marks marks = GetMarks(paragraph_);
-  const auto hits = [&](int32_t place, int32_t top, int32_t height) {
-    return IsNear(point, OriginAt(point) + settings.scale.ToPixels(place), 4, kBaseline + top, height);
+  const auto hits = [&](int32_t position, int32_t top, int32_t height) {
+    return IsNear(point, OriginAt(point) + settings.scale.ToPixels(position), 4, kBaseline + top, height);
   };
   if (hits(marks.left, -6, 7)) return Grip::kLeftIndent;
   if (hits(marks.left, 1, 14)) return Grip::kBothIndents;
@@ -108,7 +108,7 @@ void Model::StartTabDrag(ZPOINT point) {
   const Marks marks = GetMarks(paragraph_);
   std::vector<Tab>& tabs = paragraph_.tabs;
   const auto hit = std::ranges::find_if(tabs, [&](const Tab& tab) {
-    return RectOfTab(tab, OriginAt(point) + settings.scale.ToPixels(marks.GetTabPosition(tab)))
+    return GetTabRect(tab, OriginAt(point) + settings.scale.ToPixels(marks.GetTabPosition(tab)))
         .Contains(point);
   });
   if (hit != tabs.end()) {
@@ -125,13 +125,13 @@ void Model::StartTabDrag(ZPOINT point) {
 
 void Model::MoveTo(ZPOINT point) {
   if (!drag_) return;
-  const int32_t place = settings.scale.SnapToStep(point.x - drag_->origin);
+  const int32_t position = settings.scale.SnapToStep(point.x - drag_->origin);
   drag_->keepsTab = point.y >= kTabStripTop && point.y <= kTabStripBottom;
-  if (drag_->grip != Grip::kBoundary) return MoveMark(place);
+  if (drag_->grip != Grip::kBoundary) return MoveMark(position);
   // Each step starts from the original columns, so that rounding errors don't add up.
   drag_->columns = drag_->originalColumns;
   table_ = drag_->originalTable;
-  MoveBoundary(drag_->boundary, settings.scale.ToPixels(place), settings.scale, &drag_->columns, &table_);
+  MoveBoundary(drag_->boundary, settings.scale.ToPixels(position), settings.scale, &drag_->columns, &table_);
 }
 
 void Model::MoveMark(int32_t position) {
@@ -154,12 +154,12 @@ void Model::MoveMark(int32_t position) {
       break;
     case Grip::kEdge:
       // The width must be at least 1, because 0 means that the text is as wide as the window.
-      paragraph_.width = ClampToLimits(position, std::max(inner + paragraph_.right, 1), kWidestText);
+      paragraph_.width = ClampToLimits(position, std::max(inner + paragraph_.right, 1), kMaxTextWidth);
       paragraph_.followsWindow = false;
       break;
     case Grip::kTab:
       drag_->tab.position =
-          std::min(ClampToLimits(position, outer, marks.edge) - marks.textLeft, kWidestText);
+          std::min(ClampToLimits(position, outer, marks.edge) - marks.textLeft, kMaxTextWidth);
       break;
     case Grip::kBoundary:
       break;
@@ -174,7 +174,7 @@ uint32_t Model::EndDrag() {
     return RULER_EVENT_TABLEFORMAT;
   }
   if (drag.grip == Grip::kTab && drag.keepsTab) InsertTab(drag.tab, &paragraph_.tabs);
-  paragraphChanges_ |= MembersOf(drag.grip);
+  paragraphChanges_ |= GetChangedMembers(drag.grip);
   return RULER_EVENT_PARAFORMAT;
 }
 
@@ -188,7 +188,7 @@ void Model::Cancel() {
 std::optional<int32_t> Model::GuideX() const {
   if (!drag_ || (drag_->grip == Grip::kTab && !drag_->keepsTab)) return std::nullopt;
   const Marks marks = GetMarks(paragraph_);
-  const auto at = [&](int32_t place) { return drag_->origin + settings.scale.ToPixels(place); };
+  const auto at = [&](int32_t position) { return drag_->origin + settings.scale.ToPixels(position); };
   switch (drag_->grip) {
     case Grip::kFirstLine:
       return at(marks.firstLine);

@@ -12,7 +12,7 @@ namespace {
 constexpr int32_t kTabAtMiddle = 32766, kTabAtRight = 32767;
 
 template <class Block>
-bool Keep(const Block& block, Block* copy) {
+bool StoreAndCompare(const Block& block, Block* copy) {
   const bool differs = std::memcmp(&block, copy, sizeof block) != 0;
   *copy = block;
   return differs;
@@ -40,7 +40,7 @@ bool Model::SetParaFormat(const tagTAVPARA& format) {
     for (const tagTAVTAB& tab : std::span(format.tabs, std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS)))
       paragraph_.tabs.push_back({ClampLength(tab.position), tab.kind});
   }
-  return Keep(format, &hostParagraph_) || paragraph_ != before;
+  return StoreAndCompare(format, &hostParagraph_) || paragraph_ != before;
 }
 
 void Model::GetParaFormat(tagTAVPARA* format) {
@@ -66,7 +66,7 @@ bool Model::SetTableFormat(const tagTAVTABLE& format) {
     table_.widths.assign(format.columnWidths,
                          format.columnWidths + std::min<size_t>(format.columnCount, TAVTABLE_MAX_COLUMNS));
   }
-  return Keep(format, &hostTable_) || table_ != before;
+  return StoreAndCompare(format, &hostTable_) || table_ != before;
 }
 
 void Model::GetTableFormat(tagTAVTABLE* format) {
@@ -81,23 +81,24 @@ void Model::GetTableFormat(tagTAVTABLE* format) {
 }
 
 int32_t Model::TextWidth() const {
-  const int32_t room = std::max(settings.width - 2 * kMargin, 0);
-  return settings.maxTextWidth > 0 ? std::min(room, settings.scale.ToPixels(settings.maxTextWidth)) : room;
+  const int32_t availableWidth = std::max(settings.width - 2 * kMargin, 0);
+  return settings.maxTextWidth > 0 ? std::min(availableWidth, settings.scale.ToPixels(settings.maxTextWidth))
+                                   : availableWidth;
 }
 
 // The text is centered if it is narrower than the window. A table or paragraph that is wider than the text
 // first uses the free space on the right, and then moves to the left. During a drag, this is calculated from
 // the original formats, so that the text doesn't move before the drag ends.
 int32_t Model::TextIndent() const {
-  const int32_t width = TextWidth(), beside = std::max(settings.width - 2 * kMargin - width, 0) / 2;
-  if (beside == 0) return 0;
+  const int32_t width = TextWidth(), sideSpace = std::max(settings.width - 2 * kMargin - width, 0) / 2;
+  if (sideSpace == 0) return 0;
   const Columns columns = drag_ ? drag_->originalColumns : GetVisibleColumns();
   const ParagraphFormat& paragraph = drag_ ? drag_->originalParagraph : paragraph_;
   const int32_t right = columns.Count() > 0 ? columns.boundaries.back() - columns.gap
                         : paragraph.followsWindow
                             ? 0
                             : settings.scale.ToPixels(paragraph.width - paragraph.right);
-  return beside - std::clamp(right - width - beside, 0, beside);
+  return sideSpace - std::clamp(right - width - sideSpace, 0, sideSpace);
 }
 
 Columns Model::GetVisibleColumns() const {

@@ -54,7 +54,7 @@ class Painter {
     showsDistances ? PaintDistances() : PaintScale();
     PaintBoundaries();
     PaintDefaultTabs();
-    PaintFormerMarks();
+    PaintOriginalMarks();
     PaintTabs();
     PaintIndents();
     PaintButtons();
@@ -64,13 +64,13 @@ class Painter {
   int32_t X(int32_t twips) const { return origin_ + scale_.ToPixels(twips); }
   ZCOLOR Color(SystemColor color) const { return desk::Style_Color(surface_, color); }
 
-  void Draw(uint32_t image, int32_t x, bool isGrey = false) const {
+  void Draw(uint32_t image, int32_t x, bool isGray = false) const {
     static auto& pictures = *new std::map<uint32_t, desk::Picture>;
     desk::Picture& picture = pictures[image];
     if (!picture) picture = desk::Res_Picture(GetResourceHandle(), image);
     desk::Draw_Picture(surface_, picture,
                        ZRECT::FromPositionAndSize({x - kPictureWidth / 2, 0}, {kPictureWidth, kHeight}),
-                       {.disabled = isGrey});
+                       {.disabled = isGray});
   }
 
   void DrawTick(int32_t x, int32_t top, int32_t length) const {
@@ -104,21 +104,21 @@ class Painter {
   // Paints the ticks and labels of the scale. At a small zoom, some are left out because there is not enough
   // space.
   void PaintScale() const {
-    constexpr double kLeastTickDistance = 3, kLabelPadding = 6;
+    constexpr double kMinTickDistance = 3, kLabelPadding = 6;
     const Unit& unit = kUnits[scale_.unit];
     const double interval = double{unit.interval} * scale_.PixelsPerInch() / Scale::kInch;
     const auto first = static_cast<int64_t>(std::max(-origin_, 0) / interval);
     const auto last = static_cast<int64_t>((width_ - origin_) / interval) + 1;
-    const auto labelled = static_cast<int64_t>(
+    const auto labelInterval = static_cast<int64_t>(
         std::ceil((font_.Width(std::to_string(last * unit.labelStep)) + kLabelPadding) / interval));
-    const int32_t ticks = interval / unit.ticks < kLeastTickDistance ? 1 : unit.ticks;
+    const int32_t ticks = interval / unit.ticks < kMinTickDistance ? 1 : unit.ticks;
     for (int64_t k = first; k <= last; ++k) {
       for (int32_t tick = 0; tick < ticks; ++tick) {
         const int32_t x =
             X(ClampLength(std::llround((static_cast<double>(k) + 1.0 * tick / ticks) * unit.interval)));
         const int32_t length = ticks == 8 && tick == 4 ? 4 : 2;
         DrawTick(x, kBaseline - length, length);
-        if (tick == 0 && k > 0 && k % labelled == 0)
+        if (tick == 0 && k > 0 && k % labelInterval == 0)
           DrawCentered(std::to_string(k * unit.labelStep), x + 0.5, SystemColor::kWindowText);
       }
     }
@@ -149,12 +149,13 @@ class Painter {
       }
       return;
     }
-    std::vector<int32_t> places = {marks_.textLeft, marks_.firstLine, marks_.left, marks_.right, marks_.edge};
+    std::vector<int32_t> positions = {marks_.textLeft, marks_.firstLine, marks_.left, marks_.right,
+                                      marks_.edge};
     if (drag && drag->grip == Grip::kTab && drag->keepsTab)
-      places.push_back(marks_.GetTabPosition(drag->tab));
-    std::ranges::sort(places);
-    for (size_t i = 1; i < places.size(); ++i)
-      DrawDistance(X(places[i - 1]), X(places[i]), places[i] - places[i - 1]);
+      positions.push_back(marks_.GetTabPosition(drag->tab));
+    std::ranges::sort(positions);
+    for (size_t i = 1; i < positions.size(); ++i)
+      DrawDistance(X(positions[i - 1]), X(positions[i]), positions[i] - positions[i - 1]);
   }
 
   void PaintBoundaries() const {
@@ -169,23 +170,24 @@ class Painter {
     int32_t from = std::max(marks_.textLeft, scale_.ToTwips(-origin_));
     for (const Tab& tab : model_.Paragraph().tabs) from = std::max(from, marks_.GetTabPosition(tab));
     const int32_t end = std::min(marks_.edge, scale_.ToTwips(width_ - origin_));
-    for (int32_t place = from + kStep - (from - marks_.textLeft) % kStep; place < end; place += kStep)
-      DrawTick(X(place), kStripBottom + 1, 2);
+    for (int32_t position = from + kStep - (from - marks_.textLeft) % kStep; position < end;
+         position += kStep)
+      DrawTick(X(position), kStripBottom + 1, 2);
   }
 
-  void PaintFormerMarks() const {
+  void PaintOriginalMarks() const {
     const std::optional<Drag>& drag = model_.CurrentDrag();
     if (!drag) return;
-    const Marks former = model_.GetMarks(drag->originalParagraph);
-    if (former.firstLine != marks_.firstLine) Draw(kFirstLineImage, X(former.firstLine), true);
-    if (former.left != marks_.left) Draw(kLeftIndentImage, X(former.left), true);
-    if (former.right != marks_.right) Draw(kRightIndentImage, X(former.right), true);
-    if (former.edge != marks_.edge) Draw(kEdgeImage, X(former.edge), true);
+    const Marks original = model_.GetMarks(drag->originalParagraph);
+    if (original.firstLine != marks_.firstLine) Draw(kFirstLineImage, X(original.firstLine), true);
+    if (original.left != marks_.left) Draw(kLeftIndentImage, X(original.left), true);
+    if (original.right != marks_.right) Draw(kRightIndentImage, X(original.right), true);
+    if (original.edge != marks_.edge) Draw(kEdgeImage, X(original.edge), true);
     if (drag->originalTab) DrawTab(*drag->originalTab, true);
   }
 
-  void DrawTab(const Tab& tab, bool isGrey) const {
-    Draw(kFirstTabImage + tab.Type(), X(marks_.GetTabPosition(tab)), isGrey);
+  void DrawTab(const Tab& tab, bool isGray) const {
+    Draw(kFirstTabImage + tab.Type(), X(marks_.GetTabPosition(tab)), isGray);
   }
 
   void PaintTabs() const {
@@ -202,28 +204,28 @@ class Painter {
   }
 
   void PaintButtons() const {
-    const auto ground = [&](const ZRECT& rect) {
+    const auto paintButton = [&](const ZRECT& rect) {
       desk::Draw_Fill(surface_, rect, Color(SystemColor::kButton));
       desk::Draw_Frame(surface_, rect, desk::WithOpacity(Color(SystemColor::kFaceText), 72));
     };
     const Tab next = model_.NewTab();
     const ZRECT type = Model::TabButton(origin_), leader = Model::LeaderButton(origin_);
-    ground(type);
-    ground(leader.United(leader.Moved(0, 1)));
+    paintButton(type);
+    paintButton(leader.United(leader.Moved(0, 1)));
     // The picture of a tab isn't centered at the tab's position, but extends to the side where the text is.
     // This offset centers it on the button.
-    const int32_t aside = next.Type() == kLeftTab ? -3 : next.Type() == kRightTab ? 2 : 0;
+    const int32_t offset = next.Type() == kLeftTab ? -3 : next.Type() == kRightTab ? 2 : 0;
     {
       const desk::SavedState saved(surface_);
       desk::Draw_Translate(surface_, 0, -2);
-      Draw(kFirstTabImage + next.Type(), type.Center().x + aside);
+      Draw(kFirstTabImage + next.Type(), type.Center().x + offset);
     }
     if (next.Leader() >= 1 && next.Leader() <= kLeaderCount)
       Draw(kFirstLeaderImage + next.Leader() - 1, leader.Center().x);
 
     if (const ZRECT button = model_.WidthButton(); !button.IsEmpty()) {
       desk::Draw_Fill(surface_, ZRECT{button.left - 3, 0, width_, kHeight - 1}, Color(SystemColor::kFace));
-      ground(button.United(button.Moved(1, 0)));
+      paintButton(button.United(button.Moved(1, 0)));
       Draw(model_.Paragraph().followsWindow ? kWindowWidthImage : kFixedWidthImage, button.Center().x);
     }
   }

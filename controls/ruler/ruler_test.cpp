@@ -30,7 +30,7 @@ ZPOINT At(int32_t twips, int32_t y) {
   return {kMargin + twips / 15, y};
 }
 
-tagTAVTABLE TableOf(std::vector<int32_t> widths, uint32_t alignment = kTableLeft, int32_t gap = 90) {
+tagTAVTABLE MakeTable(std::vector<int32_t> widths, uint32_t alignment = kTableLeft, int32_t gap = 90) {
   tagTAVTABLE table = {.size = sizeof table, .mask = ~0u, .alignment = alignment, .gap = gap};
   for (const int32_t width : widths) table.columnWidths[table.columnCount++] = width;
   return table;
@@ -52,12 +52,12 @@ class RulerTest : public DeskTest {
     Wnd_Destroy(window_);
     window_ = Open(kRulerClass, {480 + 2 * kMargin, kHeight});
     Ruler_SetZoom(window_, 100);
-    Ruler_SetEventHandler(window_, Hear, this);
+    Ruler_SetEventHandler(window_, HandleEvent, this);
     Ruler_SetParaFormat(window_, &paragraph_);
   }
 
   // Records what the user has changed.
-  static int32_t Hear(void* user, uint32_t code) {
+  static int32_t HandleEvent(void* user, uint32_t code) {
     auto& test = *static_cast<RulerTest*>(user);
     std::ostringstream text;
     tagTAVPARA para;
@@ -79,17 +79,17 @@ class RulerTest : public DeskTest {
           text << " " << para.tabs[i].position << "/" << +para.tabs[i].kind;
       }
     }
-    test.heard_ += text.str();
+    test.changes_ += text.str();
     return 0;
   }
 
-  std::string Dragged(ZPOINT from, ZPOINT to) {
+  std::string GetDragResult(ZPOINT from, ZPOINT to) {
     Drag(window_, from, to);
-    return std::exchange(heard_, "");
+    return std::exchange(changes_, "");
   }
-  std::string Clicked(ZPOINT point) {
+  std::string GetClickResult(ZPOINT point) {
     Click(window_, point);
-    return std::exchange(heard_, "");
+    return std::exchange(changes_, "");
   }
 
   tagTAVPARA paragraph_ = {.size = sizeof paragraph_,
@@ -100,10 +100,10 @@ class RulerTest : public DeskTest {
                            .tabCount = 2,
                            .tabs = {{2880, kLeftTab}, {4335, 0x10 | kRightTab}}};
   ZWND window_ = nullptr;
-  std::string heard_;
+  std::string changes_;
 };
 
-TEST_F(RulerTest, DragsEveryMarkOfAParagraphWithinItsLimits) {
+TEST_F(RulerTest, DragsParagraphMarksWithinLimits) {
   const struct {
     ZPOINT from, to;
     const char* change;
@@ -129,38 +129,38 @@ TEST_F(RulerTest, DragsEveryMarkOfAParagraphWithinItsLimits) {
   };
   for (const auto& [from, to, change] : kDrags) {
     Reopen();
-    EXPECT_EQ(Dragged(from, to), change) << from.x << "," << from.y << " to " << to.x;
+    EXPECT_EQ(GetDragResult(from, to), change) << from.x << "," << from.y << " to " << to.x;
   }
 }
 
-TEST_F(RulerTest, DragsBoundariesAndLeavesTheOthers) {
+TEST_F(RulerTest, DragsOnlyOneColumnBoundary) {
   const struct {
     tagTAVTABLE table;
     int32_t from, to;
     const char* change;
   } kDrags[] = {
-      {TableOf({1440, 1440, 1441}), 1350, 1800, "0 | 1890 990 1441 | 0"},
-      {TableOf({1440, 1440, 1440}), 1350, 7000, "0 | 2685 195 1440 | 0"},
-      {TableOf({1440, 1440, 1440}), -90, 360, "450 | 990 1440 1440 | 0"},
-      {TableOf({1440, 1440, 1440}, kTableLeft, 108), -120, 360, "480 | 960 1440 1440 | 0"},
-      {TableOf({1440, 1440, 1440}), 4230, 5040, "0 | 1440 1440 2250 | 0"},
-      {TableOf({1440, 1440, 1440}), 4230, 0, "0 | 1440 1440 195 | 0"},
-      {TableOf({1440, 1440, 1440}, kTableRight), 2970, 1440, "0 | 2970 1440 1440 | 0"},
-      {TableOf({1440, 1440, 1440}, kTableRight), 7290, 6480, "0 | 1440 1440 630 | 810"},
-      {TableOf({1440, 1440, 1440}, kTableCentered), 1440, 1800, "0 | 1080 1440 1080 | 0"},
-      {TableOf({1440, 1440, 1440}, kTableCentered), 5760, 6480, "0 | 2160 1440 2160 | 0"},
-      {TableOf({1380, -5000, -5000}), 1290, 2790, "0 | 2880 -3334 -6667 | 0"},
-      {TableOf({}), 2370, 1440, "0 | 1530 3390 2460 | 0"},
+      {MakeTable({1440, 1440, 1441}), 1350, 1800, "0 | 1890 990 1441 | 0"},
+      {MakeTable({1440, 1440, 1440}), 1350, 7000, "0 | 2685 195 1440 | 0"},
+      {MakeTable({1440, 1440, 1440}), -90, 360, "450 | 990 1440 1440 | 0"},
+      {MakeTable({1440, 1440, 1440}, kTableLeft, 108), -120, 360, "480 | 960 1440 1440 | 0"},
+      {MakeTable({1440, 1440, 1440}), 4230, 5040, "0 | 1440 1440 2250 | 0"},
+      {MakeTable({1440, 1440, 1440}), 4230, 0, "0 | 1440 1440 195 | 0"},
+      {MakeTable({1440, 1440, 1440}, kTableRight), 2970, 1440, "0 | 2970 1440 1440 | 0"},
+      {MakeTable({1440, 1440, 1440}, kTableRight), 7290, 6480, "0 | 1440 1440 630 | 810"},
+      {MakeTable({1440, 1440, 1440}, kTableCentered), 1440, 1800, "0 | 1080 1440 1080 | 0"},
+      {MakeTable({1440, 1440, 1440}, kTableCentered), 5760, 6480, "0 | 2160 1440 2160 | 0"},
+      {MakeTable({1380, -5000, -5000}), 1290, 2790, "0 | 2880 -3334 -6667 | 0"},
+      {MakeTable({}), 2370, 1440, "0 | 1530 3390 2460 | 0"},
   };
   for (const auto& [table, from, to, change] : kDrags) {
     Reopen();
     Ruler_SetTableCols(window_, 3);
     Ruler_SetTableFormat(window_, &table);
-    EXPECT_EQ(Dragged(At(from, kBoundary), At(to, kBoundary)), change);
+    EXPECT_EQ(GetDragResult(At(from, kBoundary), At(to, kBoundary)), change);
   }
 }
 
-TEST(Columns, AreLaidOutAsTheyWereDragged) {
+TEST(Columns, StayWhereTheyWereDragged) {
   for (uint32_t seed = 0; seed < 3000; ++seed) {
     std::mt19937 random(seed);
     const auto below = [&](int32_t limit) { return static_cast<int32_t>(random() % limit); };
@@ -180,56 +180,56 @@ TEST(Columns, AreLaidOutAsTheyWereDragged) {
   }
 }
 
-TEST_F(RulerTest, MarksInATableBelongToTheCaretsCell) {
-  const tagTAVTABLE table = TableOf({1440, 1440, 2880});
+TEST_F(RulerTest, MarksInTableBelongToCellWithCaret) {
+  const tagTAVTABLE table = MakeTable({1440, 1440, 2880});
   const int32_t merged[] = {0, 0, 1};
   Ruler_SetTableCols(window_, 3);
   Ruler_SetTableFormat(window_, &table);
   Ruler_SetTableCol(window_, 1);
   EXPECT_EQ(Ruler_SetTableMergedCols(window_, merged, 3), 1);
-  EXPECT_EQ(Dragged(At(5580 - 720, kMiddle), At(4320, kMiddle)), "right 1260;");
-  EXPECT_EQ(Dragged(At(1440 + 720, kTop), At(0, kTop)), "first -1440;");
+  EXPECT_EQ(GetDragResult(At(5580 - 720, kMiddle), At(4320, kMiddle)), "right 1260;");
+  EXPECT_EQ(GetDragResult(At(1440 + 720, kTop), At(0, kTop)), "first -1440;");
 
   // The header column stays where it is when the rest scrolls.
   Ruler_SetHeaderCols(window_, 1);
   Ruler_HScroll(window_, 48);
-  EXPECT_EQ(Dragged(At(2790 - 720, kBoundary), At(2880, kBoundary)), "0 | 1440 2250 2070 | 0");
-  EXPECT_EQ(Dragged(At(1335, kBoundary), At(720, kBoundary)), "0 | 810 2880 2070 | 0");
+  EXPECT_EQ(GetDragResult(At(2790 - 720, kBoundary), At(2880, kBoundary)), "0 | 1440 2250 2070 | 0");
+  EXPECT_EQ(GetDragResult(At(1335, kBoundary), At(720, kBoundary)), "0 | 810 2880 2070 | 0");
 }
 
-TEST_F(RulerTest, StandsOverAColumnInTheMiddle) {
+TEST_F(RulerTest, FollowsCenteredText) {
   Ruler_SetMostTextWidth(window_, 3600);
-  EXPECT_EQ(Dragged(At(1800 + 720, kTop), At(1800 + 1815, kTop)), "first 360;");
-  EXPECT_EQ(Dragged(At(1800 + 2880, kMiddle), At(1800 + 2160, kMiddle)), "right 1440;");
+  EXPECT_EQ(GetDragResult(At(1800 + 720, kTop), At(1800 + 1815, kTop)), "first 360;");
+  EXPECT_EQ(GetDragResult(At(1800 + 2880, kMiddle), At(1800 + 2160, kMiddle)), "right 1440;");
   // A table that is too wide for the space on the right moves to the left.
-  const tagTAVTABLE table = TableOf({3000, 3090});
+  const tagTAVTABLE table = MakeTable({3000, 3090});
   Ruler_SetTableCols(window_, 2);
   Ruler_SetTableFormat(window_, &table);
-  EXPECT_EQ(Dragged(At(1290 + 2910, kBoundary), At(1290 + 1440, kBoundary)), "0 | 1530 4560 | 0");
+  EXPECT_EQ(GetDragResult(At(1290 + 2910, kBoundary), At(1290 + 1440, kBoundary)), "0 | 1530 4560 | 0");
 }
 
-TEST_F(RulerTest, ButtonsAndClicks) {
-  EXPECT_EQ(Clicked(At(4335, kMiddle)), "tabs 2880/0 4335/18");
+TEST_F(RulerTest, HandlesButtonsAndClicks) {
+  EXPECT_EQ(GetClickResult(At(4335, kMiddle)), "tabs 2880/0 4335/18");
   for (int i = 0; i < 5; ++i) Click(window_, {12, kMiddle});
   for (int i = 0; i < 7; ++i) Click(window_, {12, 4});
-  EXPECT_EQ(Clicked(At(3630, kMiddle)), "tabs 2880/0 3600/51 4335/18");
-  EXPECT_EQ(Clicked({518, 10}), "width 7200;");
-  EXPECT_EQ(Clicked({518, 10}), "width 0;");
+  EXPECT_EQ(GetClickResult(At(3630, kMiddle)), "tabs 2880/0 3600/51 4335/18");
+  EXPECT_EQ(GetClickResult({518, 10}), "width 7200;");
+  EXPECT_EQ(GetClickResult({518, 10}), "width 0;");
 
   EXPECT_EQ(Ruler_SetUnits(window_, 7) + Ruler_SetZoom(window_, 9), 0);
   EXPECT_EQ(Ruler_SetUnits(window_, 1), 1);
-  EXPECT_THAT(Clicked(At(5670, kMiddle)), EndsWith(" 5669/51"));
+  EXPECT_THAT(GetClickResult(At(5670, kMiddle)), EndsWith(" 5669/51"));
 
   Ruler_SetReadOnly(window_, true);
-  EXPECT_EQ(Clicked(At(5040, kMiddle)), "");
+  EXPECT_EQ(GetClickResult(At(5040, kMiddle)), "");
   Ruler_SetReadOnly(window_, false);
   paragraph_.tabCount = TAVPARA_MAX_TABS;
   EXPECT_EQ(Ruler_SetParaFormat(window_, &paragraph_), 1);
   EXPECT_EQ(Ruler_SetParaFormat(window_, &paragraph_), 0);
-  EXPECT_EQ(Clicked(At(5040, kMiddle)), "");
+  EXPECT_EQ(GetClickResult(At(5040, kMiddle)), "");
 }
 
-TEST_F(RulerTest, AltShowsDistancesAndEscapeTakesTheDragBack) {
+TEST_F(RulerTest, AltShowsDistancesAndEscapeCancelsDrag) {
   const std::vector<std::string> before = GetPaintedLines(window_);
   RunSteps({[&] { PressMouse(window_, At(2880, kMiddle)); },
             [&] { MoveMouse(window_, At(3600, kMiddle), kAltModifier); },
@@ -244,29 +244,34 @@ TEST_F(RulerTest, AltShowsDistancesAndEscapeTakesTheDragBack) {
             }});
   ReleaseMouse(window_, At(3600, kMiddle));
   EXPECT_EQ(Ruler_IsTracking(window_), 0);
-  EXPECT_THAT(heard_, IsEmpty());
+  EXPECT_THAT(changes_, IsEmpty());
   EXPECT_EQ(GetPaintedLines(window_), before);
 }
 
-TEST_F(RulerTest, TakesAnyFormat) {
+TEST_F(RulerTest, AcceptsAnyFormat) {
   std::mt19937 random(1);
-  const auto wild = [&] {
+  const auto randomValue = [&] {
     const int32_t values[] = {INT32_MIN, INT32_MAX, 0, -1, 32766, static_cast<int32_t>(random() % 4000)};
     return values[random() % 6];
   };
   for (int round = 0; round < 42; ++round) {
     std::array<int32_t, sizeof(tagTAVPARA) / 4> words;
-    std::ranges::generate(words, wild);
+    std::ranges::generate(words, randomValue);
     Model model;
-    model.settings = {{std::max(wild(), 10), round % 7}, 500, wild(), round % 33, wild(), wild()};
-    model.settings.maxTextWidth = wild();
+    model.settings = {{std::max(randomValue(), 10), round % 7},
+                      500,
+                      randomValue(),
+                      round % 33,
+                      randomValue(),
+                      randomValue()};
+    model.settings.maxTextWidth = randomValue();
     model.SetParaFormat(std::bit_cast<tagTAVPARA>(words));
     tagTAVTABLE table;
     std::memcpy(&table, words.data(), sizeof table);
     model.SetTableFormat(table);
     for (int32_t x = 0; x < 500; x += 9) {
       model.Press({x, x % kHeight});
-      model.MoveTo({wild() % 30000, kMiddle});
+      model.MoveTo({randomValue() % 30000, kMiddle});
       if (model.CurrentDrag() || x == 0) Paint(Recording().GetSurface(), model, round % 2);
       model.EndDrag();
     }

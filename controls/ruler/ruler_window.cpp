@@ -13,7 +13,7 @@ namespace {
 
 using ruler::RulerSettings;
 
-constexpr int32_t kLeastZoom = 10;
+constexpr int32_t kMinZoom = 10;
 
 class Ruler : public Control {
  public:
@@ -43,11 +43,11 @@ class Ruler : public Control {
   }
 
   // Both functions repaint the ruler if something has changed, and return whether this was the case.
-  bool ShowIf(bool hasChanged) const {
+  bool RepaintIf(bool hasChanged) const {
     if (hasChanged) desk::Wnd_Invalidate(Window());
     return hasChanged;
   }
-  bool Set(int32_t& member, int32_t value) const { return ShowIf(std::exchange(member, value) != value); }
+  bool Set(int32_t& member, int32_t value) const { return RepaintIf(std::exchange(member, value) != value); }
 
   ruler::Model model;
   ZWND buddy = nullptr;
@@ -151,7 +151,7 @@ int32_t Ruler_HScroll(ZWND window, int32_t scrolled) {
 }
 
 int32_t Ruler_SetZoom(ZWND window, int32_t percent) {
-  if (percent < controls::kLeastZoom) return 0;
+  if (percent < controls::kMinZoom) return 0;
   return GetFromControl<Ruler>(
       window, [&](Ruler& ruler) { return ruler.Set(ruler.model.settings.scale.zoom, percent); });
 }
@@ -192,7 +192,7 @@ int32_t Ruler_IsTracking(ZWND window) {
 
 int32_t Ruler_SetParaFormat(ZWND window, const tagTAVPARA* format) {
   return GetFromControl<Ruler>(
-      window, [&](Ruler& ruler) { return ruler.ShowIf(ruler.model.SetParaFormat(*format)); });
+      window, [&](Ruler& ruler) { return ruler.RepaintIf(ruler.model.SetParaFormat(*format)); });
 }
 
 void Ruler_GetParaFormat(ZWND window, tagTAVPARA* format) {
@@ -202,7 +202,7 @@ void Ruler_GetParaFormat(ZWND window, tagTAVPARA* format) {
 
 int32_t Ruler_SetTableFormat(ZWND window, const tagTAVTABLE* format) {
   return GetFromControl<Ruler>(
-      window, [&](Ruler& ruler) { return ruler.ShowIf(ruler.model.SetTableFormat(*format)); });
+      window, [&](Ruler& ruler) { return ruler.RepaintIf(ruler.model.SetTableFormat(*format)); });
 }
 
 void Ruler_GetTableFormat(ZWND window, tagTAVTABLE* format) {

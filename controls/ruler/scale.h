@@ -10,8 +10,8 @@ namespace controls::ruler {
 // Limits a length so that the sum of several lengths fits into 32 bits. This is applied to all lengths in
 // formats and to all results of calculations.
 constexpr int32_t ClampLength(int64_t length) {
-  constexpr int64_t kFarthest = 1 << 24;
-  return static_cast<int32_t>(std::clamp(length, -kFarthest, kFarthest));
+  constexpr int64_t kMaxLength = 1 << 24;
+  return static_cast<int32_t>(std::clamp(length, -kMaxLength, kMaxLength));
 }
 
 // Like std::clamp, but the lower limit may be greater than the upper one. In this case, the lower limit is

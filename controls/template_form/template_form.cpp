@@ -19,15 +19,15 @@ void WidenResultsText(desk::StoredDialog& dialog) {
   constexpr uint32_t kNotLeftAligned = 3;
   const auto text = std::ranges::find(dialog.items, int{kResultsText}, &desk::StoredItem::id);
   if (text == dialog.items.end() || text->style & kNotLeftAligned) return;
-  ZRECT& place = text->rect;
+  ZRECT& textRect = text->rect;
   int end = dialog.size.width;
   for (const desk::StoredItem& item : dialog.items) {
     const ZRECT& other = item.rect;
-    if (other.bottom <= place.top || other.top >= place.bottom) continue;
-    if (other.left >= place.right) end = std::min(end, other.left);
-    if (other.left < place.right && other.right > place.right) end = std::min(end, other.right);
+    if (other.bottom <= textRect.top || other.top >= textRect.bottom) continue;
+    if (other.left >= textRect.right) end = std::min(end, other.left);
+    if (other.left < textRect.right && other.right > textRect.right) end = std::min(end, other.right);
   }
-  place.right = std::max(place.right, end - kGap);
+  textRect.right = std::max(textRect.right, end - kGap);
 }
 
 }  // namespace
@@ -59,9 +59,9 @@ desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose) {
 }
 
 void CheckFirstRadioButtons(ZWND dialog, const desk::StoredDialog& stored) {
-  bool isInRun = false;
+  bool isInGroup = false;
   for (const desk::StoredItem& item : stored.items)
-    if (!std::exchange(isInRun, IsRadioButton(item.id)) && isInRun)
+    if (!std::exchange(isInGroup, IsRadioButton(item.id)) && isInGroup)
       desk::Dlg_SetChecked(dialog, item.id, true);
 }
 

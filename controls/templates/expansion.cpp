@@ -43,15 +43,15 @@ Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue
                        : (IsCheckBox(id) || IsRadioButton(id)) && !value(id).isChecked;
   };
   Expansion expansion;
-  std::set<int> hiding;
+  std::set<int> hidingIds;
   while (!text.empty() && expansion.query.size() < kMaxExpansion) {
     const std::optional<Directive> directive = TakeDirective(text);
     if (!directive) {
-      if (hiding.empty()) expansion.query += text.front();
+      if (hidingIds.empty()) expansion.query += text.front();
       text.remove_prefix(1);
     } else if (directive->letter == 'r') {
-      if (!hiding.erase(directive->id) && hidesRegion(directive->id)) hiding.insert(directive->id);
-    } else if (hiding.empty() && directive->id < kNoId) {
+      if (!hidingIds.erase(directive->id) && hidesRegion(directive->id)) hidingIds.insert(directive->id);
+    } else if (hidingIds.empty() && directive->id < kNoId) {
       if (directive->id == editedId && !expansion.editedStart) expansion.editedStart = expansion.query.size();
       expansion.query += value(directive->id).text;
     }

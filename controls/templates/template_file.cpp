@@ -24,7 +24,7 @@ namespace {
 constexpr uint32_t kMagic = 0x004D4554;
 constexpr std::string_view kEndOfEncoded("\0\0", 2);
 
-common::ByteReader ReaderOf(std::string_view bytes) {
+common::ByteReader MakeReader(std::string_view bytes) {
   return common::ByteReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
 }
 
@@ -99,7 +99,7 @@ void AppendText(std::string& bytes, const std::string& text) {
 }  // namespace
 
 ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck endCheck) {
-  common::ByteReader in = ReaderOf(bytes);
+  common::ByteReader in = MakeReader(bytes);
   if (in.Remaining() < sizeof kMagic || in.ReadU32() != kMagic) return ReadResult::kNotATemplate;
   *file = {};
   try {
@@ -145,7 +145,7 @@ void AppendItem(std::string& bytes, const CDlgItem& item) {
 }
 
 std::optional<CDlgItem> ReadNextItem(std::string_view& bytes) {
-  common::ByteReader in = ReaderOf(bytes);
+  common::ByteReader in = MakeReader(bytes);
   try {
     CDlgItem item = ReadItem(in);
     bytes.remove_prefix(bytes.size() - in.Remaining());

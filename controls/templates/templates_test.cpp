@@ -19,7 +19,7 @@ const TemplateFile kFile{{.width = 0x102, .height = 3, .caption = "C"},
 const std::string kBytes =
     "TEM\0\1\0\1\0\1\2\1\3\0C\0\xFF\xFF\2\0\3\0\4\0d\0\xC4\1\3PEdit\0t\0q\0h\0\0\0a\0b\0\0"s;
 
-TEST(TemplateFile, HasItsBytes) {
+TEST(TemplateFile, HasExpectedBytes) {
   EXPECT_EQ(WriteTemplate(kFile), kBytes);
   TemplateFile read;
   EXPECT_EQ(ReadTemplate(kBytes, &read), ReadResult::kRead);
@@ -34,7 +34,7 @@ TEST(TemplateFile, HasItsBytes) {
   EXPECT_FALSE(WriteTemplate(read));
 }
 
-TEST(TemplateFile, IsReadWithinItsBytes) {
+TEST(TemplateFile, IsNeverReadBeyondItsEnd) {
   const size_t plainEnd = kBytes.find("h\0"s) + 2;
   TemplateFile read;
   std::mt19937 random(3);
@@ -53,7 +53,7 @@ TEST(TemplateFile, IsReadWithinItsBytes) {
   }
 }
 
-TEST(ControlKinds, GoByClassAndNumber) {
+TEST(ControlKinds, AreFoundByClassAndId) {
   for (const KindInfo& info : AllKinds()) {
     EXPECT_EQ(FindKind({.id = info.lastId, .className = std::string(info.className)}), info.kind);
     EXPECT_EQ(&GetKindInfo(info.kind), &info);
@@ -63,8 +63,8 @@ TEST(ControlKinds, GoByClassAndNumber) {
   EXPECT_FALSE(FindKind({.id = 1, .className = "button"}));
 }
 
-TEST(Expansion, LeavesOutWhatIsNotFilledIn) {
-  const auto valueOf = [](int id) {
+TEST(Expansion, OmitsPartsWithoutInput) {
+  const auto getValue = [](int id) {
     return ControlValue{id == 100 ? "oak" : id == 102 ? " " : "", id == 220 || id == 332};
   };
   const std::pair<const char*, const char*> kCases[] = {
@@ -75,9 +75,9 @@ TEST(Expansion, LeavesOutWhatIsNotFilledIn) {
       {"#R50a#R50 #3 #E #x1 #", "a #3 #E #x1 #"},
       {"#E4294967297#R99999999999999999999a#E0", "a"},
   };
-  for (const auto& [text, query] : kCases) EXPECT_EQ(ExpandTemplate(text, valueOf).query, query) << text;
+  for (const auto& [text, query] : kCases) EXPECT_EQ(ExpandTemplate(text, getValue).query, query) << text;
 
-  const Expansion edited = ExpandTemplate("#E1#R2 [F f:#E2]#R2", valueOf, 101);
+  const Expansion edited = ExpandTemplate("#E1#R2 [F f:#E2]#R2", getValue, 101);
   EXPECT_EQ(edited.query, "oak [F f:]");
   EXPECT_EQ(edited.editedStart, 9u);
 

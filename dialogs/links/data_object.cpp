@@ -28,20 +28,20 @@ namespace {
 using uikit::Brevio_Fail;
 using uikit::CheckManagerResult;
 
-constexpr uint32_t kPieceSize = 8192;
-constexpr size_t kLongestFileName = 200;  // in bytes; the name of the temporary copy is longer
+constexpr uint32_t kChunkSize = 8192;
+constexpr size_t kMaxFileNameLength = 200;  // in bytes; the name of the temporary copy is longer
 
-uint64_t StoredTime(const timespec& time) {
+uint64_t ToStoredTime(const timespec& time) {
   constexpr int64_t kSecondsFrom1601To1970 = 11'644'473'600, kTicksPerSecond = 10'000'000;
   return static_cast<uint64_t>((time.tv_sec + kSecondsFrom1601To1970) * kTicksPerSecond + time.tv_nsec / 100);
 }
 
-bool Cancelled() {
+bool FailAsCanceled() {
   uikit::Brevio_SetError({});
   return false;
 }
 
-bool CannotUse(const std::string& path) {
+bool FailToUseFile(const std::string& path) {
   return Brevio_Fail(msg::kCannotReadOrWriteFile, {path});
 }
 
@@ -51,13 +51,13 @@ using TimeProperty = std::array<uint8_t, 8>;
 std::optional<TimeProperty> ReadStoredTime(tagTAV* infobase, const tagTAVID& object) {
   TimeProperty time{};
   uint32_t read = 0;
-  const bool isThere = Tav_ReadPropertyA(infobase, &object, kObjectProperty, "TME", time.data(), time.size(),
-                                         &read) == TAV_OK &&
-                       read == time.size();
-  return isThere ? std::optional(time) : std::nullopt;
+  const bool exists = Tav_ReadPropertyA(infobase, &object, kObjectProperty, "TME", time.data(), time.size(),
+                                        &read) == TAV_OK &&
+                      read == time.size();
+  return exists ? std::optional(time) : std::nullopt;
 }
 
-uint32_t SizeOfObject(tagTAV* infobase, const tagTAVID& id) {
+uint32_t GetObjectSize(tagTAV* infobase, const tagTAVID& id) {
   uint32_t size = 0;
   tagTAVOBJECT* object = nullptr;
   if (Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != TAV_OK) return 0;
@@ -88,37 +88,37 @@ bool IsProtected(tagTAV* infobase) {
 }
 
 // The temporary folders for files that are opened from protected infobases.
-std::map<tagTAV*, platform::TempFolder>& PrivateFolders() {
+std::map<tagTAV*, platform::TempFolder>& GetPrivateFolders() {
   static auto* folders = new std::map<tagTAV*, platform::TempFolder>;
   return *folders;
 }
 
-bool MakeFolder(const std::string& path) {
+bool CreateFolder(const std::string& path) {
   return mkdir(path.c_str(), S_IRWXU) == 0 || errno == EEXIST;
 }
 
 // Returns the folder in the user's cache where copies are kept and used again. Like the next two functions,
 // returns an empty string if the folder can't be created.
-std::string MakeCacheFolder() {
+std::string CreateCacheFolder() {
   const char* cache = getenv("XDG_CACHE_HOME");
   const char* home = getenv("HOME");
   const std::string folder = cache && *cache == '/' ? cache
                              : home && *home == '/' ? std::string(home) + "/.cache"
                                                     : "";
   const std::string own = folder + "/brixa";
-  return !folder.empty() && MakeFolder(folder) && MakeFolder(own) ? own : "";
+  return !folder.empty() && CreateFolder(folder) && CreateFolder(own) ? own : "";
 }
 
-std::string MakePrivateFolder(tagTAV* infobase) {
-  platform::TempFolder& folder = PrivateFolders()[infobase];
+std::string CreatePrivateFolder(tagTAV* infobase) {
+  platform::TempFolder& folder = GetPrivateFolders()[infobase];
   return folder.Create() == 0 ? folder.GetPath() : "";
 }
 
 // Returns the folder for the copy of this object. Only the user can access it. Its name depends on the
 // infobase, and on the size and the time of the object, because the next edition of an infobase may have the
 // same file name, but different objects with the same IDs.
-std::string MakeFolderOfCopy(tagTAV* infobase, const tagTAVID& object, bool isPrivate) {
-  std::string folder = isPrivate ? MakePrivateFolder(infobase) : MakeCacheFolder();
+std::string CreateCopyFolder(tagTAV* infobase, const tagTAVID& object, bool isPrivate) {
+  std::string folder = isPrivate ? CreatePrivateFolder(infobase) : CreateCacheFolder();
   char locator[TAV_PATH_SIZE] = "";
   std::string path;
   common::ByteWriter identity;
@@ -126,7 +126,7 @@ std::string MakeFolderOfCopy(tagTAV* infobase, const tagTAVID& object, bool isPr
       !platform::GetFullPath(std::string(common::SplitUIL(locator).path), &path))
     return {};
   for (const uint32_t word :
-       {object.serial, object.second, object.replicaLow, object.replicaHigh, SizeOfObject(infobase, object)})
+       {object.serial, object.second, object.replicaLow, object.replicaHigh, GetObjectSize(infobase, object)})
     identity.WriteU32(word);
   identity.Append(ReadStoredTime(infobase, object).value_or(TimeProperty{}));
   identity.Append(path);
@@ -134,14 +134,14 @@ std::string MakeFolderOfCopy(tagTAV* infobase, const tagTAVID& object, bool isPr
   if (!common::ComputeMD5({identity.Get()}, &digest)) return {};
   folder += '/';
   for (const uint8_t byte : digest) folder += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
-  return MakeFolder(folder) ? folder : "";
+  return CreateFolder(folder) ? folder : "";
 }
 
 bool IsCopyCurrent(tagTAV* infobase, const tagTAVID& object, const std::string& path) {
   const std::optional<TimeProperty> stored = ReadStoredTime(infobase, object);
   struct stat copy {};
   return stored && stat(path.c_str(), &copy) == 0 &&
-         StoredTime(copy.st_mtim) >= common::LoadLittleEndian<uint64_t>(stored->data());
+         ToStoredTime(copy.st_mtim) >= common::LoadLittleEndian<uint64_t>(stored->data());
 }
 
 bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
@@ -151,32 +151,33 @@ bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
   // Changes to a private copy would be lost when the copy is deleted. It is therefore read-only, so that
   // programs ask for another file name.
   const mode_t mode = isPrivate ? S_IRUSR : S_IRUSR | S_IWUSR;
-  if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), mode) != 0) return CannotUse(path);
+  if (copy.Begin(path) != 0 || chmod(copy.GetPath().c_str(), mode) != 0) return FailToUseFile(path);
   uint64_t at = 0;
-  const auto write = [&](std::string_view piece, uint32_t percent) {
-    if (!copy.GetFile().WriteAt(at, piece.data(), piece.size())) return CannotUse(path);
-    at += piece.size();
-    return uikit::ProgressStatusPercent(progress, percent) || Cancelled();
+  const auto write = [&](std::string_view chunk, uint32_t percent) {
+    if (!copy.GetFile().WriteAt(at, chunk.data(), chunk.size())) return FailToUseFile(path);
+    at += chunk.size();
+    return uikit::ProgressStatusPercent(progress, percent) || FailAsCanceled();
   };
-  return ReadObjectInChunks(object, write) && (copy.Commit() == 0 || CannotUse(path));
+  return ReadObjectInChunks(object, write) && (copy.Commit() == 0 || FailToUseFile(path));
 }
 
 bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRESSBAR* progress) {
   const uint64_t size = file.GetSize();
-  if (file.SystemError() != 0) return CannotUse(file.GetPath());
-  char piece[kPieceSize];
+  if (file.SystemError() != 0) return FailToUseFile(file.GetPath());
+  char chunk[kChunkSize];
   for (uint64_t at = 0; at < size;) {
     const auto count =
-        static_cast<uint32_t>(file.ReadAt(at, piece, std::min<uint64_t>(sizeof piece, size - at)));
-    if (count == 0) return CannotUse(file.GetPath());
-    if (!CheckManagerResult(Tav_WriteObject(object, piece, count))) return false;
+        static_cast<uint32_t>(file.ReadAt(at, chunk, std::min<uint64_t>(sizeof chunk, size - at)));
+    if (count == 0) return FailToUseFile(file.GetPath());
+    if (!CheckManagerResult(Tav_WriteObject(object, chunk, count))) return false;
     at += count;
-    if (!uikit::ProgressStatusPercent(progress, static_cast<uint32_t>(at * 100 / size))) return Cancelled();
+    if (!uikit::ProgressStatusPercent(progress, static_cast<uint32_t>(at * 100 / size)))
+      return FailAsCanceled();
   }
   return true;
 }
 
-bool Unpack(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string& path, bool isPrivate) {
+bool ExtractFile(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string& path, bool isPrivate) {
   const uikit::Progress progress = uikit::StartProgressDialog(
       owner, nullptr, uikit::FormatString(msg::kWritingFile, {platform::GetFileName(path)}),
       uikit::FastString(msg::kOpenFile));
@@ -198,7 +199,7 @@ bool WriteProperties(tagTAV* infobase, const tagTAVID& id, const std::string& na
   timespec now{};
   clock_gettime(CLOCK_REALTIME_COARSE, &now);
   uint8_t time[8];
-  common::StoreLittleEndian(time, StoredTime(now));
+  common::StoreLittleEndian(time, ToStoredTime(now));
   const std::string type = GetFileType(path).name;
   return write("NME", name.c_str(), name.size() + 1) && write("TYP", type.c_str(), type.size() + 1) &&
          write("TME", time, sizeof time);
@@ -214,18 +215,18 @@ bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object) {
   const std::optional<std::string> name = Data_GetFileName(infobase, object);
   if (!name) return Brevio_Fail(msg::kCannotOpenLinkedFile, {uikit::FastString(msg::kMissingOrDamaged)});
   const bool isPrivate = IsProtected(infobase);
-  const std::string folder = MakeFolderOfCopy(infobase, object, isPrivate);
+  const std::string folder = CreateCopyFolder(infobase, object, isPrivate);
   if (folder.empty())
     return Brevio_Fail(msg::kCannotOpenLinkedFile, {uikit::FastString(msg::kNoFolderInCache)});
   const std::string path = folder + '/' + *name;
-  if (!IsCopyCurrent(infobase, object, path) && !Unpack(owner, infobase, object, path, isPrivate))
+  if (!IsCopyCurrent(infobase, object, path) && !ExtractFile(owner, infobase, object, path, isPrivate))
     return fail();
   const int32_t result = ZrCtrl_OpenFile(owner, path.c_str());
-  return result == ZRCTRL_CANCELLED ? Cancelled() : uikit::CheckControlResult(result) || fail();
+  return result == ZRCTRL_CANCELLED ? FailAsCanceled() : uikit::CheckControlResult(result) || fail();
 }
 
 void Data_DeletePrivateCopies(tagTAV* infobase) {
-  PrivateFolders().erase(infobase);
+  GetPrivateFolders().erase(infobase);
 }
 
 std::string GetObjectName(const std::string& path) {
@@ -235,7 +236,7 @@ std::string GetObjectName(const std::string& path) {
 
 bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const std::string& name) {
   platform::CFile file;
-  if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return CannotUse(path);
+  if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return FailToUseFile(path);
   if (file.GetSize() > UINT32_MAX) return Brevio_Fail(msg::kFileIsTooLarge, {path});
   const uikit::Progress progress = uikit::StartProgressDialog(
       owner, nullptr, uikit::FormatString(msg::kReadingFile, {path}), uikit::FastString(msg::kAddFile));
@@ -262,7 +263,7 @@ std::optional<std::string> Data_GetFileName(tagTAV* infobase, const tagTAVID& ob
   };
   // Long names are shortened at the beginning, because the extension at the end determines the file type.
   std::string name = MakeSafeFileName(stored);
-  while (asUtf8(name).size() > kLongestFileName) name.erase(0, 1);
+  while (asUtf8(name).size() > kMaxFileNameLength) name.erase(0, 1);
   return MakeSafeFileName(asUtf8(name));
 }
 
@@ -270,12 +271,12 @@ bool ReadObjectInChunks(tagTAVOBJECT* object,
                         const std::function<bool(std::string_view, uint32_t)>& handleChunk) {
   uint32_t size = 0;
   if (!CheckManagerResult(Tav_GetObjectSize(object, &size))) return false;
-  char piece[kPieceSize];
+  char chunk[kChunkSize];
   for (uint32_t at = 0, read = 0; at < size; at += read) {
-    if (!CheckManagerResult(Tav_ReadObject(object, piece, std::min(kPieceSize, size - at), &read)))
+    if (!CheckManagerResult(Tav_ReadObject(object, chunk, std::min(kChunkSize, size - at), &read)))
       return false;
     if (read == 0) return Brevio_Fail(msg::kMissingOrDamaged);
-    if (!handleChunk({piece, read}, static_cast<uint32_t>((uint64_t{at} + read) * 100 / size))) return false;
+    if (!handleChunk({chunk, read}, static_cast<uint32_t>((uint64_t{at} + read) * 100 / size))) return false;
   }
   return true;
 }

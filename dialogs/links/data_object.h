@@ -37,6 +37,6 @@ std::optional<std::string> Data_GetFileName(tagTAV* infobase, const tagTAVID& ob
 // Reads an open object in chunks and passes them to `handleChunk`, together with the percentage read so far.
 // Returns false if `handleChunk` returns false, or if the object can't be read completely.
 bool ReadObjectInChunks(tagTAVOBJECT* object,
-                        const std::function<bool(std::string_view piece, uint32_t percent)>& handleChunk);
+                        const std::function<bool(std::string_view chunk, uint32_t percent)>& handleChunk);
 
 }  // namespace dialogs

@@ -17,12 +17,12 @@ FileType GetFileType(const std::string& path) {
 }
 
 std::string GetDefaultProgram(const FileType& type) {
-  constexpr int kPatienceMilliseconds = 2000;
+  constexpr int kTimeoutMilliseconds = 2000;
   const std::string tool = platform::FindProgram("xdg-mime");
   if (tool.empty()) return {};
   QProcess query;
   query.start(QString::fromStdString(tool), {"query", "default", QString::fromStdString(type.name)});
-  if (!query.waitForFinished(kPatienceMilliseconds)) return {};
+  if (!query.waitForFinished(kTimeoutMilliseconds)) return {};
   const std::string entry = query.readAllStandardOutput().trimmed().toStdString();
   return entry.substr(0, entry.rfind(".desktop"));
 }

@@ -43,7 +43,7 @@ class LinkDialogs : public DeskTest {
     Tav_Terminate();
   }
 
-  static std::string Typed(ZWND dialog) { return Wnd_GetText(Dlg_GetControl(dialog, 175)); }
+  static std::string GetTypedName(ZWND dialog) { return Wnd_GetText(Dlg_GetControl(dialog, 175)); }
   static void Rename(ZWND dialog, int32_t button, const char* name) {
     ExpectDialog(10003, [name](ZWND rename) {
       TypeInto(rename, 100, name);
@@ -56,7 +56,7 @@ class LinkDialogs : public DeskTest {
   tagTAV* infobase_ = nullptr;
 };
 
-TEST_F(LinkDialogs, ListsSortNumbersByTheirValue) {
+TEST_F(LinkDialogs, ListsSortNumbersByValue) {
   for (const char* name : {"destination 10", "Area 3"}) book_->AddDestination(name);
   tagTAVITERATOR* iterator = nullptr;
   document::RequireSuccess(Tav_CreateDestinationIteratorA(infobase_, "*", &iterator));
@@ -70,23 +70,23 @@ TEST_F(LinkDialogs, ListsSortNumbersByTheirValue) {
   EXPECT_STREQ(name, "destination 10");
 }
 
-TEST_F(LinkDialogs, ANewDestinationGetsTheFirstFreeNameAndOldOnesCanBeRenamedAndDeleted) {
+TEST_F(LinkDialogs, ProposesFreeNameAndRenamesAndDeletesDestinations) {
   tagTAVID id{};
   ExpectDialog(10004, [](ZWND dialog) {
-    EXPECT_EQ(Typed(dialog), "Destination 3");
+    EXPECT_EQ(GetTypedName(dialog), "Destination 3");
     ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(JumpDestDialog(nullptr, infobase_, nullptr, &id));
 
   JumpTarget target{.destination = id};
   ExpectDialog(10004, [](ZWND dialog) {
-    EXPECT_EQ(Typed(dialog), "Destination 3");
+    EXPECT_EQ(GetTypedName(dialog), "Destination 3");
     Rename(dialog, 159, "Alpha");
-    EXPECT_EQ(Typed(dialog), "Alpha");
+    EXPECT_EQ(GetTypedName(dialog), "Alpha");
     EXPECT_EQ(Dlg_Text(dialog, kIdCancel), "Close");
     ExpectMessageBox("Yes");
     ClickControl(dialog, 160);
-    EXPECT_EQ(Typed(dialog), "Destination 1");
+    EXPECT_EQ(GetTypedName(dialog), "Destination 1");
     ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(JumpLinkDialog(nullptr, infobase_, nullptr, &target));
@@ -94,7 +94,7 @@ TEST_F(LinkDialogs, ANewDestinationGetsTheFirstFreeNameAndOldOnesCanBeRenamedAnd
   EXPECT_EQ(Tav_GetDestinationIDA(infobase_, "Alpha", &id), TAV_NOT_FOUND);
 }
 
-TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
+TEST_F(LinkDialogs, JumpCanLeadToOtherInfobaseAndBack) {
   {
     SampleInfobase other("other.tav");
     other.AddDestination("Far");
@@ -117,7 +117,7 @@ TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
 
   target.infobase = {};  // as in links that are created while an infobase is built
   ExpectDialog(10004, [&](ZWND dialog) {
-    EXPECT_EQ(Typed(dialog), "Far");
+    EXPECT_EQ(GetTypedName(dialog), "Far");
     browse(dialog, "own.tav");
     ClickControl(dialog, kIdOk);
   });
@@ -134,7 +134,7 @@ TEST_F(LinkDialogs, AJumpIsPointedIntoAnotherInfobaseAndBack) {
   EXPECT_THAT(target.locator, HasSubstr("copy.tav"));
 }
 
-TEST_F(LinkDialogs, ANewNameMakesANamedPopup) {
+TEST_F(LinkDialogs, CreatesNamedPopupForNewName) {
   tagTAVID made{}, chosen{};
   ExpectDialog(10018, [](ZWND) { Type("Gloss"), Press(VK_RETURN); });
   ASSERT_EQ(NamedPopupDialog(nullptr, infobase_, nullptr, &made, false), kNewNamedPopup);
@@ -146,7 +146,7 @@ TEST_F(LinkDialogs, ANewNameMakesANamedPopup) {
   EXPECT_EQ(chosen, made);
 }
 
-TEST_F(LinkDialogs, AFileIsAddedAndComesOutTheSame) {
+TEST_F(LinkDialogs, AddsFileAndExtractsItUnchanged) {
   setenv("XDG_CACHE_HOME", std::filesystem::absolute("cache").c_str(), 1);
   platform::ProgramRecorder programs;
   std::string bytes;
@@ -187,7 +187,7 @@ TEST_F(LinkDialogs, AFileIsAddedAndComesOutTheSame) {
   EXPECT_EQ(std::string(std::istreambuf_iterator(copy), {}), bytes);
 }
 
-TEST_F(LinkDialogs, CommandsThatALinkCannotRunAreLeftOut) {
+TEST_F(LinkDialogs, OmitsCommandsThatLinksCannotRun) {
   const auto command = [](const char* category, const char* name, int32_t kind) {
     return tagZRCMDINFOA{
         .cbSize = sizeof(tagZRCMDINFOA), .lpszCategory = category, .lpszName = name, .nKind = kind};
@@ -214,7 +214,7 @@ TEST_F(LinkDialogs, CommandsThatALinkCannotRunAreLeftOut) {
   uikit::CmdMgr_Destroy();
 }
 
-TEST_F(LinkDialogs, AProgramIsQuotedAndAnAddressIsNeverBlank) {
+TEST_F(LinkDialogs, QuotesProgramsAndRejectsBlankAddresses) {
   std::string text;
   ExpectDialog(10016, [](ZWND dialog) {
     ExpectFileDialog("/bin/sh");

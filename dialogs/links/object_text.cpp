@@ -14,26 +14,26 @@ bool Write(tagTAVOBJECT* object, const std::string& text) {
   return CheckManagerResult(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
 }
 
-// Replaces the text of an object, but only if it still is `former`. Returns the text that the object
+// Replaces the text of an object, but only if it still is `expectedText`. Returns the text that the object
 // contained, or nullopt if this fails.
-std::optional<std::string> Exchange(tagTAV* infobase, const tagTAVID& id, const std::string& former,
-                                    const std::string& text) {
+std::optional<std::string> ReplaceIfUnchanged(tagTAV* infobase, const tagTAVID& id,
+                                              const std::string& expectedText, const std::string& text) {
   tagTAVOBJECT* object = nullptr;
   if (!CheckManagerResult(Tav_OpenObject(infobase, &id, TAVOBJECT_WRITE, &object))) return std::nullopt;
   // The first write locks the object. Nobody else can change the text after that, so it is safe to compare it
   // now.
-  std::optional<std::string> held = Write(object, text) ? ReadObjectText(infobase, id) : std::nullopt;
-  if (held && held != former &&
+  std::optional<std::string> currentText = Write(object, text) ? ReadObjectText(infobase, id) : std::nullopt;
+  if (currentText && currentText != expectedText &&
       !(CheckManagerResult(Tav_SeekObject(object, 0, 0, nullptr)) &&
-        CheckManagerResult(Tav_SetObjectSize(object, 0)) && Write(object, *held)))
-    held.reset();
-  return CheckManagerResult(Tav_CloseObject(object)) ? held : std::nullopt;
+        CheckManagerResult(Tav_SetObjectSize(object, 0)) && Write(object, *currentText)))
+    currentText.reset();
+  return CheckManagerResult(Tav_CloseObject(object)) ? currentText : std::nullopt;
 }
 
 // Loads what other users have saved. Any attempt to change the infobase does this. This attempt normally
 // fails, because there already is an object with this name, so it doesn't lock anything. Tav_RefreshInfobase
 // isn't used because it would also clear the undo steps of the windows.
-void TakeInOthersWork(tagTAV* infobase, const tagTAVID& object) {
+void LoadChangesByOthers(tagTAV* infobase, const tagTAVID& object) {
   char className[TAV_NAME_SIZE] = "", name[TAV_NAME_SIZE] = "";
   Tav_GetObjectClassA(infobase, &object, className);
   Tav_GetObjectNameA(infobase, &object, name);
@@ -50,8 +50,8 @@ std::optional<std::string> ReadObjectText(tagTAV* infobase, const tagTAVID& id) 
   tagTAVOBJECT* object = nullptr;
   if (!CheckManagerResult(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return std::nullopt;
   std::string text;
-  const bool isWhole = ReadObjectInChunks(object, [&](std::string_view piece, uint32_t) {
-    text += piece;
+  const bool isWhole = ReadObjectInChunks(object, [&](std::string_view chunk, uint32_t) {
+    text += chunk;
     return true;
   });
   Tav_CloseObject(object);
@@ -62,15 +62,15 @@ bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const ta
                        std::string& oldText, const std::string& newText) {
   for (;;) {
     // The text is read without locking it, so that nothing remains locked if the user answers No.
-    TakeInOthersWork(infobase, object);
-    std::optional<std::string> held = ReadObjectText(infobase, object);
-    if (held == oldText) held = Exchange(infobase, object, oldText, newText);
-    if (!held) return false;
-    if (held == oldText) return oldText = newText, true;
+    LoadChangesByOthers(infobase, object);
+    std::optional<std::string> currentText = ReadObjectText(infobase, object);
+    if (currentText == oldText) currentText = ReplaceIfUnchanged(infobase, object, oldText, newText);
+    if (!currentText) return false;
+    if (currentText == oldText) return oldText = newText, true;
     const int answer = desk::Dlg_MessageBox(owner, uikit::FormatString(msg::kReplaceNewerText), title,
                                             desk::kBoxYesNo | desk::kIconWarning);
     if (answer != desk::kIdYes) return uikit::Brevio_SetError({}), false;
-    oldText = std::move(*held);
+    oldText = std::move(*currentText);
   }
 }
 

@@ -13,14 +13,14 @@
 namespace dialogs {
 namespace {
 
-std::string PathOf(tagTAV* infobase) {
+std::string GetInfobasePath(tagTAV* infobase) {
   char locator[TAV_PATH_SIZE] = "";
   Tav_GetUILA(infobase, locator);
   return std::string(common::SplitUIL(locator).path);
 }
 
 // An empty folder would mean the current folder, where the file must not be searched for.
-std::string FindBeside(const std::string& folder, const std::string& path) {
+std::string FindInFolder(const std::string& folder, const std::string& path) {
   return platform::FindForeignPath(folder.empty() ? "/" : folder, path);
 }
 
@@ -31,13 +31,13 @@ std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator)
   if (!parts.server.empty() && parts.server != ".") return "";
   const platform::PathComponents components = platform::FindPathComponents(parts.path);
   const std::string path = std::string(parts.path) + (components.extension.empty() ? ".tav" : "");
-  const std::string ownPath = PathOf(linkInfobase), folder = platform::GetDir(ownPath);
-  if (components.drive.empty()) return FindBeside(folder, path);
+  const std::string ownPath = GetInfobasePath(linkInfobase), folder = platform::GetDir(ownPath);
+  if (components.drive.empty()) return FindInFolder(folder, path);
 
-  const std::string name = platform::GetFileName(path), found = FindBeside(folder, name);
-  const std::string formerFolder = platform::GetFileName(components.directory);
-  if (formerFolder.empty() || !platform::ArePathsEquivalent(found, ownPath)) return found;
-  const std::string edition = FindBeside(folder, "../" + formerFolder + '/' + name);
+  const std::string name = platform::GetFileName(path), found = FindInFolder(folder, name);
+  const std::string originalFolder = platform::GetFileName(components.directory);
+  if (originalFolder.empty() || !platform::ArePathsEquivalent(found, ownPath)) return found;
+  const std::string edition = FindInFolder(folder, "../" + originalFolder + '/' + name);
   return edition.empty() ? found : edition;
 }
 
@@ -58,7 +58,7 @@ int32_t OpenOtherInfobase(ZWND owner, tagTAV* linkInfobase, const std::string& l
   if (result != TAV_OK) return result;
   other->reset(opened);
   // The paths are compared because a copy of the infobase has the same ID.
-  if (platform::ArePathsEquivalent(PathOf(linkInfobase), PathOf(opened))) other->reset();
+  if (platform::ArePathsEquivalent(GetInfobasePath(linkInfobase), GetInfobasePath(opened))) other->reset();
   return TAV_OK;
 }
 

@@ -16,14 +16,14 @@ using namespace desk;
 // Reports whether a link can run this command. This isn't possible for commands that use the selection or
 // follow a link, because the user has just clicked the link itself.
 bool CanBeLinked(const tagZRCMDINFOA& command) {
-  constexpr std::pair<uint32_t, uint32_t> kLeftOut[] = {
+  constexpr std::pair<uint32_t, uint32_t> kExcluded[] = {
       {1529, 1531}, {2004, 2005}, {2030, 2031}, {2035, 2040}, {2048, 2048}, {2052, 2058},
       {2070, 2070}, {2073, 2073}, {2082, 2082}, {2086, 2086}, {2504, 2512}, {3506, 3507}};
   const auto holds = [&](const auto& range) {
     return command.uCommandID >= range.first && command.uCommandID <= range.second;
   };
   return !(command.dwFlags & CMDFLAG_NO_TOOLBAR) && command.nKind != CMDKIND_CONTROL &&
-         std::ranges::none_of(kLeftOut, holds);
+         std::ranges::none_of(kExcluded, holds);
 }
 
 class CCommandLinkDlg : public uikit::CZRDialog {
@@ -74,13 +74,13 @@ class CCommandLinkDlg : public uikit::CZRDialog {
 class CProgramLinkDlg : public uikit::CZRDialog {
  public:
   CProgramLinkDlg(ZWND owner, std::string* commandLine, size_t size)
-      : CZRDialog(10016, owner), commandLine_(commandLine), longest_(size - 1) {}
+      : CZRDialog(10016, owner), commandLine_(commandLine), maxLength_(size - 1) {}
 
  private:
   enum { kCommandLine = 100, kBrowse = 159 };
 
   bool UpdateData(bool save) override {
-    Dlg_SetMaxLength(Window(), kCommandLine, static_cast<int>(longest_));
+    Dlg_SetMaxLength(Window(), kCommandLine, static_cast<int>(maxLength_));
     Exchange(save, kCommandLine, commandLine_);
     return true;
   }
@@ -97,7 +97,7 @@ class CProgramLinkDlg : public uikit::CZRDialog {
   }
 
   std::string* const commandLine_;
-  const size_t longest_;
+  const size_t maxLength_;
 };
 
 class CWebLinkDlg : public uikit::CZRDialog {
@@ -108,8 +108,8 @@ class CWebLinkDlg : public uikit::CZRDialog {
   enum { kAddress = 100 };
 
   bool UpdateData(bool save) override {
-    constexpr size_t kLongestTyped = 4095;
-    Dlg_SetMaxLength(Window(), kAddress, static_cast<int>(std::max(kLongestTyped, address_->size())));
+    constexpr size_t kMaxTypedLength = 4095;
+    Dlg_SetMaxLength(Window(), kAddress, static_cast<int>(std::max(kMaxTypedLength, address_->size())));
     Exchange(save, kAddress, address_);
     OnCommand(kAddress, kChanged);
     return true;

@@ -29,7 +29,7 @@ constexpr char kLoadFunction[] = "Obj_LoadFromFileA", kStoreFunction[] = "Obj_St
 
 // Returns the settings with the file formats that graphics filters can convert for objects of this class.
 // `direction` is kImport or kExport.
-std::optional<Key> GraphicsFormats(const Key& handler, const char* direction) {
+std::optional<Key> FindGraphicsFormats(const Key& handler, const char* direction) {
   const std::optional<std::string> path = handler.GetSubkey(direction).Read("Filters");
   return path ? Key(handler.Root(), *path).Open(direction) : std::nullopt;
 }
@@ -39,7 +39,7 @@ std::optional<Key> GraphicsFormats(const Key& handler, const char* direction) {
 struct ImportPatterns {
   explicit ImportPatterns(const Key& handler) {
     uikit::AddAllExtensions(handler.GetSubkey(kImport), &own);
-    if (const auto formats = GraphicsFormats(handler, kImport)) uikit::AddAllExtensions(*formats, &all);
+    if (const auto formats = FindGraphicsFormats(handler, kImport)) uikit::AddAllExtensions(*formats, &all);
     if (all.find(own) == all.npos) all = own + (all.empty() ? "" : ";") + all;
   }
 
@@ -110,7 +110,7 @@ bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilt
   if (!handler) return Brevio_Fail(msg::kNoHandlerForClass, {handlerClass});
   std::vector<FileFilter> formats;
   uikit::AddAllFilters(handler->GetSubkey(kExport), &formats);
-  if (const auto graphics = GraphicsFormats(*handler, kExport)) uikit::AddAllFilters(*graphics, &formats);
+  if (const auto graphics = FindGraphicsFormats(*handler, kExport)) uikit::AddAllFilters(*graphics, &formats);
   // Formats that are already in the list are skipped, because a graphics filter may also write the class's
   // own format.
   for (const FileFilter& format : formats) {

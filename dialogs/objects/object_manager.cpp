@@ -23,7 +23,7 @@ struct {
   ZSIZE size;
   bool previews = true;
   int loadFilter = 0, storeFilter = 0;
-} kept;
+} remembered;
 
 class CObjMgrDlg : public CNameListDlg {
  public:
@@ -38,9 +38,9 @@ class CObjMgrDlg : public CNameListDlg {
         reach_(reach) {}
 
   bool Run() {
-    SetSize(kept.size);
+    SetSize(remembered.size);
     const bool accepted = DoModal() == kIdOk;
-    if (!accepted) kept.size = GetSize();
+    if (!accepted) remembered.size = GetSize();
     return accepted;
   }
 
@@ -51,7 +51,7 @@ class CObjMgrDlg : public CNameListDlg {
 
   void OnInitDialog() override {
     Dlg_Show(Window(), kInfobase, reach_ == kAnyInfobase);
-    Dlg_SetChecked(Window(), kPreviews, kept.previews);
+    Dlg_SetChecked(Window(), kPreviews, remembered.previews);
     Object_SetFitWindow(Item(kPreview), true);
     CNameListDlg::OnInitDialog();
     if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, String(msg::kObjectLink));
@@ -97,7 +97,7 @@ class CObjMgrDlg : public CNameListDlg {
     chosen.object = *object;
     if (other_) chosen.locator = locator_;
     *target_ = chosen;
-    kept.previews = Dlg_IsChecked(Window(), kPreviews);
+    remembered.previews = Dlg_IsChecked(Window(), kPreviews);
     EndDialog(kIdOk);
   }
 
@@ -135,9 +135,9 @@ class CObjMgrDlg : public CNameListDlg {
     ImportFilters list;
     if (!GetImportFilterString(&list)) return ShowCurrentError();
     FileDialog request{.title = String(msg::kLoadObject), .filters = list.filters};
-    if (kept.loadFilter < std::ssize(list.filters)) request.filter = kept.loadFilter;
+    if (remembered.loadFilter < std::ssize(list.filters)) request.filter = remembered.loadFilter;
     if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
-    kept.loadFilter = request.filter;
+    remembered.loadFilter = request.filter;
     const std::string name = GetObjectName(request.path);
     if (!CheckNameIsFree(name)) return;
     const std::string handlerClass = GetImportClass(list, request.filter, request.path);
@@ -152,10 +152,10 @@ class CObjMgrDlg : public CNameListDlg {
     if (!handler) return ShowError(msg::kObjectWithoutClass);
     FileDialog request{.title = String(msg::kStoreObject)};
     if (!GetExportFilterString(*handler, &request.filters)) return ShowCurrentError();
-    if (kept.storeFilter < std::ssize(request.filters)) request.filter = kept.storeFilter;
+    if (remembered.storeFilter < std::ssize(request.filters)) request.filter = remembered.storeFilter;
     request.defaultExtension = GetStoreFormat(request.filters, request.filter, {});
     if (!Dlg_ChooseFileToSave(Window(), &request)) return;
-    kept.storeFilter = request.filter;
+    remembered.storeFilter = request.filter;
     const std::string format = GetStoreFormat(request.filters, request.filter, request.path);
     if (!StoreObject(Window(), listedInfobase_, *handler, format, request.path, *object)) ShowCurrentError();
   }

@@ -36,7 +36,7 @@ class ObjectManager : public DialogTest {
   }
 };
 
-TEST_F(ObjectManager, AFileIsLoadedShownStoredRenamedAndDeleted) {
+TEST_F(ObjectManager, LoadsShowsStoresRenamesAndDeletesObjects) {
   ShowRecords({"text"});
   tagTAVID object{};
   ExpectDialog(kObjectManager, [&](ZWND dialog) {
@@ -64,7 +64,7 @@ TEST_F(ObjectManager, AFileIsLoadedShownStoredRenamedAndDeleted) {
   EXPECT_EQ(NameOf(infobase_, object), "Dot");
 }
 
-TEST_F(ObjectManager, ALinkLeadsIntoAnotherInfobaseWhichIsSaved) {
+TEST_F(ObjectManager, LinksToObjectInOtherInfobaseAndSavesIt) {
   for (const char* name : {"First", "Own"}) book_->AddPicture(name, 10, 10);
   ShowRecords({"text"});
   document::SampleInfobase("other.tav").SetRecords({"text"});
@@ -102,7 +102,7 @@ TEST_F(ObjectManager, ALinkLeadsIntoAnotherInfobaseWhichIsSaved) {
   ExpectNothingStored();
 }
 
-TEST_F(ObjectManager, TheListsOfTypesComeFromTheHandlers) {
+TEST_F(ObjectManager, GetsFileTypesFromHandlers) {
   const uikit::Key gone = uikit::ObjectHandlersKey().GetSubkey("Gone");
   gone.Write("", "nowhere.dll");
   gone.GetSubkey("Import\\XYZ").Write("Extensions", "xyz; zyx");

@@ -23,9 +23,9 @@ class ContentsTest : public NavigationTest {
     ASSERT_EQ(Contents_SetBinderPage(window_, page_ = book_.NewPage(description)), 0) << ZrCtrl_GetErrorA();
   }
 
-  ZPOINT BoxOf(const char* heading) const { return FindPaintedText(heading) - ZPOINT{14, 0}; }
-  ZPOINT ArrowOf(const char* heading) const { return FindPaintedText(heading) - ZPOINT{34, 0}; }
-  Texts Boxes() const {
+  ZPOINT FindCheckBox(const char* heading) const { return FindPaintedText(heading) - ZPOINT{14, 0}; }
+  ZPOINT FindArrow(const char* heading) const { return FindPaintedText(heading) - ZPOINT{34, 0}; }
+  Texts GetCheckStates() const {
     Texts states;
     for (const std::string& line : desk::test::GetPaintedLines(window_)) {
       if (line.starts_with("check ")) states.push_back(line.substr(line.rfind(' ') + 1));
@@ -34,36 +34,37 @@ class ContentsTest : public NavigationTest {
   }
 };
 
-TEST_F(ContentsTest, TheMouseOpensChecksAndActivates) {
+TEST_F(ContentsTest, MouseExpandsChecksAndActivates) {
   WriteSampleText();
   Show();
-  Click(window_, ArrowOf("Trees"));
+  Click(window_, FindArrow("Trees"));
   EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Shrubs"));
-  DoubleClick(window_, ArrowOf("Trees"));
+  DoubleClick(window_, FindArrow("Trees"));
   Contents_SetSingleClickExpand(window_, true);
-  Click(window_, ArrowOf("Ashes"));
+  Click(window_, FindArrow("Ashes"));
   EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Oaks", "Ashes", "Rowan", "Shrubs"));
   EXPECT_THAT(TakeEvents(CONTENTS_EVENT_ACTIVATE), ElementsAre());
 
-  Click(window_, BoxOf("Ashes"));
-  EXPECT_THAT(Boxes(), ElementsAre("partly", "off", "on", "on", "off"));
+  Click(window_, FindCheckBox("Ashes"));
+  EXPECT_THAT(GetCheckStates(), ElementsAre("partly", "off", "on", "on", "off"));
   EXPECT_THAT(TakeEvents(CONTENTS_EVENT_CLICK), ElementsAre(2));
   DoubleClick(window_, FindPaintedText("Rowan"));
   EXPECT_THAT(TakeEvents(CONTENTS_EVENT_ACTIVATE), ElementsAre(3));
   EXPECT_EQ(Wnd_GetText(window_), "Rowan");
 }
 
-TEST_F(ContentsTest, TheRightButtonOnlyMakesTheLineCurrent) {
+TEST_F(ContentsTest, RightClickOnlySelectsLine) {
   WriteSampleText();
   Show();
-  for (const ZPOINT point : {BoxOf("Shrubs"), ArrowOf("Trees")}) Click(window_, point, 0, Button::kRight);
+  for (const ZPOINT point : {FindCheckBox("Shrubs"), FindArrow("Trees")})
+    Click(window_, point, 0, Button::kRight);
   EXPECT_EQ(Wnd_GetText(window_), "Trees");
   EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Shrubs"));
-  EXPECT_THAT(Boxes(), ElementsAre("off", "off"));
+  EXPECT_THAT(GetCheckStates(), ElementsAre("off", "off"));
   EXPECT_THAT(TakeEvents(CONTENTS_EVENT_CLICK), ElementsAre());
 }
 
-TEST_F(ContentsTest, TheKeysOpenCheckAndSetTheDepth) {
+TEST_F(ContentsTest, KeysExpandCheckAndSetDepth) {
   WriteSampleText();
   Show();
   Type("+");
@@ -72,7 +73,7 @@ TEST_F(ContentsTest, TheKeysOpenCheckAndSetTheDepth) {
   Press(VK_END, kCtrlModifier);
   Press(VK_UP);
   Type(" ");
-  EXPECT_THAT(Boxes(), ElementsAre("partly", "off", "partly", "on", "off"));
+  EXPECT_THAT(GetCheckStates(), ElementsAre("partly", "off", "partly", "on", "off"));
   Type("2");  // closes the branch that contains the current heading
   EXPECT_EQ(Wnd_GetText(window_), "Ashes");
   Type("1a");
@@ -93,7 +94,7 @@ TEST_F(ContentsTest, TheKeysOpenCheckAndSetTheDepth) {
   EXPECT_EQ(Contents_AddChildren(window_, false), ZRCTRL_FAILED);
 }
 
-TEST_F(ContentsTest, ItFollowsQueriesRecordsAndTheEndOfThePage) {
+TEST_F(ContentsTest, FollowsQueriesAndChangesUntilPageIsDestroyed) {
   WriteSampleText();
   Show({260, 300});
   Contents_SetShowQueryResults(window_, true);
@@ -119,7 +120,7 @@ TEST_F(ContentsTest, ItFollowsQueriesRecordsAndTheEndOfThePage) {
   EXPECT_EQ(Contents_SetCurrentRecord(window_, 0), ZRCTRL_NO_DATA);
 }
 
-TEST_F(ContentsTest, TheWordsAroundAHitBeginNearEnoughToShowIt) {
+TEST_F(ContentsTest, ContextLinesAlwaysShowTheHit) {
   book_.Add(1, "Trees");
   book_.Add(TestBook::kText, "many words that say nothing stand before the oak and behind it");
   book_.Save();
@@ -134,7 +135,7 @@ TEST_F(ContentsTest, TheWordsAroundAHitBeginNearEnoughToShowIt) {
   EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", testing::StartsWith("...|many words ")));
 }
 
-TEST_F(ContentsTest, ALongListScrollsToEveryPlace) {
+TEST_F(ContentsTest, ScrollsLongListsToAnyPosition) {
   constexpr uint32_t kHeadings = 70'001;  // multiplied by the scroll range, this no longer fits into 32 bits
   tagTAVRECORD* record = nullptr;
   TestBook::ExpectSuccess(Tav_CreateRecord(book_.infobase, nullptr, nullptr, &record));
@@ -157,7 +158,7 @@ TEST_F(ContentsTest, ALongListScrollsToEveryPlace) {
   EXPECT_EQ(Contents_GetZoom(window_), 110);
 }
 
-TEST_F(ContentsTest, ScrollBarsReachOnlyAsFarAsTheLines) {
+TEST_F(ContentsTest, ScrollBarsReachOnlyToTheEndOfLines) {
   book_.Add(1, "Trees");
   for (int i = 0; i < 20; ++i) book_.Add(2, i == 0 ? std::string(50, 'x') : "Oaks");
   book_.Save();
@@ -179,7 +180,7 @@ TEST_F(ContentsTest, ScrollBarsReachOnlyAsFarAsTheLines) {
   EXPECT_THAT((std::array{range(Bar::kVertical), range(Bar::kHorizontal)}), ElementsAre(0, 0));
 }
 
-TEST_F(ContentsTest, AHeadingThatIsCutSaysSoUntilTheUserScrollsToTheRest) {
+TEST_F(ContentsTest, LongHeadingsEndWithDotsUntilScrolled) {
   book_.Add(1, "Trees of the northern woods");
   book_.Add(1, "Shrubs");
   book_.Save();
@@ -192,7 +193,7 @@ TEST_F(ContentsTest, AHeadingThatIsCutSaysSoUntilTheUserScrollsToTheRest) {
 
 // Scrolling moves the pixels that are on the screen and paints only the new lines. The result must be the
 // same as when the whole window is repainted.
-TEST_F(ContentsTest, WhatScrollingLeavesOnTheScreenIsWhatPaintingGives) {
+TEST_F(ContentsTest, ScrollingShowsTheSameAsRepainting) {
   std::mt19937 random(1);
   book_.AddRandomRecords(random, 80);
   Show({300, 130});
@@ -211,7 +212,7 @@ TEST_F(ContentsTest, WhatScrollingLeavesOnTheScreenIsWhatPaintingGives) {
   }
 }
 
-TEST_F(ContentsTest, AnyTreeComesBackAfterThePageHasServedOtherwise) {
+TEST_F(ContentsTest, RestoresAnyTree) {
   std::mt19937 random(2);
   book_.AddRandomRecords(random, 60);
   Show({900, 1000});
@@ -222,7 +223,7 @@ TEST_F(ContentsTest, AnyTreeComesBackAfterThePageHasServedOtherwise) {
       Contents_SetCurrentRecord(window_, random() % GetPaintedLines().size());
       Wnd_Send(window_, step % 3 ? WM_CHAR : WM_KEYDOWN, step % 3 ? "+-*"[random() % 3] : VK_SPACE);
     }
-    const Texts lines = GetPaintedLines(), boxes = Boxes();
+    const Texts lines = GetPaintedLines(), boxes = GetCheckStates();
     const uint32_t current = Contents_GetCurrentRecord(window_), depth = Contents_GetHeadingDepth(window_);
     char description[200];
     Tav_GetPageDescriptionA(page_, description, sizeof description);
@@ -233,18 +234,18 @@ TEST_F(ContentsTest, AnyTreeComesBackAfterThePageHasServedOtherwise) {
     ASSERT_TRUE(Contents_RestoreToc(&info)) << ZrCtrl_GetErrorA();
     free(info.expanded), free(info.checked);
     EXPECT_EQ(GetPaintedLines(), lines);
-    EXPECT_EQ(Boxes(), boxes);
+    EXPECT_EQ(GetCheckStates(), boxes);
     EXPECT_EQ(Contents_GetCurrentRecord(window_), current);
     EXPECT_EQ(Contents_GetHeadingDepth(window_), depth);
   }
 }
 
-TEST_F(ContentsTest, RestoringPassesOverHeadingsThatAreGone) {
+TEST_F(ContentsTest, RestoringIgnoresDeletedHeadings) {
   WriteSampleText();
   Show();
   Type("+");
-  Click(window_, BoxOf("Oaks"));
-  Click(window_, BoxOf("Shrubs"));
+  Click(window_, FindCheckBox("Oaks"));
+  Click(window_, FindCheckBox("Shrubs"));
   char description[200];
   Tav_GetPageDescriptionA(page_, description, sizeof description);
   tagTocInfo info = {window_, page_, description};
@@ -252,17 +253,17 @@ TEST_F(ContentsTest, RestoringPassesOverHeadingsThatAreGone) {
   EXPECT_THAT(std::vector(info.checked, info.checked + info.checkedCount),
               ElementsAre(book_.records[1], book_.records[6]));
   Contents_TagCurrentBranches(&info, false);
-  EXPECT_THAT(Boxes(), testing::Each("off"));
+  EXPECT_THAT(GetCheckStates(), testing::Each("off"));
   book_.Remove(1);
   EXPECT_TRUE(Contents_TagFromTocInfo(&info));
-  EXPECT_THAT(Boxes(), ElementsAre("off", "off", "off", "on"));
+  EXPECT_THAT(GetCheckStates(), ElementsAre("off", "off", "off", "on"));
   EXPECT_TRUE(Contents_RestoreToc(&info));
   EXPECT_THAT(GetPaintedLines(), ElementsAre("Trees", "Ashes", "Shrubs"));
-  EXPECT_THAT(Boxes(), ElementsAre("off", "off", "on"));
+  EXPECT_THAT(GetCheckStates(), ElementsAre("off", "off", "on"));
   free(info.expanded), free(info.checked);
 }
 
-TEST_F(ContentsTest, ItPrintsBetweenHeaderAndFooter) {
+TEST_F(ContentsTest, PrintsWithHeaderAndFooter) {
   WriteSampleText();
   for (const std::string name : {"Header", "Footer"}) {
     struct Writer : tagTAVWRITE {

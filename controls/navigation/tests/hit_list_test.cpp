@@ -33,7 +33,7 @@ class HitListTest : public NavigationTest {
   }
 };
 
-TEST_F(HitListTest, TheHeaderSorts) {
+TEST_F(HitListTest, ClickOnTitleSorts) {
   EXPECT_THAT(Description(),
               testing::MatchesRegex(R"(\[sort,1000:\[relevance]]\[include:\[partition]\[hitrecords])"
                                     R"(\[relevancewt]\[field, [0-9a-f.]+]\[fullheading]])"));
@@ -57,7 +57,7 @@ TEST_F(HitListTest, TheHeaderSorts) {
   EXPECT_EQ(count, 1);
 }
 
-TEST_F(HitListTest, ASortingThatTheHostCancelsLeavesTheOrder) {
+TEST_F(HitListTest, CanceledSortingKeepsOrder) {
   const Texts before = GetPaintedLines();
   const auto cancel = [](void* test, uint32_t code, uintptr_t first, uintptr_t second) -> int32_t {
     HandleEvent(test, code, first, second);
@@ -70,7 +70,7 @@ TEST_F(HitListTest, ASortingThatTheHostCancelsLeavesTheOrder) {
   EXPECT_EQ(GetPaintedLines(), before);
 }
 
-TEST_F(HitListTest, DividersSizeTheColumnsAndTheLastOneFillsTheWindow) {
+TEST_F(HitListTest, DividersResizeColumnsAndLastOneFillsWindow) {
   EXPECT_THAT(Widths(), ElementsAre(60, 100, 440));
   Drag(Header(), {159, 5}, {209, 5});
   EXPECT_THAT(Widths(), ElementsAre(60, 150, 390));
@@ -88,7 +88,7 @@ TEST_F(HitListTest, DividersSizeTheColumnsAndTheLastOneFillsTheWindow) {
   EXPECT_FALSE(Wnd_IsVisible(Header()));
 }
 
-TEST_F(HitListTest, APathLosesItsMiddleAndKeepsTheLastHeading) {
+TEST_F(HitListTest, ShortensPathsInTheMiddle) {
   const tagHITLISTCOLUMN heading = {28, 100, HITLIST_COLUMN_HEADING};
   HitList_SetColumns(window_, 1, &heading);
   const auto second = [this](int32_t width) {
@@ -102,7 +102,7 @@ TEST_F(HitListTest, APathLosesItsMiddleAndKeepsTheLastHeading) {
   EXPECT_EQ(second(70), "Rowan");
 }
 
-TEST_F(HitListTest, ContextLinesLeadToTheirHits) {
+TEST_F(HitListTest, ContextLinesSelectTheirHits) {
   HitList_SetColumns(window_, 0, nullptr);
   HitList_SetKwic(window_, 1);
   EXPECT_THAT(GetPaintedLines(), ElementsAre("...|old |oak| and|...", "...|young |oak| 1990|...",
@@ -123,7 +123,7 @@ TEST_F(HitListTest, ContextLinesLeadToTheirHits) {
   EXPECT_EQ(JoinLines(paper.GetTexts()).size(), 1u);
 }
 
-TEST_F(HitListTest, OnPaperAHeadingStandsAboveItsFirstWords) {
+TEST_F(HitListTest, PrintsHeadingOnSamePageAsFirstContextLine) {
   const tagPAGEMARGINS none{};
   HitList_SetPageMargins(window_, &none);
   HitList_SetKwic(window_, 1);
@@ -137,7 +137,7 @@ TEST_F(HitListTest, OnPaperAHeadingStandsAboveItsFirstWords) {
               ElementsAre("page", "Oaks", "old ", "young ", "page", "Rowan", "no ", "Shrubs", "scrub "));
 }
 
-TEST_F(HitListTest, TheHostHearsWhetherThereIsAnythingToScroll) {
+TEST_F(HitListTest, ReportsScrollRangeToHost) {
   uintptr_t range = 1;
   HitList_SetEventHandler(
       window_,
@@ -159,14 +159,14 @@ TEST_F(HitListTest, TheHostHearsWhetherThereIsAnythingToScroll) {
   HitList_SetEventHandler(window_, nullptr, nullptr);
 }
 
-TEST_F(HitListTest, WithoutHitsItSaysWhatWillStandThere) {
+TEST_F(HitListTest, ExplainsItsPurposeWithoutHits) {
   book_.RunQuery("");
   EXPECT_THAT(GetPaintedLines(), ElementsAre("What a search finds is listed here."));
   book_.RunQuery("oak");
   EXPECT_EQ(GetPaintedLines().size(), 3u);
 }
 
-TEST_F(HitListTest, APartitionGivesItsHeadingsAndRankingItsWeights) {
+TEST_F(HitListTest, ShowsHeadingsOfPartitionAndWeightsOfRankedQuery) {
   const tagHITLISTCOLUMN partition = {28, 100, HITLIST_COLUMN_PARTITION};
   HitList_SetRankDisplay(window_, HITLIST_RANK_NUMBER);
   book_.RunQuery("[rank,1:[sum:oak young]]");

@@ -5,7 +5,7 @@ namespace {
 
 using ReferenceTest = NavigationTest;
 
-TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
+TEST_F(ReferenceTest, ShowsHeadingsAboveRecord) {
   WriteSampleText();
   window_ = Open(kReferenceClass, {300, 40});
   Reference_SetBinderPage(window_, page_ = book_.NewPage(""));

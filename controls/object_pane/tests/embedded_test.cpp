@@ -18,7 +18,7 @@ class EmbeddedTest : public PaneTest {
  protected:
   // Shows an object and returns the texts that are painted. If there are none, returns the color of a pixel
   // slightly left of the center.
-  std::string Shown(const std::string& bytes, const Properties& properties = MakeOleProperties()) {
+  std::string ShowAndDescribe(const std::string& bytes, const Properties& properties = MakeOleProperties()) {
     if (ShowObject(Store(bytes, properties)) != 0) return ZrCtrl_GetErrorA();
     std::string texts;
     for (const std::string& text : GetPaintedTexts(window_)) texts += text.substr(text.find(' ') + 1);
@@ -27,7 +27,7 @@ class EmbeddedTest : public PaneTest {
     return pixel == 0xFF000000 ? "black" : pixel == 0xFFFF0000 ? "red" : "other";
   }
 
-  std::vector<std::string> Verbs() const {
+  std::vector<std::string> GetVerbs() const {
     std::vector<std::string> verbs;
     const auto add = [](void* user, const char* verb) {
       static_cast<decltype(verbs)*>(user)->push_back(verb);
@@ -45,30 +45,31 @@ class EmbeddedTest : public PaneTest {
     return code;
   }
 
-  static std::string Compound(const std::string& stream) {
+  static std::string MakeCompoundFile(const std::string& stream) {
     return *ole::WriteCompoundFile(*ole::Ole1ToStorage(*ole::ReadOle1(stream)));
   }
 };
 
-TEST_F(EmbeddedTest, ShowsEveryStoredForm) {
+TEST_F(EmbeddedTest, ShowsAllStoredFormats) {
   const std::string drawing = BeginEmbeddedObject("Draw", "data") + MetafilePicture();
-  EXPECT_EQ(Shown(drawing), "black");
-  EXPECT_EQ(Shown(Compound(drawing), MakeOleProperties(2)), "black");
-  EXPECT_EQ(Shown(std::string("\1\0StdFileEditing\0\0", 18) + drawing, {}), "black");
-  EXPECT_EQ(Shown(BeginLinkedObject("Sheet", "/etc/passwd") + BitmapPicture()), "red");
-  EXPECT_EQ(Shown(BeginEmbeddedObject("Word.Document.8", "") + NoPicture()), "Word.Document.8");
-  EXPECT_EQ(Shown(BeginEmbeddedObject("Package", MakePackageData("C:\\x\\\xE4.txt", ""))), "\xE4.txt");
+  EXPECT_EQ(ShowAndDescribe(drawing), "black");
+  EXPECT_EQ(ShowAndDescribe(MakeCompoundFile(drawing), MakeOleProperties(2)), "black");
+  EXPECT_EQ(ShowAndDescribe(std::string("\1\0StdFileEditing\0\0", 18) + drawing, {}), "black");
+  EXPECT_EQ(ShowAndDescribe(BeginLinkedObject("Sheet", "/etc/passwd") + BitmapPicture()), "red");
+  EXPECT_EQ(ShowAndDescribe(BeginEmbeddedObject("Word.Document.8", "") + NoPicture()), "Word.Document.8");
+  EXPECT_EQ(ShowAndDescribe(BeginEmbeddedObject("Package", MakePackageData("C:\\x\\\xE4.txt", ""))),
+            "\xE4.txt");
 
   const std::string damaged = "The embedded object could not be loaded. It is damaged.";
-  Properties lacking = MakeOleProperties();
-  lacking.erase("ICONIC");
-  EXPECT_EQ(Shown(drawing, lacking), damaged);
-  EXPECT_EQ(Shown(drawing, {}), damaged);
-  EXPECT_EQ(Shown(drawing, MakeOleProperties(2)), damaged);
+  Properties incomplete = MakeOleProperties();
+  incomplete.erase("ICONIC");
+  EXPECT_EQ(ShowAndDescribe(drawing, incomplete), damaged);
+  EXPECT_EQ(ShowAndDescribe(drawing, {}), damaged);
+  EXPECT_EQ(ShowAndDescribe(drawing, MakeOleProperties(2)), damaged);
   sample_->SetRecords({"An object left open would keep this from being saved."});
 }
 
-TEST_F(EmbeddedTest, OnlyAPackagedFileOpens) {
+TEST_F(EmbeddedTest, OpensOnlyPackagedFiles) {
   Properties picture = MakeOleProperties();
   picture["STATIC"] = "\1";
   const std::tuple<std::string, Properties, const char*> kCases[] = {
@@ -80,7 +81,7 @@ TEST_F(EmbeddedTest, OnlyAPackagedFileOpens) {
       {MetafilePicture(), MakeOleProperties(), "only a picture"}};
   for (const auto& [bytes, properties, text] : kCases) {
     ASSERT_EQ(ShowObject(Store(bytes, properties)), 0);
-    EXPECT_THAT(Verbs(), IsEmpty());
+    EXPECT_THAT(GetVerbs(), IsEmpty());
     EXPECT_EQ(Object_ExecuteVerb(window_, 0), ZRCTRL_FAILED);
     EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr(text));
   }
@@ -88,7 +89,7 @@ TEST_F(EmbeddedTest, OnlyAPackagedFileOpens) {
   platform::ProgramRecorder programs;
   ASSERT_EQ(
       ShowObject(Store(BeginEmbeddedObject("Package", MakePackageData("../../.letter.txt", "Dear Sir")))), 0);
-  EXPECT_THAT(Verbs(), ElementsAre("&Open"));
+  EXPECT_THAT(GetVerbs(), ElementsAre("&Open"));
   ExpectDialog(kOpenDialog, [](ZWND) { Press(VK_ESCAPE); });
   EXPECT_EQ(Object_ExecuteVerb(window_, 0), 0);
   ExpectDialog(kOpenDialog, [](ZWND dialog) { ClickControl(dialog, kOpenButton); });
@@ -104,7 +105,7 @@ TEST_F(EmbeddedTest, OnlyAPackagedFileOpens) {
   EXPECT_FALSE(std::filesystem::exists(path));
 }
 
-TEST_F(EmbeddedTest, InsertsAFileAsAPackage) {
+TEST_F(EmbeddedTest, InsertsFilesAsPackages) {
   const std::string file(300'000, 'x'), path = folder_ + "/Bücher.bin";
   ASSERT_TRUE(ole::WriteFile(path, file));
   Store("1", {}, "OLE1");
@@ -128,10 +129,10 @@ TEST_F(EmbeddedTest, InsertsAFileAsAPackage) {
   EXPECT_TRUE(ole::ReadPackage(ole::ReadCompoundFile(bytes).value()) == (ole::Package{"Bücher.bin", file}));
   EXPECT_EQ(bytes.find(folder_), std::string::npos);
   ASSERT_EQ(ShowObject(id), 0);
-  EXPECT_THAT(Verbs(), ElementsAre("&Open"));
+  EXPECT_THAT(GetVerbs(), ElementsAre("&Open"));
 }
 
-TEST_F(EmbeddedTest, CopyIsThePictureAndOutlivesTheObject) {
+TEST_F(EmbeddedTest, CopiedPictureOutlivesObject) {
   const tagTAVID id = Store(BeginEmbeddedObject("Draw", "") + MetafilePicture());
   tagCLIENT client;
   tagOBJECT* object = nullptr;
@@ -142,13 +143,14 @@ TEST_F(EmbeddedTest, CopyIsThePictureAndOutlivesTheObject) {
   EXPECT_EQ(Clip_GetPicture().Size(), (ZSIZE{192, 96}));
 }
 
-TEST_F(EmbeddedTest, MutatedObjectsAndPropertiesDoNoHarm) {
+TEST_F(EmbeddedTest, ToleratesDamagedObjectsAndProperties) {
   const std::string stream = BeginEmbeddedObject("Package", MakePackageData("a.txt", "text"));
-  const std::string sound[] = {stream + MetafilePicture(), stream + BitmapPicture(), Compound(stream)};
+  const std::string valid[] = {stream + MetafilePicture(), stream + BitmapPicture(),
+                               MakeCompoundFile(stream)};
   std::mt19937 random(1);
   Object_SetFitWindow(window_, true);
   for (int round = 0; round < 90; ++round) {
-    std::string bytes = sound[round % 3];
+    std::string bytes = valid[round % 3];
     for (int i = 0; i < 2; ++i) bytes[random() % bytes.size()] = static_cast<char>(random());
     if (round % 10 == 0) bytes.resize(1 + random() % bytes.size());
     Properties properties = MakeOleProperties(round % 3 == 2 ? 2 : 1);

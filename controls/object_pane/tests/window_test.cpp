@@ -12,7 +12,7 @@ class ObjectWindowTest : public PaneTest {
     ASSERT_EQ(ShowObject(Store(BeginEmbeddedObject("PBrush", "") + picture)), 0) << ZrCtrl_GetErrorA();
   }
 
-  std::string Place() const {
+  std::string GetPicturePosition() const {
     const Recording recording;
     Wnd_PaintInto(window_, recording.GetSurface());
     return recording.GetLinesOfKind("picture").empty() ? "" : recording.GetLinesOfKind("picture")[0];
@@ -20,7 +20,7 @@ class ObjectWindowTest : public PaneTest {
 
   // Prints the object on paper of 8 by 10 inches with margins of 1 inch. Returns the position of the picture,
   // or the error text.
-  std::string Printed(PRINTPROGRESSPROC progress = nullptr) {
+  std::string Print(PRINTPROGRESSPROC progress = nullptr) {
     const tagPAGEMARGINS margins = {1440, 1440, 1440, 1440};
     Object_SetPageMargins(window_, &margins);
     const Recording paper({2400, 3000}, 300);
@@ -32,22 +32,22 @@ class ObjectWindowTest : public PaneTest {
   std::vector<std::string> texts_;
 };
 
-TEST_F(ObjectWindowTest, CentresZoomsAndFits) {
+TEST_F(ObjectWindowTest, CentersZoomsAndFits) {
   ShowPicture(5080, 2540);
-  EXPECT_EQ(Place(), "104,102,296,198");
+  EXPECT_EQ(GetPicturePosition(), "104,102,296,198");
   EXPECT_EQ(events_[OBJECT_EVENT_HRANGE], 191u);
   EXPECT_EQ(events_[OBJECT_EVENT_VPAGE], 300u);
   Type("-----");
-  EXPECT_EQ(Place(), "152,126,248,174");
+  EXPECT_EQ(GetPicturePosition(), "152,126,248,174");
   Object_SetFitWindow(window_, true);
-  EXPECT_EQ(Place(), "0,50,400,250");
+  EXPECT_EQ(GetPicturePosition(), "0,50,400,250");
   ShowPicture(2540, 5080);
-  EXPECT_EQ(Place(), "125,0,275,300");
+  EXPECT_EQ(GetPicturePosition(), "125,0,275,300");
   ZSIZE natural;
   Object_GetObjectSize(window_, &natural.width, &natural.height);
   EXPECT_EQ(natural, (ZSIZE{96, 192}));
   ShowPicture(1, INT32_MAX);
-  EXPECT_EQ(Place(), "199,0,200,300");
+  EXPECT_EQ(GetPicturePosition(), "199,0,200,300");
 
   for (const auto& [zoom, key, after] :
        {std::tuple{15, "-", 5}, {10, "-", 10}, {99995, "+", 99995}, {90, "+", 100}}) {
@@ -56,7 +56,7 @@ TEST_F(ObjectWindowTest, CentresZoomsAndFits) {
     EXPECT_EQ(Object_GetZoom(window_), after);
   }
   Object_SetObjectID(window_, nullptr);
-  EXPECT_EQ(Place(), "");
+  EXPECT_EQ(GetPicturePosition(), "");
   EXPECT_EQ(events_[OBJECT_EVENT_VRANGE], 0u);
 }
 
@@ -81,15 +81,15 @@ TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
     EXPECT_EQ(position(), std::pair(x, y)) << key;
   }
   Object_SetZoom(window_, 50);
-  EXPECT_EQ(Place(), "-80,-180,400,300");
+  EXPECT_EQ(GetPicturePosition(), "-80,-180,400,300");
   Object_VScroll(window_, SB_THUMBTRACK, 100);
   Object_HScroll(window_, SB_PAGEUP, 0);
-  EXPECT_EQ(Place(), "0,-100,480,380");
+  EXPECT_EQ(GetPicturePosition(), "0,-100,480,380");
   TurnWheel(window_, {5, 5}, 10 * kWheelNotch);
-  EXPECT_EQ(Place(), "0,0,480,480");
+  EXPECT_EQ(GetPicturePosition(), "0,0,480,480");
 }
 
-TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
+TEST_F(ObjectWindowTest, NotifiesHostAndHandler) {
   ASSERT_EQ(ShowObject({}), 0);
   EXPECT_THAT(GetPaintedTexts(window_), Contains("6,34 shown here."));
   sample_->AddPicture("sun", 0, 1440);
@@ -104,12 +104,12 @@ TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
   EXPECT_EQ(events_[OBJECT_EVENT_ACTIVATE], MK_SHIFT | MK_LBUTTON);
 
   ZRECT link;
-  const auto note = [](void* place, uint32_t code, uintptr_t first, uintptr_t) {
+  const auto recordLink = [](void* linkRect, uint32_t code, uintptr_t first, uintptr_t) {
     if (code == OBJECT_EVENT_CLICK && first)
-      *static_cast<ZRECT*>(place) = reinterpret_cast<const tagOBJLINK*>(first)->rect;
+      *static_cast<ZRECT*>(linkRect) = reinterpret_cast<const tagOBJLINK*>(first)->rect;
     return 0;
   };
-  Object_SetEventHandler(window_, note, &link);
+  Object_SetEventHandler(window_, recordLink, &link);
   Click(window_, {190, 104});
   EXPECT_EQ(link, ZRECT::FromPositionAndSize({188, 102}, {10, 10}));
 
@@ -122,24 +122,24 @@ TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
   EXPECT_EQ(Object_Validate(window_), 0);
 }
 
-TEST_F(ObjectWindowTest, PrintsAtItsOwnSizeAndKeepsItsZoom) {
-  EXPECT_EQ(Printed(), "There is no object to print.");
+TEST_F(ObjectWindowTest, PrintsAtNaturalSizeAndKeepsZoom) {
+  EXPECT_EQ(Print(), "There is no object to print.");
   ShowObject(Store("rubbish"));
-  EXPECT_THAT(Printed(), HasSubstr("damaged"));
+  EXPECT_THAT(Print(), HasSubstr("damaged"));
 
   ShowPicture(5080, 2540);
   Object_SetZoom(window_, 50);
-  EXPECT_EQ(Printed(), "900,1350,1500,1650");
-  EXPECT_EQ(Printed([](void*, uint32_t, uintptr_t) { return 0; }), "900,1350,1500,1650");
-  EXPECT_EQ(Place(), "152,126,248,174");
+  EXPECT_EQ(Print(), "900,1350,1500,1650");
+  EXPECT_EQ(Print([](void*, uint32_t, uintptr_t) { return 0; }), "900,1350,1500,1650");
+  EXPECT_EQ(GetPicturePosition(), "152,126,248,174");
   Object_SetFitWindow(window_, true);
-  EXPECT_EQ(Printed(), "300,1050,2100,1950");
+  EXPECT_EQ(Print(), "300,1050,2100,1950");
   Object_SetFitWindow(window_, false);
   ShowPicture(25400, 50800);
-  EXPECT_EQ(Printed(), "600,300,1800,2700");
+  EXPECT_EQ(Print(), "600,300,1800,2700");
 
   Store(document::MakeStoredText("Head", sample_->names), {}, "Header", "Page Layout");
-  EXPECT_EQ(Printed(), "612,350,1787,2700");
+  EXPECT_EQ(Print(), "612,350,1787,2700");
   EXPECT_THAT(texts_, ElementsAre(EndsWith(" Head")));
   EXPECT_THAT(Wnd_FindByClass(nullptr, "Brixa Document"), IsEmpty());
 }

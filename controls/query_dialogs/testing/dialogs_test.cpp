@@ -39,7 +39,7 @@ using namespace std::string_literals;
 
 constexpr int kQuery = 101, kLink = 102, kNatural = 103, kPassPhrase = 10023;
 
-TEST_F(QueryTest, TheWordListFollowsAndCompletes) {
+TEST_F(QueryTest, WordListFollowsCaretAndCompletesWords) {
   record.flags = QUERYDLG_APPLY_TO_ALL;
   ExpectDialog(kQuery, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsShown(dialog, kCheckedBranchesBox) || Dlg_IsEnabled(dialog, kPreviousButton));
@@ -71,11 +71,11 @@ TEST_F(QueryTest, TheWordListFollowsAndCompletes) {
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), 0);
   EXPECT_STREQ(buffer, "tree [Field City:paris |rome ]");
-  EXPECT_EQ(library.FindHitRecords() + helps, "230");
+  EXPECT_EQ(library.FindHitRecords() + helpRequests, "230");
   EXPECT_TRUE(record.applyToAll && record.width > 0);
 }
 
-TEST_F(QueryTest, HeadingsAreOfferedAlongTheirPath) {
+TEST_F(QueryTest, OffersHeadingsBelowTypedPath) {
   ExpectDialog(kQuery, [&](ZWND dialog) {
     Type("[Contents trees,e");
     EXPECT_EQ(DescribeWordList(dialog), "Headings: Elms, mostly");
@@ -94,7 +94,7 @@ TEST_F(QueryTest, HeadingsAreOfferedAlongTheirPath) {
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
 }
 
-TEST_F(QueryTest, HeadingsAreListedAsWrittenAndCompletedAsTyped) {
+TEST_F(QueryTest, ListsHeadingsAsWrittenAndCompletesThemAsTyped) {
   const struct {
     const char *typed, *completed, *listed;
   } kCases[] = {{"[Contents tr", "[Contents tr{ees}", "Headings: Trees"},
@@ -116,11 +116,11 @@ TEST_F(QueryTest, HeadingsAreListedAsWrittenAndCompletedAsTyped) {
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
 }
 
-TEST_F(QueryTest, OnlyASoundQueryWithHitsThatFitsIsAccepted) {
+TEST_F(QueryTest, AcceptsOnlyValidQueriesWithHits) {
   record.querySize = 11;
   ExpectDialog(kQuery, [&](ZWND dialog) {
-    for (const char* refused : {"zebra", "oak |", "oak | elm | ash"}) {
-      TypeInto(dialog, kFirstField, refused);
+    for (const char* rejected : {"zebra", "oak |", "oak | elm | ash"}) {
+      TypeInto(dialog, kFirstField, rejected);
       ExpectMessageBox();
       Press(VK_RETURN);
     }
@@ -139,7 +139,7 @@ TEST_F(QueryTest, OnlyASoundQueryWithHitsThatFitsIsAccepted) {
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
 }
 
-TEST_F(QueryTest, TellsWhenItHasSearchedCheckedBranchesAlone) {
+TEST_F(QueryTest, ReportsIfOnlyCheckedBranchesWereSearched) {
   tagTAVPAGE* contents = nullptr;
   ASSERT_EQ(Tav_AddPageA(library.binder, "[include:[toc,1]]", &contents), TAV_OK);
   record.flags = QUERYDLG_CHECKED_BRANCHES;
@@ -159,7 +159,7 @@ TEST_F(QueryTest, TellsWhenItHasSearchedCheckedBranchesAlone) {
                                    testing::StartsWith("In the branches that are checked")));
 }
 
-TEST_F(QueryTest, TheHistoryBringsBackTextsAndBoxes) {
+TEST_F(QueryTest, HistoryRestoresTextsAndCheckBoxes) {
   for (int32_t checkedBranches : {1, 0}) {
     strcpy(buffer, checkedBranches ? "oak" : "elm");
     int32_t applyToAll = 0;
@@ -185,7 +185,7 @@ TEST_F(QueryTest, TheHistoryBringsBackTextsAndBoxes) {
   EXPECT_EQ(buffer + library.FindHitRecords(), "elm5");
 }
 
-TEST_F(QueryTest, ASlowSearchIsOvertakenAndCancelled) {
+TEST_F(QueryTest, TypingAndEscapeCancelSlowSearches) {
   Tav_ChangeQueryA(library.binder, "scan", nullptr, nullptr);
   slowSearches.clear();
   // Does what the user does during a search. This must happen in a timer, because the engine's function
@@ -217,7 +217,7 @@ TEST_F(QueryTest, ASlowSearchIsOvertakenAndCancelled) {
   EXPECT_EQ(buffer + library.FindHitRecords(), "8");
 }
 
-TEST_F(QueryTest, AQuestionIsRanked) {
+TEST_F(QueryTest, RanksResultsOfQuestions) {
   ExpectDialog(kNatural, [&](ZWND dialog) {
     Type("zebras?");
     ExpectMessageBox();
@@ -227,10 +227,10 @@ TEST_F(QueryTest, AQuestionIsRanked) {
     Press(VK_RETURN);
   });
   EXPECT_EQ(NaturalQuery_DialogA(nullptr, library.binder, history, buffer, sizeof buffer, nullptr, 1), 0);
-  EXPECT_EQ(buffer + library.FindHitRecords() + helps, "Old oaks?21");
+  EXPECT_EQ(buffer + library.FindHitRecords() + helpRequests, "Old oaks?21");
 }
 
-TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
+TEST_F(QueryTest, LinksCanLeadToInfobasesWithPassPhrase) {
   tagTAVID id{}, otherId;
   tagTAV* other = library.Create("other.tav", 0, "sesame");
   ASSERT_EQ(Tav_CommitA(other, nullptr, nullptr) + Tav_GetID(other, &otherId), TAV_OK);
@@ -340,7 +340,7 @@ class TemplateTest : public QueryTest {
           prefix + "#E1#R32 [\3\13 \2\0City\2:#E32]#R32#R232 tree#R232#R233 ray#R233#R121 \3\6 x#R121"s};
 };
 
-TEST_F(TemplateTest, EveryControlHasItsEffect) {
+TEST_F(TemplateTest, EveryControlAffectsTheQuery) {
   ExpectDialog(kStoredDialog, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_GetControl(dialog, 250));
     const int gap = Wnd_GetRect(Dlg_GetControl(dialog, kWordList)).left -
@@ -362,17 +362,17 @@ TEST_F(TemplateTest, EveryControlHasItsEffect) {
   });
   EXPECT_EQ(Run(*WriteTemplate(file)), 0);
   EXPECT_EQ(buffer, prefix + "ash or elm [Field City:new york] ray not x");
-  EXPECT_EQ(library.FindHitRecords() + helps, "53[Group Help]");
+  EXPECT_EQ(library.FindHitRecords() + helpRequests, "53[Group Help]");
 }
 
-TEST_F(TemplateTest, WithoutAWordItAsksNothing) {
+TEST_F(TemplateTest, EmptyFieldsResultInEmptyQuery) {
   file.encodedQuery = prefix + "#E1";
   ExpectDialog(kStoredDialog, [&](ZWND dialog) { TypeInto(dialog, kFirstField, " "), Press(VK_RETURN); });
   EXPECT_EQ(Run(*WriteTemplate(file)), 0);
   EXPECT_STREQ(buffer, "");
 }
 
-TEST_F(TemplateTest, DamageGivesAMessage) {
+TEST_F(TemplateTest, ReportsDamagedTemplates) {
   const std::string whole = *WriteTemplate(file);
   TemplateFile idle = file;
   idle.query = idle.encodedQuery = "";

@@ -24,7 +24,7 @@ class QueryTest : public desk::test::DeskTest {
           *static_cast<std::string*>(user) += std::to_string(kind) + (text ? text : "");
           return 1;
         },
-        &helps);
+        &helpRequests);
   }
   ~QueryTest() override {
     QueryHistory_Destroy(history);
@@ -58,7 +58,7 @@ class QueryTest : public desk::test::DeskTest {
   char buffer[4096] = "";
   tagQUERYDLGA record{
       .binder = library.binder, .history = history, .query = buffer, .querySize = sizeof buffer};
-  std::string helps;
+  std::string helpRequests;
 };
 
 }  // namespace controls

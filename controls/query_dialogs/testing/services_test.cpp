@@ -26,7 +26,7 @@ TEST_F(QueryTest, TranslatesWholeQueriesOrNone) {
   EXPECT_EQ(Query_Translate31To4A(nullptr, "]", buffer, 12), 44);
 }
 
-TEST_F(QueryTest, TellsTheTrueReasonOrNoneWhenNothingIsFound) {
+TEST_F(QueryTest, ExplainsWhyNothingWasFound) {
   const std::pair<const char*, const char*> kCases[] = {
       {"zebra", ""},
       {"[Highlighter Yellow: zebra]", ""},
@@ -71,7 +71,7 @@ TEST_F(QueryTest, KeepsThePrefix) {
   EXPECT_STREQ(buffer, "[CQC");
 }
 
-TEST_F(QueryTest, AMapFollowsItsBinder) {
+TEST_F(QueryTest, MapFollowsItsBinder) {
   const ZWND map = Open(kQueryMapClass, {150, 100}, desk::WS_HSCROLL | desk::WS_VSCROLL);
   QueryMap_SetBinder(map, library.binder);
   EXPECT_EQ(GetMapTexts(map), "");
