@@ -31,7 +31,8 @@ class ListBox : public Control {
 
   void SetIterator(tagVLISTBOXITERATOR* iterator) {
     ResetSearch();
-    Wnd_Invalidate(Window());  // invalidated first: if the next line throws, the list is empty
+    // The list must be repainted even if the next line throws, because it is then empty.
+    Wnd_Invalidate(Window());
     model_.SetIterator(iterator);
     Show();
   }

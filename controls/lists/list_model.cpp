@@ -110,8 +110,8 @@ int64_t ListModel::FetchNearest(int64_t number) {
 void ListModel::FillPage() {
   top_ = FetchNearest(std::clamp(top_, selected_ - rows_ + 1, selected_));
   top_ = FetchNearest(std::min(top_, FetchNearest(top_ + rows_) - rows_ + 1));
-  // Drops entries that are no longer needed. The rest is a range without gaps that includes the iterator's
-  // position.
+  // Drops the cached entries that are no longer needed. The remaining ones are consecutive and include the
+  // position of the iterator.
   const int64_t first = std::min(top_, iteratorPosition_), last = std::max(top_ + rows_, iteratorPosition_);
   std::erase_if(cache_, [&](const auto& entry) { return entry.first < first || entry.first > last; });
 }

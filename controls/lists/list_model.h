@@ -28,7 +28,7 @@ class ListModel {
   // These functions move the selection, but not beyond the ends of the list, and scroll the list so that the
   // selection stays in view.
   void Move(int32_t count);
-  void Scroll(int32_t count);  // scrolls the list by the same number, so the selection keeps its row
+  void Scroll(int32_t count);  // also scrolls by `count` entries, so that the selection keeps its row
   void MoveToFirst();
   void MoveToLast();
   // Selects the first entry at or after the text, and scrolls it to the row `row`, or as close to it as

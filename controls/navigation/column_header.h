@@ -21,8 +21,8 @@ class ColumnHeader {
     size_t column;
     bool ascending;
   };
-  // Called when the user clicks a title or drags a divider. They must remain callable as long as the parent
-  // window exists.
+  // Functions that the header calls when the user clicks a title or drags a divider. They are used until the
+  // parent window is destroyed.
   struct Handlers {
     std::function<void(size_t column)> clicked;
     std::function<void(size_t column, int32_t width)> resized;  // called repeatedly during a drag

@@ -163,7 +163,7 @@ void ContentsWindow::OnDoubleClick(ZPOINT point, uintptr_t keys) {
 
 bool ContentsWindow::OnKey(uint32_t key, uint32_t modifiers) {
   const bool control = modifiers & kCtrlModifier;
-  // Shows all levels for Ctrl+*, like the character 0. This can't be handled in `OnCharacter`, because no
+  // Ctrl+* does the same as the character 0: it shows all levels. It must be handled here because no
   // character is sent while Ctrl is held. Depending on the keyboard layout, * is Shift+8 or Shift+Plus.
   const bool star =
       key == VK_MULTIPLY || ((modifiers & kShiftModifier) && (key == '8' || key == VK_OEM_PLUS));
@@ -201,7 +201,7 @@ bool ContentsWindow::OnCharacter(uint32_t character) {
   return true;
 }
 
-// ---- Scrolling sideways ----
+// ---- Horizontal scrolling ----
 
 void ContentsWindow::HScroll(uint32_t code, int32_t position) {
   const int64_t line = Measures().ApplyZoom(kPixelsPerInch / 2), page = ListArea().Width() * 9 / 10;
@@ -222,8 +222,8 @@ void ContentsWindow::ScrollHorizontallyTo(int64_t pixels) {
   if (position == 0) UpdateScrollBars();
 }
 
-// The user can scroll horizontally to the end of the longest line in view. If only shorter lines remain in
-// view after vertical scrolling, the horizontal position stays the same.
+// Sets the horizontal range so that the user can scroll to the end of the longest line in view. If only
+// shorter lines remain in view after vertical scrolling, the horizontal position stays the same.
 void ContentsWindow::UpdateScrollBars() {
   RowWindow::UpdateScrollBars();
   const LineMeasures measures = Measures();
@@ -243,7 +243,7 @@ void ContentsWindow::ReportScrollBars() {
   ReportPosition();
 }
 
-// ---- The look ----
+// ---- Painting ----
 
 void ContentsWindow::SetImage(const Picture* picture, ZCOLOR transparent) {
   if (picture && picture->Size().width < 2) Fail(ZRCTRL_FAILED, msg::kNoContentsPictures);

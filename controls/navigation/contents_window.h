@@ -19,8 +19,8 @@ class ContentsWindow final : public RowWindow {
   // After changing the tree through this reference, call `Refresh` to update the window.
   ContentsRows& Tree() const { return static_cast<ContentsRows&>(Rows()); }
 
-  // The exported functions with these names call these functions. For example, Contents_AddChildren calls
-  // `AddChildren`. controls/contents.h describes them.
+  // Called by the exported functions of the same names, such as Contents_AddChildren. See
+  // controls/contents.h.
   template <class Value>
   void SetOption(Value ContentsOptions::*option, Value value) {
     ContentsOptions options = Tree().Options();

@@ -85,7 +85,7 @@ void HitListWindow::SetRankDisplay(int32_t mode) {
   Wnd_Invalidate(Window());
 }
 
-// ---- Columns and their order ----
+// ---- Columns and sorting ----
 
 void HitListWindow::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
   Table().SetColumns(columns);
@@ -164,7 +164,7 @@ void HitListWindow::OnMeasuresChanged() {
   RowWindow::OnMeasuresChanged();
 }
 
-// ---- The look ----
+// ---- Painting ----
 
 void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell, uint32_t weight) const {
   if (weight == 0) return;

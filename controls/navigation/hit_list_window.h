@@ -16,8 +16,7 @@ class HitListWindow final : public RowWindow {
 
   HitRows& Table() const { return static_cast<HitRows&>(Rows()); }
 
-  // The exported functions with these names call these functions. For example, HitList_SetColumns calls
-  // `SetColumns`. controls/hit_list.h describes them.
+  // Called by the exported functions of the same names, such as HitList_SetColumns. See controls/hit_list.h.
   int32_t SetCurrentRecord(uint32_t record);
   uint32_t GetCurrentHit();
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);

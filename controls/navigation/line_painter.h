@@ -39,7 +39,7 @@ struct LinePainter {
   // Paints only the first `length` characters, and highlights the hits in them.
   double PaintMarkedText(double x, const MarkedText& marked, ZCOLOR color,
                          size_t length = std::string::npos) const;
-  // If the heading doesn't end before `right`, its last characters are replaced with dots.
+  // Paints a heading. If it doesn't end before `right`, its last characters are replaced with dots.
   double PaintHeading(double x, const MarkedText& marked, double right) const;
   // Paints the words around a hit in a dimmed color and between dots. If the text is too long, its end is cut
   // off so that the dots after it still end before `right`.

@@ -19,8 +19,8 @@ class PageWindow : public Control {
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);
 
-  // The exported functions with these names call these functions. For example, Contents_SetWallpaperOptions
-  // calls `SetWallpaperOptions`. controls/contents.h describes them.
+  // Called by the exported functions of the same names, such as Contents_SetWallpaperOptions. See
+  // controls/contents.h.
   uint32_t GetWallpaperOptions() const { return wallpaper_.options; }
   uint32_t SetWallpaperOptions(uint32_t options);
   int32_t GetWallpaperObjectName(char* name) const;

@@ -17,8 +17,8 @@ class ReferenceWindow final : public PageWindow {
   explicit ReferenceWindow(ZWND window);
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  // The exported functions with these names call these functions. For example, Reference_SetMargin calls
-  // `SetMargin`. controls/reference.h describes them.
+  // Called by the exported functions of the same names, such as Reference_SetMargin. See
+  // controls/reference.h.
   tagTAVPAGE* GetBinderPage() const { return watch_.Page(); }
   void SetBinderPage(tagTAVPAGE* page);
   void SetRecordID(const tagTAVID& record);

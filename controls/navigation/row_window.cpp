@@ -11,8 +11,8 @@ using namespace desk;
 
 namespace {
 
-// Posted to the window when its page has changed. The scroll bar is not updated until then, because the
-// manager's function that changes the page is still running and the rows can't be read.
+// Posted to the window when its page has changed, so that the scroll bar is updated a moment later. The rows
+// can't be read immediately, because the manager's function that changes the page is still running.
 constexpr uint32_t kShowMessage = WM_USER + 0x100;
 
 }  // namespace

@@ -23,8 +23,8 @@ class RowWindow : public PageWindow {
 
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  // The exported functions with these names call these functions. For example, Contents_Refresh and
-  // HitList_Refresh call `Refresh`. controls/contents.h and controls/hit_list.h describe them.
+  // Called by the exported functions of the same names, such as Contents_Refresh and HitList_Refresh. See
+  // controls/contents.h and controls/hit_list.h.
   void SetEventHandler(CONTROLEVENTPROC proc, void* user);
   tagTAVPAGE* GetBinderPage() const { return rows_->Page(); }
   void SetBinderPage(tagTAVPAGE* page);

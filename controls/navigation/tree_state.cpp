@@ -58,8 +58,8 @@ void ReadPage(tagTocInfo* info, TXRPROC proc) {
   CheckLibraryCode(info->reading.failed ? ZRCTRL_FAILED : ZRCTRL_OK);
 }
 
-// Reads the page with one of the TXRPROC functions below, and returns the headings that this function
-// collects. Uses a separate tagTocInfo, so that the lists in `info` don't change.
+// Reads the page with one of the TXRPROC functions below, and returns the headings that it collects. The
+// lists in `info` don't change, because a separate tagTocInfo is used.
 std::vector<tagTAVID> Collect(const tagTocInfo* info, TXRPROC proc) {
   tagTocInfo collected = {.page = info->page};
   const int32_t code = Guarded([&] { ReadPage(&collected, proc); });

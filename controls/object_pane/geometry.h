@@ -11,7 +11,7 @@ ZSIZE ScaleSize(ZSIZE size, int64_t factor, int64_t divisor);
 // Returns the largest size with the same proportions that fits into `available`.
 ZSIZE FitSize(ZSIZE size, ZSIZE available);
 
-// The horizontal or the vertical direction of the object pane, in pixels.
+// The size and the scroll position of an object in one direction, in pixels.
 struct ScrolledAxis {
   int32_t Last() const;
   // Returns the position of the object's left or top edge in the window. An object that is smaller than the
@@ -25,6 +25,6 @@ struct ScrolledAxis {
   int32_t position = 0;
 };
 
-constexpr int32_t kObjectLineStep = 24;  // pixels for each line scrolled; a quarter of an inch
+constexpr int32_t kObjectLineStep = 24;  // pixels per line when scrolling; a quarter of an inch
 
 }  // namespace controls

@@ -261,8 +261,8 @@ bool ObjectWindow::OnChar(uint32_t character) {
   return true;
 }
 
-// Keeps its own reference to the object, because a click on a link may show another object or destroy the
-// window.
+// Passes a mouse message to the object, and returns whether the object has handled it. The local variable
+// keeps the object in memory, because a click on a link may show another object or destroy the window.
 bool ObjectWindow::SendMouseToObject(uint32_t message, uintptr_t keys, intptr_t point) {
   const std::shared_ptr<CHandlerObject> object = object_;
   return object && object->EventHandler(Window(), horizontalAxis_.Origin(), verticalAxis_.Origin(), message,

@@ -45,8 +45,8 @@ class ObjectWindow : public Control {
     return bar == desk::Bar::kHorizontal ? horizontalAxis_ : verticalAxis_;
   }
   ZRECT ObjectRect() const;
-  // Changes the size of the object and returns it, in twips. If the object rejects this size, the natural one
-  // is returned.
+  // Changes the size of the object. Returns the new size in twips, or the natural size if the object rejects
+  // the new one.
   ZSIZE Resize(ZSIZE twips);
   void LayOut();
   void ReportPosition(desk::Bar bar);
@@ -70,7 +70,8 @@ class ObjectWindow : public Control {
   bool fitsWindow_ = false;
   ScrolledAxis horizontalAxis_, verticalAxis_;
   WheelCounter wheel_;
-  bool isObjectPressed_ = false;  // the object has handled the press of the mouse button, which is still down
+  // True after the object has handled the press of a mouse button, until the button is released.
+  bool isObjectPressed_ = false;
 };
 
 }  // namespace controls

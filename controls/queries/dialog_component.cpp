@@ -49,8 +49,8 @@ std::vector<std::string> ListKeywords(bool isOlderInfobase) {
   return keywords;
 }
 
-// Returns the part of the server text that the engine evaluates. It is followed by a comment that contains
-// the text typed by the user.
+// The server text is a query in the engine's language, followed by a comment that contains the text typed by
+// the user. This function returns it without the comment.
 std::string_view RemoveComment(std::string_view serverText) {
   const std::string_view comment = query::UnTranslateQuery(serverText);
   return comment.data() ? serverText.substr(0, serverText.rfind('[', comment.data() - serverText.data() - 1))
@@ -150,8 +150,9 @@ std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::
   return create(request.name.c_str(), request.mask.c_str(), &made->handle) == TAV_OK ? made : nullptr;
 }
 
-// `request.name` consists of a level and the headings typed so far. The first heading belongs to this level,
-// and each further heading to the next lower level.
+// Creates an iterator for the headings that can follow the ones typed so far. `request.name` consists of a
+// level and these headings. The first heading belongs to this level, and each further one to the next lower
+// level.
 int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request,
                                                tagTAVITERATOR** handle) const {
   const size_t end = std::min(request.name.find(query::kPathSeparator), request.name.size());

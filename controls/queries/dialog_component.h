@@ -13,7 +13,7 @@ namespace controls {
 
 class DialogComponent {
  public:
-  // If there is no component called `name`, the one called `defaultName` is used.
+  // Starts the component called `name`, or the one called `defaultName` if there is no such component.
   DialogComponent(std::string_view name, std::string_view defaultName);
 
   void SetInfobase(tagTAV* infobase, tagTAVBINDER* binder);
@@ -35,12 +35,13 @@ class DialogComponent {
     std::string label, position;
     query::ListRequest request{QUERYLIST_NONE};
   };
-  // Returns the list that belongs to the position of the caret. If this is still the list `current`, its
-  // iterator is reused.
+  // Returns the list of words or names that can be inserted at the caret. If this is still the list
+  // `current`, its iterator is reused.
   WordList ChooseWordList(query::TypedQuery typed, const WordList& current) const;
 
-  // Inserts an entry of the list at the caret. Without `force`, this is only done if the entry begins with
-  // what the user has typed. Returns nullopt if the component can't do this.
+  // Returns the query after an entry of the list has been inserted at the caret. Without `force`, the entry
+  // is only inserted if it begins with what the user has typed. Returns nullopt if the component can't do
+  // this.
   std::optional<query::TypedQuery> CompleteQuery(query::TypedQuery typed, const char* entry,
                                                  bool force) const;
 

@@ -22,15 +22,14 @@ struct tagQUERYHISTORY {
 
 namespace controls {
 
-// The position of an open dialog in its history. At first, this is after the newest entry. `history` may be
-// null.
+// The position of an open dialog in its history. It starts after the newest entry. `history` may be null.
 class HistoryCursor {
  public:
   explicit HistoryCursor(tagQUERYHISTORY* history) : history_(history), position_(Count()) {}
 
   bool HasPrevious() const { return position_ > 0; }
   bool HasNext() const { return position_ + 1 < Count(); }
-  // Return null if there is no older or newer entry.
+  // Return the previous or the next entry, or null if there is none.
   const Snapshot* MoveToPrevious() { return HasPrevious() ? &history_->snapshots[--position_] : nullptr; }
   const Snapshot* Next() { return HasNext() ? &history_->snapshots[++position_] : nullptr; }
 

@@ -1,4 +1,4 @@
-// The keywords of the query language, in the language of the library.
+// The keywords of the query language in the language that the library uses for its texts.
 #pragma once
 
 #include "query/vocabulary.h"

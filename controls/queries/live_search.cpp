@@ -77,8 +77,8 @@ bool LiveSearch::Search(Purpose purpose) {
   isRunning_ = false;
   if (hasHandledEvents_) owner_.OnStopped();
   if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
-  // If our callback cancels a search, the engine returns the same code as after a failure. Only a search that
-  // wasn't canceled is checked for errors.
+  // If our callback cancels a search, the engine returns the same code as after a failure. The code is
+  // therefore only checked if the search wasn't canceled.
   if (!isOutdated_ && !(isAnswered_ && purpose == Purpose::kPreviewing)) Check(result);
   return result == TAV_OK;
 }

@@ -1,7 +1,7 @@
 // Searches while the user is typing. The engine has no thread of its own, and rejects other queries while one
 // is running. Each search is therefore a single call that also handles the events of the window, and is
-// canceled as soon as an event makes its result useless. When the user pauses, no call is open. The binder
-// keeps its previous query until `CommitQuery` is called.
+// canceled as soon as an event makes its result useless. Between searches, the engine is free for others. The
+// binder keeps its previous query until `CommitQuery` is called.
 #pragma once
 
 #include <chrono>
@@ -26,7 +26,7 @@ class LiveSearch {
    public:
     virtual tagTAVBINDER* SearchedBinder() = 0;
     virtual std::string ServerText() = 0;
-    // Must call `Run` after this delay. Each call replaces the previous one.
+    // Must call `Run` after this delay. A new request replaces an earlier one that is still waiting.
     virtual void RunLater(std::chrono::milliseconds delay) = 0;
     // Called every 20 ms during a search to handle the events of the window. It may call any function of this
     // class. `OnStopped` is called when the search is over.
@@ -43,15 +43,16 @@ class LiveSearch {
   // `options` is passed to Tav_ChangeQueryExA.
   LiveSearch(Owner& owner, uint32_t options) : owner_(owner), options_(options) {}
 
-  // Discards the result and the callback that is waiting for it. Another search follows after a short pause.
+  // Call this when the text has changed. Discards the result and the callback that is waiting for it, and
+  // searches again after a short pause.
   void OnQueryChanged();
   // Searches, unless there already is a result for the current text. This function and the following ones
   // throw if the engine fails.
   void Run();
 
-  // Call `callback` when there is a result, or when no search is running. This happens immediately if
-  // possible, and otherwise at the end of the current search. `CallWhenStopped` cancels that search, and
-  // takes precedence over `CallWhenFound`.
+  // `CallWhenFound` calls the callback as soon as there is a result, and `CallWhenStopped` as soon as no
+  // search is running. This can happen immediately. `CallWhenStopped` cancels a running search, and takes
+  // precedence over `CallWhenFound`.
   void CallWhenFound(std::function<void(const SearchResult&)> callback);
   void CallWhenStopped(std::function<void()> callback);
 

@@ -41,7 +41,7 @@ void Flatten(const tagQUERYMAPNODEA* node, MapNodes& nodes) {
 }
 
 // Returns a message about the first field, highlighter or group in the query that the infobase doesn't have.
-// They are taken from the query, because the query map shows all of them as fields.
+// The names are taken from the text of the query, because the query map shows all three kinds as fields.
 std::string DescribeMissingItem(tagTAV* infobase, std::string_view serverText) {
   using query::QUERYTOKEN;
   static constexpr struct {

@@ -41,7 +41,8 @@ class QueryFieldState {
   std::optional<TypedQuery> uncompleted_;
 };
 
-// The parts of a query template's query before and after the text of a field.
+// The parts of a query before and after the text of one field. They are empty unless a query template
+// combines several fields into one query.
 struct FieldContext {
   std::string before, after;
 

@@ -147,7 +147,7 @@ void QueryDialog::OnRestored() {
   if (wordHelper_) wordHelper_->SetCurrentField(CurrentField());
 }
 
-// --- What is found
+// --- Results
 
 std::string QueryDialog::GetHitCountText() const {
   return Ctl_Text(IsNone(partition_) ? msg::kRecordsWithHits : msg::kSectionsWithHits);

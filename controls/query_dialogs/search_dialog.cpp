@@ -138,7 +138,7 @@ void SearchDialog::ShowSearching(bool isSearching) {
   Dlg_Show(Window(), kAnimation, isSearching);
 }
 
-// --- The end
+// --- Accepting and closing
 
 void SearchDialog::Accept(bool appliesToAll) {
   search_.CallWhenFound(
@@ -187,7 +187,7 @@ void SearchDialog::EndWithResult(int32_t result) {
   search_.CallWhenStopped([this] { EndDialog(result_ == ZRCTRL_OK ? kIdOk : kIdCancel); });
 }
 
-// --- The history
+// --- History
 
 Snapshot SearchDialog::TakeSnapshot() const {
   Snapshot snapshot;

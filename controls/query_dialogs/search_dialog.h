@@ -13,18 +13,19 @@ namespace controls {
 
 class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
  public:
-  // Returns one of the ZRCTRL_ codes. If `stored` is given, the dialog is created from it instead of from a
-  // resource.
+  // Shows the dialog and returns a ZRCTRL_ code. If `stored` is given, the dialog is created from it instead
+  // of from a resource.
   int32_t Run(const desk::StoredDialog* stored = nullptr);
 
  protected:
   SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& record, DialogComponent component,
                uint32_t searchOptions);
 
-  // Returns the query that results from the contents of the controls, in the syntax of the query component.
+  // Returns the query that the user has entered, in the syntax of the query component.
   virtual std::string GetQuery() = 0;
   virtual std::string GetOptions() { return {}; }
-  // Converts an accepted query to what the caller gets, or returns nullopt if that isn't possible.
+  // Converts an accepted query to the form that the caller of the dialog needs, or returns nullopt if that
+  // isn't possible.
   virtual std::optional<std::string> PrepareForCaller(const std::string& query) { return query; }
   virtual bool NeedsHits() const { return true; }
   virtual void OnAccepted() {}

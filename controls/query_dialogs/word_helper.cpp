@@ -43,7 +43,8 @@ TypedQuery WordHelper::Read() const {
 void WordHelper::Write() {
   const TypedQuery& wanted = fieldState_.Field();
   if (Dlg_Text(dialog_, field_) != wanted.text) {
-    // Users can undo this, but not a call that sets the whole text.
+    // Replaces the selection, because users can undo this. They couldn't undo a call that sets the whole
+    // text.
     Dlg_SelectText(dialog_, field_);
     Dlg_ReplaceSelection(dialog_, field_, wanted.text);
     onChange_();
@@ -99,7 +100,7 @@ void WordHelper::InsertSelectedEntry() {
   if (!forced) return;
   fieldState_.Set(*forced);
   Write();
-  // If the list is still the same, its selection doesn't change, so that the user can continue from this
+  // If this is still the same list, it keeps its selection, so that the user can continue from the inserted
   // entry.
   if (ChooseList()) ShowList();
 }

@@ -17,7 +17,7 @@ class WordHelper {
              std::function<FieldContext(int field)> getFieldContext, std::function<void()> onChange);
   ~WordHelper();
 
-  // Connects the word list to this field and its current text.
+  // Makes this the field that the word list helps with.
   void SetCurrentField(int field);
   // Called when the user may have changed the field. Updates the list, and completes the word that was typed.
   void ProcessUserEdit();
@@ -26,8 +26,8 @@ class WordHelper {
   void InsertSelectedEntry();
   // Replaces the selection in the field.
   void Insert(std::string_view text);
-  // If the selected text may be a completion, moves the caret after it. Returns false if there is no such
-  // selection.
+  // Accepts a completion by moving the caret to its end. Returns false if the selected text can't be a
+  // completion.
   bool AcceptCompletion();
 
  private:

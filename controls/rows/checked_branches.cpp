@@ -28,9 +28,9 @@ class TemporaryPage {
 };
 
 struct CheckReader {
-  // Visits the headings from `index` to `end` that are directly below the same heading, whose own state
-  // is `inherited`. Only the branches of partly checked headings need to be visited, because in all others
-  // every record has the same state.
+  // Visits the headings from `index` to `end`, which all have the same parent, and stores those whose state
+  // differs from that of the parent (`inherited`). If a branch is completely checked or not checked at all,
+  // there is no need to visit the headings in it.
   void VisitSiblings(uint32_t index, uint32_t end, bool inherited) {
     while (index < end) {
       tagTAVID id = {};

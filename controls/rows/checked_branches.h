@@ -1,5 +1,6 @@
-// Saves and restores which records belong to checked branches of the contents. Only the headings where this
-// changes are saved. The result doesn't depend on which headings a page currently shows.
+// Saves and restores which branches of the contents are checked. Only the headings whose state differs from
+// that of the heading above them are saved. The result doesn't depend on which headings a page currently
+// shows.
 #pragma once
 
 #include <span>
@@ -12,9 +13,9 @@ namespace controls {
 // Returns the headings that are checked although the heading above them isn't, or the other way round, in the
 // order of the text. All functions in this file throw if the manager fails.
 std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder);
-// Restores this state, and ignores headings that no longer exist.
+// Restores the state that `ReadChecks` has returned. Headings that no longer exist are ignored.
 void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes);
-// Reports whether any record is checked.
+// Reports whether any record is in a checked branch.
 bool HasChecks(tagTAVBINDER* binder);
 
 }  // namespace controls

@@ -88,9 +88,9 @@ void ContentsRows::SetChecked(uint32_t record, bool isChecked) {
   MarkStale();
 }
 
-// Returns the depth of the nearest heading above the record that is in view, or 0 if there is none. If a
-// heading in a collapsed branch contains hits, the page returns that heading as well, but only the words
-// around its hits. Such a heading doesn't count.
+// Finds the nearest heading above a record that the page shows, and returns its depth, or 0 if there is none.
+// Headings in collapsed branches don't count. If they contain hits, they are on the page as well, but only
+// with the words around their hits.
 uint32_t ContentsRows::FindVisibleHeadingDepth(const tagTAVID& record) {
   std::vector<Heading> above = GetHeadingsAbove(Page(), record);
   for (; !above.empty(); above.pop_back()) {

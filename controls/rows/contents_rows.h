@@ -15,7 +15,7 @@ struct ContentsOptions {
   bool operator==(const ContentsOptions&) const = default;
 };
 
-// Functions that change the page throw if this fails. They do nothing if there is no page.
+// Functions that change the page throw an exception if they fail, and do nothing if there is no page.
 class ContentsRows final : public PageRows {
  public:
   const ContentsOptions& Options() const { return options_; }

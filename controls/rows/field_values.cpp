@@ -19,7 +19,7 @@ struct Rendering {
   char output[kMaxValueLength + 1] = "";
 
   // Formats a date or a time. Each consists of three numbers, so the module's functions for dates and times
-  // have the same type.
+  // have the same parameters.
   bool FormatDateOrTime(const char* parseName, const char* renderName, bool isFirstPartRequired) {
     auto* parse = module.Find<NL_ParseDate_Func>(parseName);
     auto* render = module.Find<NL_RenderDate_Func>(renderName);

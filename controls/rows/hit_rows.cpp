@@ -157,7 +157,8 @@ bool HitRows::HasColumn(uint32_t kind) const {
   return std::ranges::find(Columns(), kind, &tagHITLISTCOLUMN::kind) != Columns().end();
 }
 
-// Such fields must be left out of the description, because the page would otherwise reject all of it.
+// Reports whether a field no longer exists. The description of a page must not contain such a field, because
+// the page would reject all of it.
 bool HitRows::IsFieldDeleted(const tagTAVID& field) const {
   uint32_t type = 0;
   return IsNone(field) || (Page() && Tav_GetFieldType(Infobase(), &field, &type) != TAV_OK);

@@ -10,7 +10,7 @@
 
 namespace controls {
 
-// Functions that change the page throw if this fails.
+// Functions that change the page throw an exception if they fail.
 class HitRows final : public PageRows {
  public:
   static constexpr int32_t kMaxColumnWidth = 32767;
@@ -20,8 +20,8 @@ class HitRows final : public PageRows {
   const std::vector<tagHITLISTCOLUMN>& Columns() const { return settings_.columns; }
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
   void SetWidth(size_t column, int32_t width);
-  // Makes the last column fill the rest of this width. If the other columns leave no space, its width doesn't
-  // change.
+  // Changes the width of the last column so that all columns together are `width` pixels wide. Does nothing
+  // if the other columns leave no space for it.
   void FitLastColumn(int32_t width);
   std::string GetColumnTitle(size_t column) const;
 
@@ -61,7 +61,7 @@ class HitRows final : public PageRows {
 
   Settings settings_;
   bool appliesPictures_ = false;
-  std::optional<FieldValues> values_;  // created when a record is read for the first time
+  std::optional<FieldValues> values_;  // created when needed, and again after a definition has changed
   bool areValuesOutdated_ = false;
   tagTAVEVENT* definitionsHandler_ = nullptr;
 };

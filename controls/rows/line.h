@@ -34,7 +34,7 @@ struct Line {
   bool isContext = false;  // true for words around hits, false for a heading or a row of cells
   MarkedText marked;
 
-  // Only used in the contents
+  // Only used in the contents window
   uint32_t depth = 1;
   int32_t branch = 0;  // CONTENTS_NO_CHILDREN, CONTENTS_COLLAPSED or CONTENTS_EXPANDED
   CheckState checked = CheckState::kNo;

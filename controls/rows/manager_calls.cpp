@@ -7,8 +7,8 @@
 namespace controls {
 namespace {
 
-// Keeps an exception of a callback until the manager's function has returned, because exceptions must not
-// cross its C interface.
+// Catches the exceptions of a callback, and throws them again after the manager's function has returned. They
+// must not pass through the manager, which has a C interface.
 template <class... Arguments>
 struct Relay {
   static int32_t Call(void* user, Arguments... arguments) {

@@ -67,8 +67,8 @@ Row PageRows::ReadRowOrError(uint32_t record) {
     if (Page()) row = Read(record);
   } catch (const common::CException& failure) {
     if (Page()) Tav_GetRecordID(Page(), record, &row.id);
-    // If the record has just been deleted, there is no message, because the page will soon report the
-    // deletion.
+    // There is no message if the record has just been deleted. The page will soon report this, and the row
+    // then disappears.
     if (failure.GetCode() == ZRCTRL_BEING_SAVED)
       text = failure.GetText();
     else if (failure.GetCode() != ZRCTRL_NO_DATA)

@@ -1,6 +1,6 @@
-// The records of a page, each as a row of one or more lines. Only the rows around the last requested one are
-// kept in memory. When the page changes, the rows are marked as stale, but they stay the same until `Update`
-// is called.
+// The records of a page (one view of the results of a query), each as a row of one or more lines. Only the
+// rows around the last requested one are kept in memory. When the page changes, the rows are marked as stale,
+// but they stay the same until `Update` is called.
 #pragma once
 
 #include <compare>
@@ -35,15 +35,16 @@ class PageRows {
   void Bind(tagTAVPAGE* page);
   tagTAVPAGE* Page() const { return pageWatch_.Page(); }
   tagTAV* Infobase() const { return pageWatch_.Infobase(); }
-  // Returns the description that the page must be created with.
+  // Returns the page description for the current settings. It tells the manager which records the page
+  // contains, and which parts of them. The host creates the page with this description.
   virtual std::string Description() const = 0;
 
   // The listener is called whenever the rows become stale. It must not read the rows, because the function
   // that changes the page is still running.
   void SetStaleListener(std::function<void()> listener) { listener_ = std::move(listener); }
   void MarkStale(Change change = Change::kRows);
-  // Makes changes of the page visible and returns what has changed. If the number of records can't be read,
-  // there are no rows.
+  // Discards stale rows and returns what has changed. If the number of records can't be read, there are no
+  // rows afterwards.
   Change Update();
 
   uint32_t Count() const { return count_; }
@@ -74,7 +75,7 @@ class PageRows {
   virtual Line MakeTextLine(std::string text) const = 0;
   // Called after a page has been attached or detached.
   virtual void OnBound() {}
-  // The kind of change that a new query causes.
+  // Returns the kind of change that a new query causes.
   virtual Change GetQueryChange() const { return Change::kRows; }
   // If this returns false, a page has no rows after it has been attached, until something changes.
   virtual bool ShowsImmediately() const { return true; }

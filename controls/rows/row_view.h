@@ -1,6 +1,6 @@
 // Determines which lines of a page a window shows, and which of them is the current one. When the page
-// changes, the current line still shows the same record at the same height in the window. No function takes
-// longer if the page has more records.
+// changes, the current line still shows the same record at the same height in the window. The speed doesn't
+// depend on the number of records.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,7 @@
 
 namespace controls {
 
-// A line in view. It keeps its row in memory.
+// A line in view. `row` keeps all lines of its record in memory.
 struct VisibleLine {
   LinePosition position;
   std::shared_ptr<const Row> row;
@@ -23,7 +23,7 @@ class RowView {
  public:
   // The window compares this state with the previous one to find out what to repaint.
   struct State {
-    uint64_t layout = 0;   // another number after every change other than scrolling
+    uint64_t layout = 0;   // changes whenever the lines change in any way other than scrolling
     int64_t scrolled = 0;  // number of lines by which the text has moved up
     int32_t current = 0;   // the current line, counted from the top of the window
     bool operator==(const State&) const = default;
@@ -42,18 +42,20 @@ class RowView {
   // Reports whether all lines of the page fit into the window.
   bool ShowsAllLines();
   uint32_t CurrentRecord();
-  // Returns nullopt if the page is empty.
+  // Returns the current line, or nullopt if the page is empty.
   std::optional<VisibleLine> Current();
   // Returns at most `count` lines, beginning at the top of the window.
   std::vector<VisibleLine> GetVisibleLines(int32_t count);
 
-  // Makes another line the current one, and scrolls only if that line isn't in view yet.
+  // Makes the line that is `lines` further down, or further up if negative, the current one. Scrolls only if
+  // that line isn't in view yet.
   void MoveBy(int32_t lines);
   // Makes the first line of a record the current one. If this line isn't in view, the text scrolls until it
   // is at the same height as the previous current line. If the index is too high, the last record is used.
   void GoTo(uint32_t record);
 
-  // Read or change the current record by means of a scroll bar that runs from 0 to `range`.
+  // Convert between the current record and the position of a scroll bar that runs from 0 to `range`. The
+  // second function makes the record at that position the current one.
   int32_t GetScrollPosition(int32_t range);
   void SetScrollPosition(int32_t position, int32_t range);
 

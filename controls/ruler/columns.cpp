@@ -29,7 +29,7 @@ int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMir
 }
 
 // Stores the new widths in the format. Negative values are fractions of the space that the columns with fixed
-// widths leave. All of them change if any width or indent changes.
+// widths leave. They must all be recalculated if any width or indent has changed.
 void StoreWidths(const Columns& before, const Columns& after, const Scale& scale, TableFormat* format) {
   std::vector<int32_t>& widths = format->widths;
   const auto given = static_cast<int32_t>(widths.size());

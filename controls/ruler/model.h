@@ -52,7 +52,7 @@ enum class Grip { kFirstLine, kLeftIndent, kBothIndents, kRightIndent, kEdge, kT
 
 struct Drag {
   Grip grip;
-  int32_t origin = 0;              // zero point of the scale that the user has clicked
+  int32_t origin = 0;              // x-coordinate of the scale's zero point at the start of the drag
   int32_t boundary = 0;            // index of the boundary that is dragged
   Tab tab;                         // not in the list of the paragraph's tabs during the drag
   std::optional<Tab> originalTab;  // empty if the tab is new
@@ -79,8 +79,8 @@ struct RulerSettings {
 
 class Model {
  public:
-  // The exported functions with these names call these functions. Those that set a format return true if
-  // anything has changed.
+  // Called by the exported functions of the same names, such as Ruler_SetParaFormat. Those that set a format
+  // return true if anything has changed.
   bool SetParaFormat(const tagTAVPARA& format);
   void GetParaFormat(tagTAVPARA* format);
   bool SetTableFormat(const tagTAVTABLE& format);
@@ -134,7 +134,8 @@ class Model {
   tagTAVPARA hostParagraph_ = {};
   tagTAVTABLE hostTable_ = {};
   uint32_t mixed_ = 0;
-  uint32_t paragraphChanges_ = 0, tableChanges_ = 0;  // what the user has changed since the host last read it
+  // Flags for what the user has changed since the host last read the format
+  uint32_t paragraphChanges_ = 0, tableChanges_ = 0;
   uint8_t tabKind_ = 0;
   std::optional<Drag> drag_;
 };

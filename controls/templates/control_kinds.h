@@ -70,7 +70,7 @@ enum class Kind {
 struct KindInfo {
   Kind kind;
   std::string_view className;
-  uint16_t firstId, lastId;  // a new control takes the first that suits
+  uint16_t firstId, lastId;  // a new control gets a free ID in this range
   uint16_t maxCount;         // in one template
   // Properties of a new control
   int16_t cx, cy;
@@ -84,8 +84,8 @@ inline const KindInfo& GetKindInfo(Kind kind) {
   return AllKinds()[static_cast<size_t>(kind)];
 }
 
-// Returns the kind of a control as the template editor distinguishes them. The class name is case-sensitive.
-// Buttons and static texts are distinguished by their IDs.
+// Returns the kind of a control. The class name is case-sensitive. Buttons and static texts of different
+// kinds have the same class and are distinguished by their IDs.
 std::optional<Kind> FindKind(const CDlgItem& item);
 
 }  // namespace templates

@@ -13,7 +13,7 @@
 namespace templates {
 
 constexpr int kDirectiveOffset = 99;
-// The maximum length. A query that reaches it is incomplete and can't be used.
+// Maximum length of a query. A query that reaches it is incomplete and can't be used.
 constexpr size_t kMaxExpansion = 1 << 18;
 
 // The contents of a control. If the control doesn't exist, it counts as empty and not checked.

@@ -44,8 +44,8 @@ CDlgItem ReadItem(common::ByteReader& in) {
   return item;
 }
 
-// Reports whether the stored form of a query has been cut off in the middle of a name. Each name follows its
-// ID, and the same mark is at the start and at the end of both.
+// Reports whether the stored form of a query has been cut off in the middle of a name. A name is stored as a
+// mark, an ID, the name itself and the same mark again.
 bool EndsInName(std::string_view stored) {
   constexpr char kFirstMark = 1, kKeyword = 3, kLastMark = 5;
   while (!stored.empty()) {

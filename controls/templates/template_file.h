@@ -44,14 +44,14 @@ struct TemplateFile {
 
 enum class ReadResult { kRead, kNotATemplate, kTruncated };
 
-// Defines what may follow the plain queries. The queries in their stored form are only read if there are two
-// of them.
+// What may follow the queries at the end of the data. The same queries may follow in their stored form, which
+// is only read if both of them are there.
 enum class EndCheck {
   kExact,    // no other text may follow them
   kLenient,  // anything may follow them, and the last zero byte may be missing
 };
 
-// The caller must check the version.
+// The caller must check the version in the header.
 ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck endCheck = EndCheck::kExact);
 // Returns nullopt if there are more than kMaxItems items.
 std::optional<std::string> WriteTemplate(const TemplateFile& file);

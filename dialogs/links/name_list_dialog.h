@@ -42,7 +42,7 @@ class CNameListDlg : public uikit::CZRDialog {
   void ShowChangedNames(const std::string& selectedName);
   // Returns the name that the user has typed or selected.
   std::string GetName() const;
-  // Returns an empty string if there is no such item.
+  // Returns the name of an item, or an empty string if there is no such item.
   std::string FindItemName(const tagTAVID& item) const;
   // Shows a message that includes the manager's last error.
   void ShowError(uint32_t messageId);

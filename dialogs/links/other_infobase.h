@@ -18,10 +18,10 @@ using OtherInfobase = std::unique_ptr<tagTAV, InfobaseCloser>;
 // Lets the user choose a file. Returns nullopt if the user cancels the dialog.
 std::optional<std::string> ChooseOtherInfobase(ZWND owner);
 
-// Returns the file that `locator` refers to, or an empty string if there is none. `linkInfobase` contains the
-// link, and relative paths start in its folder. If the path has a drive letter, it comes from another system,
-// and only the file name is searched for in this folder. If that is `linkInfobase` itself, a folder next to
-// this one is tried, which must have the same name as the original folder.
+// Returns the file that `locator` refers to, or an empty string if there is none. Relative paths start in the
+// folder of `linkInfobase`, which contains the link. A path with a drive letter comes from another system, so
+// only its file name is searched for in this folder. If this finds `linkInfobase` itself, a file in a
+// neighboring folder with the original folder's name takes precedence.
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
 // Opens the infobase that a link leads to. Tries the same files as the reader: the result of

@@ -60,7 +60,7 @@ int32_t ShowProgress(void* progress, uint32_t percent) {
   return uikit::ProgressStatusPercent(static_cast<uikit::tagPROGRESSBAR*>(progress), percent);
 }
 
-// Shows a progress dialog, and passes it to `call` together with a function of the object handler.
+// Finds `function` in the object handler of this class, shows a progress dialog, and passes both to `call`.
 template <class Function, class Call>
 bool Transfer(ZWND owner, const std::string& handlerClass, const char* function, uint32_t title,
               const std::string& status, Call call) {

@@ -23,11 +23,12 @@ bool GetImportFilterString(ImportFilters* list);
 // filter includes the extension of the file.
 std::string GetImportClass(const ImportFilters& list, size_t filterIndex, const std::string& path);
 bool GetExportFilterString(const std::string& handlerClass, std::vector<platform::FileFilter>* filters);
-// Returns the format in which an object is stored if the user has selected this filter and typed this path.
+// Returns the format in which an object is stored, as a file extension. `filterIndex` is the filter that the
+// user has selected, and `path` the file.
 std::string GetStoreFormat(const std::vector<platform::FileFilter>& filters, size_t filterIndex,
                            const std::string& path);
 
-// Returns nullopt if the manager can't read it.
+// Returns the class of the handler for this object, or nullopt if the manager can't read it.
 std::optional<std::string> GetHandlerClass(tagTAV* infobase, const tagTAVID& object);
 bool IsStoreToFileSupported(const std::string& handlerClass);
 

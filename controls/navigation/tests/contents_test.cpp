@@ -3,7 +3,8 @@
 #include "controls/navigation/tests/navigation_test.h"
 #include "platform/desk/toolkit.h"
 
-// Replaces the manager's function, because users only lose rights if there is a rights server.
+// Replaces the manager's function, so that the test can take rights away from the user without a rights
+// server.
 static uint32_t grantedRights = 0xFFFFFFFF;
 uint32_t Tav_GetSecurity(tagTAV*) {
   return grantedRights;

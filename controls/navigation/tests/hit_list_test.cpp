@@ -41,7 +41,7 @@ TEST_F(HitListTest, ClickOnTitleSorts) {
   Press(VK_RIGHT);
   ASSERT_EQ(HitList_SetSorting(window_, 2, 0, nullptr), 0);
   events_.clear();
-  Click(Header(), {100, 5});  // sorts all hits, not only the 2 records of the previous order
+  Click(Header(), {100, 5});  // sorts all hits, although the list was limited to 2 records before
   EXPECT_THAT(GetPaintedLines(), ElementsAre(inOrder[1], inOrder[2], inOrder[0]));
   EXPECT_EQ(HitList_GetCurrentRecord(window_), 0u);
   EXPECT_EQ(TakeEvents(HITLIST_EVENT_SORTED).size(), 1u);

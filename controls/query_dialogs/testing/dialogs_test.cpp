@@ -12,8 +12,8 @@ std::vector<std::string> slowSearches;
 
 }  // namespace
 
-// Called by the library instead of the manager's function, which it calls in turn. This allows the tests to
-// slow down a search.
+// The library calls this function instead of the manager's function, which is called from here. This allows
+// the tests to slow down a search.
 int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, uint32_t options, TavQueryProc progress,
                            void* user) {
   const auto real = reinterpret_cast<decltype(&Tav_ChangeQueryExA)>(dlsym(RTLD_NEXT, "Tav_ChangeQueryExA"));
@@ -188,7 +188,7 @@ TEST_F(QueryTest, HistoryRestoresTextsAndCheckBoxes) {
 TEST_F(QueryTest, TypingAndEscapeCancelSlowSearches) {
   Tav_ChangeQueryA(library.binder, "scan", nullptr, nullptr);
   slowSearches.clear();
-  // Does what the user does during a search. This must happen in a timer, because the engine's function
+  // Simulates what the user does during a search. A timer calls this function, because the engine's function
   // doesn't return before the search has ended.
   static std::function<void(ZWND)> watch;
   watch = [&, done = size_t{0}](ZWND dialog) mutable {
