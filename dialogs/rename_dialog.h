@@ -10,8 +10,8 @@
 
 namespace dialogs {
 
-// Renames the item. If this fails, the function shows a message on top of the dialog and returns false, and
-// the dialog stays open.
+// A function that renames the item. If this fails, it shows a message on top of the dialog and returns false,
+// and the dialog stays open.
 using RenameCallback = std::function<bool(ZWND dialog, const std::string& name)>;
 
 // Returns the new name, or nullopt if the user has canceled the dialog. Names have up to `maxLength`

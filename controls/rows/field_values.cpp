@@ -18,8 +18,8 @@ struct Rendering {
   uint32_t start = 0, matched = 0;
   char output[kMaxValueLength + 1] = "";
 
-  // Formats a date or a time. Each consists of three numbers, so the module's functions for dates and times
-  // have the same parameters.
+  // Formats a date or a time. Both consist of three numbers, so the language module has functions with the
+  // same parameters for them.
   bool FormatDateOrTime(const char* parseName, const char* renderName, bool isFirstPartRequired) {
     auto* parse = module.Find<NL_ParseDate_Func>(parseName);
     auto* render = module.Find<NL_RenderDate_Func>(renderName);

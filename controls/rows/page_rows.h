@@ -77,7 +77,8 @@ class PageRows {
   virtual void OnBound() {}
   // Returns the kind of change that a new query causes.
   virtual Change GetQueryChange() const { return Change::kRows; }
-  // If this returns false, a page has no rows after it has been attached, until something changes.
+  // Reports whether the rows are shown as soon as a page has been attached. Otherwise, they only appear after
+  // the first change.
   virtual bool ShowsImmediately() const { return true; }
 
  private:

@@ -29,7 +29,7 @@ using uikit::Brevio_Fail;
 using uikit::CheckManagerResult;
 
 constexpr uint32_t kChunkSize = 8192;
-constexpr size_t kMaxFileNameLength = 200;  // in bytes; the name of the temporary copy is longer
+constexpr size_t kMaxFileNameLength = 200;  // in bytes; leaves room for the longer name of the temporary copy
 
 uint64_t ToStoredTime(const timespec& time) {
   constexpr int64_t kSecondsFrom1601To1970 = 11'644'473'600, kTicksPerSecond = 10'000'000;

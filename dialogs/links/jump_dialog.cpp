@@ -12,8 +12,8 @@ namespace {
 
 using namespace desk;
 
-// If the infobase has its own font, messages are used that don't contain the name of a destination, because a
-// message box can't show it in this font.
+// The base class of both dialogs. If the infobase has its own font, the messages don't contain the names of
+// destinations, because a message box can't use this font.
 class CJumpDlg : public CNameListDlg {
  protected:
   enum { kRename = 159, kDelete, kBrowse };

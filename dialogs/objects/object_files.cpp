@@ -34,8 +34,8 @@ std::optional<Key> FindGraphicsFormats(const Key& handler, const char* direction
   return path ? Key(handler.Root(), *path).Open(direction) : std::nullopt;
 }
 
-// The file types that can be loaded as objects of a class: its own types, and all types including those that
-// graphics filters convert.
+// The file types that can be loaded as objects of a class. `own` contains the types that the class itself
+// supports. `all` also contains those that graphics filters convert for it.
 struct ImportPatterns {
   explicit ImportPatterns(const Key& handler) {
     uikit::AddAllExtensions(handler.GetSubkey(kImport), &own);

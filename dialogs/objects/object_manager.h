@@ -14,7 +14,7 @@ namespace dialogs {
 bool ObjectManagerDialog(ZWND owner, tagTAV* infobase, tagTAVID* object);
 
 struct ObjectTarget {
-  tagTAVID object{};  // in the infobase that contains the object
+  tagTAVID object{};  // ID of the object in the infobase that contains it
   std::string name;
   tagTAVID infobase{};  // output only; empty for the infobase that contains the link
   // Empty for the infobase that contains the link. In any other infobase, the object is found by its name.
