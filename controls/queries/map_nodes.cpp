@@ -103,8 +103,8 @@ MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
       node.text = node.text.substr(0, kMaxMessage);
     } else {
       const std::string label = isOlderInfobase ? node.text : query::TranslateMap(node.text, vocabulary);
-      // A ranked query adds up the hits of its terms. The "+" for this is left out, because it means nothing
-      // to users.
+      // Ranked queries join their terms with "+". This operator is left out, because it means nothing to
+      // users.
       if (label == "+") continue;
       node.text = query::MakeHitLabel(label, node.hits, vocabulary);
     }

@@ -104,8 +104,8 @@ void RowView::GoTo(uint32_t record) {
     return MoveBy(static_cast<int32_t>(line - shown.begin()) - state_.current);
   }
   SetCurrent(wanted);
-  // Scrolls the last record to the top of the window, so that all of its lines are in view. The scroll bar
-  // can't go any further to reveal them.
+  // For the last record, the view scrolls as far as possible, so that all of its lines are visible. The
+  // scroll bar can't go any further to reveal them.
   if (wanted.record + 1 == rows_.Count()) state_.current = 0;
   FitToHeight();
 }
