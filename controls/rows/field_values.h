@@ -1,5 +1,5 @@
-// Formats the dates, times and numbers in fields. The infobase defines a format (called "picture") for each
-// field, and the language for all of them.
+// Formats the dates, times and numbers in fields. The infobase defines the format of each field (its
+// "picture"), and the language that is used.
 #pragma once
 
 #include <map>

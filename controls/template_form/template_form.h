@@ -8,8 +8,8 @@
 namespace templates {
 
 enum class Purpose {
-  kQueryDialog,  // with the word list and the query map of the controls library
-  kPreview,      // with an empty list and a frame instead
+  kQueryDialog,  // contains the word list and the query map of the controls library
+  kPreview,      // for the template editor; contains an empty list and a frame instead
 };
 
 // Returns nullopt if templates can't contain controls of this class.

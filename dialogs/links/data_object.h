@@ -23,8 +23,8 @@ inline constexpr char kDataClass[] = "Data";
 constexpr uint32_t kObjectProperty = 1;
 
 // Copies the file to the user's cache, unless there already is a current copy, and offers to open it. Files
-// from protected infobases are copied to a private folder instead. Call `Data_DeletePrivateCopies` before
-// closing an infobase, to delete this folder.
+// from protected infobases are copied to a private folder instead. A program that closes an infobase must
+// call `Data_DeletePrivateCopies` to delete this folder.
 bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object);
 void Data_DeletePrivateCopies(tagTAV* infobase);
 // Returns the name for an object that is created from this file.
