@@ -24,10 +24,10 @@ std::optional<std::string> ChooseOtherInfobase(ZWND owner);
 // neighboring folder with the original folder's name takes precedence.
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
-// Opens the infobase that a link leads to. Tries the same files as the reader: the result of
-// `FindLinkedInfobase`, then `locator` as it is, and then only the file name. Returns the manager's code,
-// which is TAV_PASS_PHRASE if the user hasn't entered the right pass phrase. `*other` is null if the link
-// leads to `linkInfobase` itself.
+// Opens the infobase that a link leads to. Like the reader, tries the result of `FindLinkedInfobase` (or
+// `locator` as it is if there is no result), and then only the file name. Returns the manager's code, which
+// is TAV_PASS_PHRASE if the user hasn't entered the right pass phrase. `*other` is null if the link leads to
+// `linkInfobase` itself.
 int32_t OpenOtherInfobase(ZWND owner, tagTAV* linkInfobase, const std::string& locator, OtherInfobase* other);
 
 }  // namespace dialogs
