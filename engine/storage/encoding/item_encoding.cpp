@@ -68,7 +68,8 @@ int Order(const T& a, const T& b) {
   return a < b ? -1 : b < a;
 }
 
-// Searches compare thousands of IDs and texts: both as they stand, up to the first byte that differs.
+// Searches compare thousands of IDs and strings. To be fast, `CompareIds` and `CompareTexts` compare the
+// stored bytes up to the first difference instead of decoding the values.
 int CompareIds(ByteReader& a, ByteReader& b) {
   const uint8_t first = a.ReadU8();
   if (int order = Order(first, b.ReadU8())) return order;

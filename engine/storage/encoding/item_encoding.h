@@ -1,24 +1,26 @@
-// Items as they are stored in a tree.
+// Encodes items as entries of B+trees. An item is anything with an ID or a name, such as a record, a level or
+// a field.
 //
-// An entry is a status number, then the fields that one table of elements lists: those of the tree's own key
-// first, then those of the key under which the same item stands in its other tree, then the rest. The table
-// drives writing, reading, comparing and cutting of entries:
+// An entry starts with a status number. The fields follow in the order of the tree's element table: first the
+// fields of the tree's own key, then the key fields of the other tree that lists the same items, then the
+// remaining fields. The table controls how entries are written, read and compared:
 //
 //   using E = Elements<CBRecord>;
 //   constexpr Element kRecordTree[] = {E::Key<&CBRecord::position>, E::OtherKey<&CBRecord::id>,
 //                                      E::Field<&CBRecord::level>, E::Stream<&CBRecord::text, 0>, ...};
 //
-// The type of a member says how it is stored:
+// The type of a class member determines its encoding:
 //   uint8_t                 the byte
 //   uint16_t, uint32_t, uint64_t, int32_t      variable-length number (a negative one as its 32-bit pattern)
 //   double                  8 bytes, little-endian
-//   STAVID                  short form: replica low word below 128 in one byte, then the serial as a number;
-//                           long form: replica high word with bit 31 set, low word, both big-endian, serial
+//   STAVID                  if replicaHigh is 0 and replicaLow is below 128: replicaLow in one byte;
+//                           otherwise: replicaHigh with bit 31 set, then replicaLow, both 4 bytes, big-endian;
+//                           in both cases followed by second << 32 | serial as a variable-length number
 //   CTumbler                see tumbler.h
-//   std::string             the text and a 0
-//   std::vector<uint8_t>    the length as a number, then the bytes
-//   CaseMask                bytes with the high bit set, ended by one without
-//   page and slot           the page as a number; the slot as another unless the page is 0
+//   std::string             the characters and a 0
+//   std::vector<uint8_t>    the length as a variable-length number, then the bytes
+//   CaseMask                bytes with the high bit set, followed by a last byte without it
+//   page and slot           the page as a variable-length number; the slot as another one unless the page is 0
 //   variant<uint32_t, std::vector<uint8_t>, page and slot>      a type number (4, 52 or 23), then the value
 #pragma once
 
@@ -39,10 +41,10 @@
 namespace storage {
 
 enum class EntryStatus : uint16_t {
-  New = 0,  // never stored; look-ups treat it like a live entry
+  New = 0,  // in search keys and outside of trees; lookups treat it like `Live`
   Live = 1,
-  Deleted = 2,    // absent here and in every master behind
-  HidesNext = 3,  // hides the entry of the next master only
+  Deleted = 2,    // deletion marker: hides the item here and in all masters
+  HidesNext = 3,  // deletion marker that hides the item only in the next master
   NotFound = 7,
 };
 constexpr bool IsDeletionMarker(EntryStatus status) {
@@ -57,7 +59,9 @@ enum class ElementType : uint8_t {
   U64 = 6,
   Double = 8,
   Id = 9,
-  Stream = 16,  // 16 to 26: a stream in partition 0 to 10; 27: in the partition that the field before names
+  // The address of a stored record. The numbers 16 to 26 stand for partition 0 to 10. With 27, the preceding
+  // field contains the partition.
+  Stream = 16,
   StreamOfField = 27,
   Text = 48,
   Position = 49,
@@ -68,7 +72,7 @@ enum class ElementType : uint8_t {
 
 enum class KeyPart : uint8_t { None = 0, Own = 1, Other = 2 };
 
-// Which fields an entry carries.
+// The fields that an entry contains.
 enum class Fields : uint8_t { OwnKey, BothKeys, All };
 
 struct CaseMask {
@@ -76,11 +80,12 @@ struct CaseMask {
   friend bool operator==(const CaseMask&, const CaseMask&) = default;
 };
 
-// One field of one tree's entries. `item` is always the object of the class that the table was made for.
+// Describes one field in the entries of a tree. The `item` parameters point to an object of the class for
+// which the element table was made.
 struct Element {
   ElementType type;
   KeyPart key;
-  uint32_t limit;  // the greatest number, or the greatest length in bytes
+  uint32_t limit;  // maximum number, or maximum length in bytes
   void (*write)(const void* item, common::ByteWriter& out);
   void (*read)(void* item, common::ByteReader& in, uint32_t limit);
   const void* (*member)(const void* item);
@@ -89,16 +94,19 @@ struct Element {
 };
 using ElementTable = std::span<const Element>;
 
-// Writes status and fields.
+// Appends an entry to `out`: the status and the selected fields of the item.
 void Compress(ElementTable table, EntryStatus status, const void* item, Fields fields,
               common::ByteWriter& out);
-// Reads an entry. A deletion marker fills the keys and clears the item's stream handles; its other fields
-// keep their values. Bytes that cannot be such an entry throw DamagedBytes.
+// Reads an entry into `item` and returns its status. If the entry is a deletion marker, the function fills
+// the key fields and sets the handles of stored records to null, while other fields keep their values. Throws
+// DamagedBytes if the bytes can't be an entry of this tree.
 EntryStatus Decompress(ElementTable table, common::Bytes entry, void* item);
 
-// The order of two entries, separators or search keys by the tree's own key: negative, 0 or positive.
+// Compares two entries, separators or search keys by the tree's own key. Returns a negative number, 0 or a
+// positive number, like memcmp.
 int CompareKeys(ElementTable table, common::Bytes a, common::Bytes b);
-// What a node keeps between two children: status 2 and the own key of the entry on the right.
+// Creates the separator that a tree node stores between two children. It consists of status 2 and the tree's
+// own key from `rightEntry`, the first entry of the right child.
 std::vector<uint8_t> MakeSeparator(ElementTable table, common::Bytes rightEntry);
 
 EntryStatus GetObjectStatus(common::Bytes entry);
@@ -109,7 +117,7 @@ inline bool LogicalExists(common::Bytes entry) {
 void WriteId(common::ByteWriter& out, const STAVID& id);
 STAVID ReadId(common::ByteReader& in);
 
-// ---- how each type of member is stored
+// ---- The encoding of each member type.
 
 template <class T>
 concept StreamHandle = requires(T handle) {
@@ -237,7 +245,7 @@ struct MemberCodec<std::variant<uint32_t, std::vector<uint8_t>, T>> {
   }
 };
 
-// Makes the elements of the trees of one class.
+// Creates the elements for the trees that store items of one class.
 template <class Item>
 class Elements {
   template <auto member>
@@ -259,7 +267,8 @@ class Elements {
   }
 
  public:
-  // `limit`: the greatest number or length, where it is not that of the type.
+  // `limit` is the maximum number, or the maximum length in bytes. If it is 0, the limit of the member's type
+  // applies.
   template <auto member, uint32_t limit = 0>
   static constexpr Element Key = Make<member>(MemberCodec<Type<member>>::kType, KeyPart::Own, limit);
   template <auto member, uint32_t limit = 0>

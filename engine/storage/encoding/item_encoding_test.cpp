@@ -35,7 +35,7 @@ struct Item {
 };
 
 using E = Elements<Item>;
-// Each tree sorts by other fields, in this order.
+// Each tree is sorted by other fields of the item, in the order given here.
 constexpr Element kTrees[][13] = {
     {E::Key<&Item::id>, E::Key<&Item::text>, E::OtherKey<&Item::position>, E::Field<&Item::byte>,
      E::Field<&Item::small>, E::Field<&Item::number>, E::Field<&Item::negative>, E::Field<&Item::big>,
@@ -113,7 +113,8 @@ TEST(ItemEncoding, ReadsBackEveryField) {
     ASSERT_EQ(read.value, item.value);
     ASSERT_EQ(read.real, item.real);
 
-    Item marker = read;  // tells which item is gone, and owns nothing
+    // A deletion marker only contains the keys of the deleted item, and no stored records.
+    Item marker = read;
     ASSERT_EQ(Decompress(Table(0), Entry(Table(0), item, EntryStatus::HidesNext, Fields::BothKeys), &marker),
               EntryStatus::HidesNext);
     ASSERT_EQ(marker.position, item.position);

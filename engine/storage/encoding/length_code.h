@@ -1,4 +1,5 @@
-// Record lengths in one byte: the base-2 logarithm with 5 bits before and 3 behind the point.
+// Stores the number of words in a record in one byte, as a base-2 logarithm with 5 bits before and 3 bits
+// after the binary point.
 #pragma once
 
 #include <cstdint>
@@ -6,6 +7,6 @@
 namespace storage {
 
 uint8_t Log2_53(uint32_t value);
-uint32_t TwoToLog2_53(uint8_t code);  // about the value, never 0
+uint32_t TwoToLog2_53(uint8_t code);  // approximates the original value; never returns 0
 
 }  // namespace storage

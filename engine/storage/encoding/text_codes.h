@@ -1,11 +1,14 @@
-// The bit codes of compressed text.
+// The format of compressed text.
 //
-// A compressed text is a byte 0 (plain literals) or 1 (coded ones), a byte 6 (copies reach back 4,096 bytes)
-// and a bit stream, each byte from its lowest bit. The stream is a row of tokens:
-//   bit 0, then a literal: 8 bits, the lowest first, or its code
-//   bit 1, then a copy: the length's code and extra bits, the distance's code and low bits, the lowest first.
-//          The length 519 ends the text and has no distance.
-// Copies may overlap what they produce. Codes are written from their highest bit.
+// The first byte is 0 if single characters are stored as plain bytes, or 1 if they are stored as codes of
+// different lengths. The second byte is 6, which means that copies can refer to the preceding 4,096 bytes.
+// The rest is a stream of bits, starting with the lowest bit of each byte. It consists of these tokens:
+//   bit 0, then a literal (a single character): 8 bits, the lowest first, or its code
+//   bit 1, then a copy of earlier text: the code of its length and extra bits for it, then the code of its
+//          distance and the low bits of the distance. Extra and low bits start with the lowest one.
+//          The length 519 marks the end of the text and has no distance.
+//
+// A copy can include bytes that it has just produced itself. Codes start with their highest bit.
 #pragma once
 
 #include <array>
@@ -45,8 +48,10 @@ constexpr std::array<uint8_t, 256> kLiteralCodeBits{
     12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 13, 12, 13, 13, 13, 12, 13, 13, 13, 12,
     13, 13, 13, 13, 12, 13, 13, 13, 12, 12, 12, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13};
 
-// The symbols of one alphabet in order of (bits, symbol) get codes counted up from 0, of which the complement
-// is written. Here they stand as they lie in the stream: the bit written first is the lowest.
+// Creates the codes for a set of symbols, given the number of bits in each code. The codes are consecutive
+// numbers: first the shorter ones, then in the order of the symbols. The stream contains the complement of
+// each code. The returned values are already complemented, and their lowest bit is the first one in the
+// stream.
 template <size_t symbols>
 constexpr std::array<uint16_t, symbols> MakeCodes(const std::array<uint8_t, symbols>& bits) {
   std::array<uint16_t, symbols> codes{};
@@ -64,7 +69,8 @@ constexpr auto kLengthCodes = MakeCodes(kLengthCodeBits);
 constexpr auto kDistanceCodes = MakeCodes(kDistanceCodeBits);
 constexpr auto kLiteralCodes = MakeCodes(kLiteralCodeBits);
 
-// For each possible run of the next `longest` bits the symbol that they begin with.
+// Creates a table for decoding. Its index is the next `longest` bits of the stream, and its values are the
+// symbols whose codes these bits start with.
 template <size_t longest, size_t symbols>
 constexpr std::array<uint8_t, 1 << longest> MakeDecodingTable(const std::array<uint8_t, symbols>& bits,
                                                               const std::array<uint16_t, symbols>& codes) {

@@ -13,7 +13,7 @@ using common::Bytes;
 
 namespace {
 
-// Some bits as they lie in the stream.
+// A few bits of the stream. The lowest bit comes first.
 struct Token {
   uint32_t bits = 0, count = 0;
 
@@ -32,7 +32,7 @@ constexpr std::array<Token, kEndMarkerLength + 1> kLengthTokens = [] {
   return tokens;
 }();
 
-// Appends to `out`, which is longer than what has been written until `End` is called.
+// Appends compressed text to `out`. Until `End` is called, `out` is longer than the text written so far.
 class TokenWriter {
  public:
   TokenWriter(std::vector<uint8_t>& out, LiteralCoding literals) : out_(&out), literals_(literals) {
@@ -40,7 +40,7 @@ class TokenWriter {
   }
 
   void Start() { Put(Token{static_cast<uint8_t>(literals_), 8}.Then(kWindowBits, 8)); }
-  // Goes on within a byte of which so many bits are written.
+  // Continues a partly written byte, of which the lowest `bits` bits are already used.
   void Resume(uint8_t begun, uint32_t bits) { Put({begun & ((1u << bits) - 1), bits}); }
 
   void Literal(uint8_t byte) {
@@ -55,9 +55,9 @@ class TokenWriter {
             .Then(kDistanceCodes[high], kDistanceCodeBits[high])
             .Then(place & ((1u << low) - 1), low));
   }
-  // The whole bytes so far. The next ones take their place.
+  // Returns all complete bytes written so far. Later output overwrites them.
   Bytes Take() { return {out_->data(), std::exchange(at_, out_->data())}; }
-  // Gives how many bits there were before the end code.
+  // Writes the end marker. Returns the number of bits before it.
   size_t End() {
     const size_t bits = (at_ - out_->data()) * 8 + held_;
     Put(kLengthTokens[kEndMarkerLength]);
@@ -98,8 +98,8 @@ size_t MatchLength(const uint8_t* a, const uint8_t* b, size_t most) {
   return length;
 }
 
-// The tokens of a seed are part of the file format: texts that are stored without them can be read only while
-// they come out bit by bit as they always did. This routine is never changed.
+// Compresses a seed. The result is part of the file format: stored texts leave out the compressed seed, and
+// can only be read if this function creates exactly the same bits again. Never change this function.
 void WriteSeed(Bytes seed, TokenWriter& out) {
   constexpr size_t kLongest = 516;
   for (size_t at = 0; at < seed.size();) {
@@ -119,8 +119,9 @@ void WriteSeed(Bytes seed, TokenWriter& out) {
 
 }  // namespace
 
-// Remembers where each three bytes of the last 4,096 stood. Places are kept modulo 65,536: one that is older
-// than it seems is only compared in vain.
+// Finds earlier occurrences of the same three bytes in the last 4,096 bytes. Positions are stored modulo
+// 65,536, so a very old one can look like a recent one. This does no harm, because the texts are compared
+// before a match is used.
 class MatchFinder {
  public:
   struct Match {
@@ -131,7 +132,8 @@ class MatchFinder {
 
   MatchFinder() { std::memset(last_.data(), kLongAgo, sizeof last_); }
 
-  // Both need `kShortest` bytes from there on. Returns how far back these may have stood last.
+  // `Add` stores the position of the three bytes at `at` and returns the distance to where they probably
+  // occurred last. Both functions need at least `kShortest` bytes from `at` on.
   size_t Add(Bytes text, size_t at) {
     const uint32_t three = common::LoadLittleEndian<uint16_t>(&text[at]) | text[at + 2] << 16;
     const uint16_t last = std::exchange(last_[three * 2654435761u >> 20], static_cast<uint16_t>(at));
@@ -151,7 +153,9 @@ class MatchFinder {
   }
 
  private:
-  static constexpr uint8_t kLongAgo = 0x80;  // both bytes of a place that is out of reach at first
+  // Both bytes of each initial position have this value. It is too far from the start of a text to be used
+  // for a copy.
+  static constexpr uint8_t kLongAgo = 0x80;
   static constexpr int kTries = 8;
 
   std::array<uint16_t, 4096> last_;
@@ -160,7 +164,7 @@ class MatchFinder {
 
 namespace {
 
-// Writes the text from `at` on; copies may reach into what stands before.
+// Compresses the text from `at` to its end. Copies can refer to the text before `at`.
 TokenWriter WriteText(Bytes text, size_t at, MatchFinder& matches, TokenWriter out) {
   const size_t searched = text.size() - std::min(text.size(), MatchFinder::kShortest - 1);
   while (at < searched) {
@@ -202,7 +206,7 @@ TextPacker::TextPacker(LiteralCoding literals) : state_(std::make_unique<State>(
 TextPacker::~TextPacker() = default;
 
 Bytes TextPacker::Pack(Bytes chunk) {
-  constexpr size_t kPlaces = 65536;  // that the finder tells apart
+  constexpr size_t kPlaces = 65536;  // number of positions that MatchFinder can distinguish
   auto& [text, stored, matches, out] = *state_;
   const size_t start = text.size();
   text.insert(text.end(), chunk.begin(), chunk.end());
@@ -267,7 +271,7 @@ double GetCompressionRatio(Bytes text, LiteralCoding literalCoding) {
 
 std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> commonWords, size_t size) {
   std::vector<uint8_t> text(size);
-  size_t end = text.size() - 1;  // where the blank behind the next word goes
+  size_t end = text.size() - 1;  // position of the blank after the next word
   for (std::string_view word : commonWords) {
     if (word.size() + 2 >= end) break;
     text[end] = ' ';

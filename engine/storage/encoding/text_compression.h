@@ -1,7 +1,7 @@
-// Compression of record text and resource data.
+// Compresses the text of records and the data of resources.
 //
-// A compressed text is what the published compressor of the trade reads and writes: two header bytes, then a
-// bit stream of literals and of copies from the 4,096 bytes before.
+// Compressed text has a published format that many programs can read and write: two header bytes, followed by
+// a stream of single characters and of copies from the preceding 4,096 bytes. See text_codes.h.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@
 
 namespace storage {
 
-// How a text is stored; the number stands beside its stream handle.
+// How a text is stored. The item that refers to the stored text also contains this number.
 enum class TextMode : uint16_t { Plain = 0, Compressed = 1, WithSeed = 2 };
 
 enum class LiteralCoding : uint8_t {
@@ -23,8 +23,8 @@ enum class LiteralCoding : uint8_t {
 };
 
 std::vector<uint8_t> CompressText(common::Bytes text, LiteralCoding literalCoding);
-// The same for a text that comes in pieces. Each call gives the next stored bytes, which are valid until the
-// next one.
+// Compresses a text that is available in chunks. Each call returns the next part of the compressed text,
+// which is valid until the next call.
 class TextPacker {
  public:
   explicit TextPacker(LiteralCoding literals);
@@ -39,16 +39,21 @@ class TextPacker {
   struct State;
   std::unique_ptr<State> state_;
 };
-// Throws DamagedBytes unless the whole text comes out; never gives part of one.
+// Expands a compressed text. Throws DamagedBytes if the end of the text is missing, instead of returning only
+// a part of it.
 std::vector<uint8_t> ExpandText(common::Bytes stored);
 
 class MatchFinder;
 
-// A text of 2,048 bytes that every record of an infobase may copy from, so that short records compress well.
-// Stored with a seed is one byte c, then the compressed form of seed and text without its first bytes, which
-// are those of the seed's own compressed form but for that form's last c bytes.
+// A text of 2,048 bytes that the compressed records of an infobase can copy from, so that even short records
+// compress well.
 //
-// Preparing a seed takes a moment, so keep one for each open infobase; it may serve any number of threads.
+// To store a record, the seed and the text of the record are compressed together. The result begins with the
+// same bytes as the compressed form of the seed alone, except for the last c bytes of that form. These shared
+// bytes aren't stored: the stored form is one byte c, followed by the rest of the result.
+//
+// Creating a TextSeed takes some time, so keep one for each open infobase. Several threads can use it at the
+// same time.
 class TextSeed {
  public:
   static constexpr size_t kSize = 2048;
@@ -56,8 +61,8 @@ class TextSeed {
   explicit TextSeed(common::Bytes text);
 
   common::Bytes Text() const { return text_; }
-  // The compressed form of the seed alone. It belongs to the file format: text stored with the seed can only
-  // be read while the same seed gives the same image.
+  // Returns the compressed form of the seed alone. The file format depends on it: texts that were stored with
+  // a seed can only be read as long as the seed is compressed to exactly the same bytes.
   common::Bytes CompressedForm() const { return image_; }
 
   std::vector<uint8_t> Compress(common::Bytes text) const;
@@ -65,21 +70,23 @@ class TextSeed {
 
  private:
   std::vector<uint8_t> text_, image_;
-  size_t imageBits_ = 0;  // of header and seed, without the end code
+  size_t imageBits_ = 0;  // size of header and compressed seed, without the end marker
   std::shared_ptr<const MatchFinder> matches_;
 };
 
-// A text as its mode says. The seed is needed for the mode `WithSeed` only. A stored mode that does not
-// exist, and bytes that cannot be such a text, throw DamagedBytes.
+// Convert a text to its stored form and back. Only the mode `WithSeed` needs a seed. Both functions throw
+// DamagedBytes if the mode doesn't exist, and `UnpackText` also if the stored form is damaged.
 std::vector<uint8_t> PackText(TextMode mode, common::Bytes text, LiteralCoding literalCoding,
                               const TextSeed* seed);
 std::vector<uint8_t> UnpackText(TextMode mode, std::vector<uint8_t> stored, const TextSeed* seed);
 
-// What share of its size a text will take, judged by its first 4,096 bytes.
+// Estimates the size of the compressed text as a fraction of the original size. Only the first 4,096 bytes
+// are compressed for this.
 double GetCompressionRatio(common::Bytes text, LiteralCoding literalCoding);
 
-// A seed, or the first `size` bytes of one, made of common words, the most frequent one last; what they leave
-// free is zero.
+// Creates the text of a seed, or only its first `size` bytes, from common words. The list starts with the
+// most frequent word, which is placed at the end of the seed. The unused bytes at the start of the seed are
+// 0.
 std::vector<uint8_t> MakeSeedText(std::span<const std::string_view> commonWords,
                                   size_t size = TextSeed::kSize);
 

@@ -20,7 +20,8 @@ Text FromHex(std::string_view hex) {
   return bytes;
 }
 
-// Texts of words, of few letters and of any bytes, from empty to several windows long.
+// Returns a random text that consists of common words, of only two letters, or of arbitrary bytes. Texts can
+// be empty, or several times as long as the 4,096 bytes that copies can refer to.
 Text RandomText(std::mt19937& random) {
   static constexpr std::string_view kWords[] = {"the ",   "of ",      "section ", "law ",
                                                 "shall ", "\x80\xFF", "\0\0\0\0"};
@@ -85,7 +86,8 @@ TEST(TextCompression, SeedFormNeverChanges) {
   EXPECT_EQ(Text(seed.CompressedForm().begin(), seed.CompressedForm().end()),
             FromHex("01 06 20 19 C0 3F 10 C0 3F 10 C0 3F 10 40 3E A0 D3 BC 42 B1 7D C0 3F "));
 
-  // Copies of all lengths, near and far, with many of equal length to choose from.
+  // This text leads to copies of all lengths, from near and far. Often several copies of the same length are
+  // possible.
   uint32_t state = 1, sum = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     state = state * 1103515245 + 12345;
@@ -97,7 +99,7 @@ TEST(TextCompression, SeedFormNeverChanges) {
   EXPECT_EQ(sum, 2427975018u);
 }
 
-// A text may share any part of the seed's image, all or nothing of it.
+// A stored text can leave out any part of the compressed seed, even nothing.
 TEST(TextCompression, ReadsEveryCut) {
   TextSeed seed(MakeSeedText(kCommon));
   Text plain = MakeSeedText(kCommon), text{'t', 'h', 'e', ' ', 'l', 'a', 'w'};
@@ -130,7 +132,7 @@ TEST(TextCompression, DamageNeverGivesPartOfAText) {
 
   EXPECT_THROW(UnpackText(TextMode{3}, stored, &seed), common::CException) << "no such mode";
 
-  for (int i = 0; i < 3000; ++i) {  // other damage gives some text or an error
+  for (int i = 0; i < 3000; ++i) {  // a changed bit causes a wrong text or an exception, but no crash
     Text& source = i % 2 ? stored : seeded;
     Text damaged = source;
     damaged[random() % damaged.size()] ^= 1 << random() % 8;

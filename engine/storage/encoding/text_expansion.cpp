@@ -16,7 +16,8 @@ constexpr auto kLengthDecoder = MakeDecodingTable<7>(kLengthCodeBits, kLengthCod
 constexpr auto kDistanceDecoder = MakeDecodingTable<8>(kDistanceCodeBits, kDistanceCodes);
 constexpr auto kLiteralDecoder = MakeDecodingTable<13>(kLiteralCodeBits, kLiteralCodes);
 
-// Past the last byte there are zero bits, which `Drop` refuses to take.
+// Reads a stream of bits. After the last byte, `Peek` returns 0 for the missing bits, while `Drop` and `Take`
+// throw DamagedBytes.
 class BitReader {
  public:
   BitReader(Bytes bytes, size_t firstBit)
@@ -67,8 +68,10 @@ void Copy(uint8_t* to, size_t distance, size_t length) {
   }
 }
 
-// Appends the text up to its end code. Copies may reach back into all that `text` holds. With `hasMore` it
-// stops before a token that may not be whole, and returns the number of bits that are left.
+// Expands a compressed text up to its end marker and appends it to `text`. Copies can refer to everything
+// that `text` already contains. If `hasMore` is true, the compressed text continues in another chunk: the
+// function then stops before a token that might be incomplete, and returns the number of unread bits. It
+// returns std::nullopt when it has reached the end marker.
 template <bool hasMore = false>
 std::optional<size_t> Expand(BitReader in, LiteralCoding literals, uint32_t windowBits,
                              std::vector<uint8_t>& text) {
@@ -160,7 +163,7 @@ std::vector<uint8_t> TextSeed::Expand(Bytes stored) const {
   Bytes own = stored.subspan(1);
 
   std::vector<uint8_t> text;
-  uint32_t bits = imageBits_ % 8;  // that the seed fills of the byte in which the text begins
+  uint32_t bits = imageBits_ % 8;  // number of bits in the first byte that belong to the seed
   if (kept == imageBits_ / 8 && !own.empty() && !((own[0] ^ image_[kept]) & ((1 << bits) - 1))) {
     text.reserve(kSize + 3 * own.size() + kMaxCopyLength);
     text.assign(text_.begin(), text_.end());

@@ -1,4 +1,5 @@
-// Expands a compressed text piece by piece, so that neither form need be whole in memory.
+// Expands a compressed text in chunks, so that neither the compressed nor the expanded text has to be in
+// memory as a whole.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +11,8 @@
 
 namespace storage {
 
-// Each call gives the next bytes of the text, which are valid until the next one. Only `Finish` tells whether
-// they were all: it throws DamagedBytes when they were not.
+// `Unpack` and `Finish` return the next part of the expanded text, which is valid until the next call. Call
+// `Finish` after the last chunk: it throws DamagedBytes if the end of the text is missing.
 class TextUnpacker {
  public:
   common::Bytes Unpack(common::Bytes chunk);
@@ -20,9 +21,11 @@ class TextUnpacker {
  private:
   common::Bytes Expand(bool isLastChunk);
 
-  std::vector<uint8_t> stored_, text_;  // what is not expanded yet, and what copies may reach back to
+  // `stored_` contains compressed bytes that haven't been expanded yet. `text_` contains the last part of the
+  // expanded text, which copies can refer to.
+  std::vector<uint8_t> stored_, text_;
   std::optional<std::pair<uint8_t, uint8_t>> header_;
-  size_t bit_ = 0;  // where the next token begins
+  size_t bit_ = 0;  // position of the next token in `stored_`, in bits
   bool hasEnded_ = false;
 };
 

@@ -8,7 +8,8 @@ namespace storage {
 namespace {
 
 constexpr uint32_t kMax = CTumbler::kMaxPart;
-constexpr uint32_t kRoom = 64;  // left between records that are inserted one after another
+// Distance between records that are inserted one after another, so that others fit between them.
+constexpr uint32_t kRoom = 64;
 
 [[noreturn]] void Overflowed() {
   common::CException::Throw(TAV_FAILED, msg::kOutOfRecordNumbers);
@@ -37,7 +38,8 @@ CTumbler CTumbler::Next(const CTumbler& low) {
 
 namespace {
 
-// Below a position whose last part is 0, so that there is nothing before it at its own depth.
+// Returns the index of the last part that isn't 0. Nothing sorts before a 0 at the same depth, so a smaller
+// position must have a smaller number at this index.
 uint32_t LastNotZero(const CTumbler& position) {
   uint32_t i = position.Count() - 1;
   while (i && !position[i]) --i;
@@ -67,7 +69,7 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
   while (j < low.count_ && j < high.count_ && low[j] == high[j]) ++j;
   CTumbler middle = low.FirstParts(j);
 
-  if (j == low.count_) {  // low is the beginning of high
+  if (j == low.count_) {  // `high` starts with all parts of `low`
     for (uint32_t i = j; i < high.count_; ++i) {
       uint32_t halvings = std::min(i - j + 1, 30u);
       if (high[i] == 1) {
@@ -89,7 +91,9 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
     middle.Tumble(low[j] + (high[j] - low[j]) / 2);
     return middle;
   }
-  middle.Tumble(low[j]);  // nothing fits between neighbouring numbers: go deeper, behind low
+  // There is no number between two consecutive ones. The new position therefore starts with the same part as
+  // `low`, and gets more parts so that it sorts after `low`.
+  middle.Tumble(low[j]);
   for (uint32_t i = j + 1;; ++i) {
     if (i >= low.count_) {
       uint32_t half = i < high.count_ ? high[i] / 2 : 0;
@@ -156,7 +160,7 @@ CTumbler CTumbler::Decompress(common::ByteReader& in) {
   if (count > kMaxParts) Overflowed();
   while (position.count_ < count) {
     const uint32_t part = ReadVarint32(in);
-    if (part > kMaxPart) Overflowed();  // sets cannot order it
+    if (part > kMaxPart) Overflowed();  // record sets can't store larger numbers
     position.parts_[position.count_++] = part;
   }
   return position;

@@ -1,4 +1,4 @@
-// The position of a record among all others.
+// The position of a record in an infobase, which determines the order of the text.
 #pragma once
 
 #include <algorithm>
@@ -11,9 +11,12 @@
 
 namespace storage {
 
-// Positions are numbered like an outline: (5) < (5, 3) < (5, 3, 17) < (6). Between any two there is room for
-// another, so that a record can be inserted without renumbering. The empty position stands for none.
-// Whatever would need more than 63 parts throws TAV_FAILED, msg::kOutOfRecordNumbers.
+// A position consists of up to 63 numbers, called parts. Positions sort like the numbered headings of an
+// outline: (5) < (5, 3) < (5, 3, 17) < (6). There is always space for another position between those of two
+// records, so that a record can be inserted without renumbering the others. An empty position means that
+// there is none.
+//
+// Functions throw TAV_FAILED with msg::kOutOfRecordNumbers if a position would need more than 63 parts.
 class CTumbler {
  public:
   static constexpr uint32_t kMaxParts = 63;
@@ -30,7 +33,7 @@ class CTumbler {
     return *this;
   }
 
-  // Behind every record: where the last range of a level ends.
+  // Returns a position after all records. The last heading's text ends here.
   static CTumbler AfterAllRecords() { return {kMaxPart}; }
 
   uint32_t Count() const { return count_; }
@@ -38,9 +41,12 @@ class CTumbler {
   uint32_t operator[](uint32_t i) const { return parts_[i]; }
   std::span<const uint32_t> Parts() const { return {parts_, count_}; }
 
-  // A new position strictly between two neighbours. An empty one stands for no neighbour.
+  // Returns a new position between two others. If `low` or `high` is empty, the new position is only limited
+  // on the other side.
   static CTumbler Middle(const CTumbler& low, const CTumbler& high);
-  // The same for a run of insertions at one place: near the neighbour that was inserted last, with room left.
+  // Like `Middle`, but for several records that are inserted one after another at the same place. The new
+  // position is close to `low` or `high`, the position of the record that was inserted last. This leaves
+  // space for the next ones.
   static CTumbler NextLess(const CTumbler& low, const CTumbler& limit);
   static CTumbler PrevGreater(const CTumbler& high, const CTumbler& limit);
   static CTumbler Next(const CTumbler& low);
@@ -48,11 +54,12 @@ class CTumbler {
 
   void Tumble(uint32_t part);
 
-  // Stored: a byte with the count, then each part as a variable-length number.
+  // A stored position consists of one byte with the number of parts, followed by each part as a
+  // variable-length number.
   size_t CompressedSize() const;
   void Compress(common::ByteWriter& out) const;
   static CTumbler Decompress(common::ByteReader& in);
-  // The order of two stored positions; both readers stand behind them afterwards.
+  // Compares two stored positions, and moves both readers to the end of their position.
   static std::strong_ordering CompareCompressed(common::ByteReader& a, common::ByteReader& b);
 
   int Compare(const CTumbler& other) const {

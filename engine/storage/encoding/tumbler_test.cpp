@@ -47,8 +47,8 @@ TEST(Tumbler, FindsPlacesAsStated) {
   EXPECT_THROW(deep.Tumble(1), common::CException);
 }
 
-// Records come and go at a few places, in runs forwards and backwards: each new one lies between its
-// neighbours.
+// Inserts and deletes records at a few places, often several records in a row, forward or backward. Each new
+// position must be between its neighbors.
 TEST(Tumbler, NeverRunsOutBetweenNeighbours) {
   std::mt19937 random(1);
   for (int session = 0; session < 2000; ++session) {

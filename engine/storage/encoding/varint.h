@@ -1,6 +1,9 @@
-// Variable-length numbers: groups of 7 bits, the highest first, the high bit set on every byte but the last.
-// Each further byte adds one offset, so that every value has exactly one form: 1 byte holds 0 to 127, 2 bytes
-// hold 128 to 16511. Byte order is not number order; a longer form is always the greater number.
+// Variable-length numbers. Each byte contains 7 bits of the number, starting with the highest ones. All bytes
+// except the last have their high bit set.
+//
+// The values of each length start where those of the next shorter length end, so that every number has
+// exactly one encoding: 1 byte is used for 0 to 127, 2 bytes for 128 to 16511. Encodings of equal length can
+// be compared byte by byte; otherwise, the longer one stands for the larger number.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +22,8 @@ constexpr size_t GetVarintSize(uint64_t value) {
   return size;
 }
 
-// Writes at `to`, which has room for the longest form, and gives the place behind.
+// Writes the number to `destination` and returns the position after its last byte. The destination must have
+// space for the longest encoding: `kMaxVarint32` bytes if the number has 32 bits, otherwise `kMaxVarint64`.
 inline uint8_t* PutVarint(uint8_t* destination, uint64_t value) {
   if (value < 0x80) {
     *destination = static_cast<uint8_t>(value);
@@ -32,7 +36,7 @@ inline uint8_t* PutVarint(uint8_t* destination, uint64_t value) {
   return end;
 }
 
-// Returns the number of bytes.
+// Appends the number to `out` and returns the length of its encoding in bytes.
 inline size_t AppendVarint(std::vector<uint8_t>& out, uint64_t value) {
   uint8_t bytes[kMaxVarint64], *const end = PutVarint(bytes, value);
   for (const uint8_t* at = bytes; at != end; ++at) out.push_back(*at);
@@ -44,7 +48,7 @@ inline void WriteVarint(common::ByteWriter& out, uint64_t value) {
   out.Append(common::Bytes(bytes, PutVarint(bytes, value)));
 }
 
-// Both throw DamagedBytes for a number that the width cannot hold.
+// `ReadVarint64` and `ReadVarint32` throw DamagedBytes if the number doesn't fit into 64 or 32 bits.
 inline uint64_t ReadVarint64(common::ByteReader& in) {
   uint8_t byte = in.ReadU8();
   uint64_t value = byte & 0x7F;
