@@ -49,7 +49,7 @@ void MemberCodec<double>::Read(ByteReader& in, double& value, uint32_t) {
 
 namespace {
 
-Bytes TextUpToZero(ByteReader& in) {
+Bytes ReadZeroTerminatedText(ByteReader& in) {
   const void* end = in.Remaining() ? std::memchr(in.Position(), 0, in.Remaining()) : nullptr;
   if (!end) throw DamagedBytes();
   Bytes text = in.ReadBytes(static_cast<const uint8_t*>(end) - in.Position());
@@ -124,7 +124,7 @@ void SkipKey(ElementType type, ByteReader& in) {
   CompareElement(type, in, same);
 }
 
-bool Carries(Fields fields, KeyPart key) {
+bool IsIncluded(Fields fields, KeyPart key) {
   return fields == Fields::All || key == KeyPart::Own ||
          (fields == Fields::BothKeys && key == KeyPart::Other);
 }
@@ -136,7 +136,7 @@ void MemberCodec<std::string>::Write(ByteWriter& out, const std::string& value) 
   out.WriteU8(0);
 }
 void MemberCodec<std::string>::Read(ByteReader& in, std::string& value, uint32_t max) {
-  Bytes text = TextUpToZero(in);
+  Bytes text = ReadZeroTerminatedText(in);
   if (text.size() > max) throw DamagedBytes();
   value.assign(text.begin(), text.end());
 }
@@ -172,7 +172,7 @@ void Compress(ElementTable table, EntryStatus status, const void* item, Fields f
   out.Reserve(kUsualSize);
   WriteVarint(out, static_cast<uint16_t>(status));
   for (const Element& element : table)
-    if (Carries(fields, element.key)) element.write(item, out);
+    if (IsIncluded(fields, element.key)) element.write(item, out);
 }
 
 EntryStatus Decompress(ElementTable table, Bytes entry, void* item) {

@@ -260,8 +260,8 @@ class Elements {
             [](const void* item, common::ByteWriter& out) {
               MemberCodec<T>::Write(out, static_cast<const Item*>(item)->*member);
             },
-            [](void* item, common::ByteReader& in, uint32_t most) {
-              MemberCodec<T>::Read(in, static_cast<Item*>(item)->*member, most);
+            [](void* item, common::ByteReader& in, uint32_t max) {
+              MemberCodec<T>::Read(in, static_cast<Item*>(item)->*member, max);
             },
             [](const void* item) -> const void* { return &(static_cast<const Item*>(item)->*member); }};
   }

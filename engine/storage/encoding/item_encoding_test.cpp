@@ -140,7 +140,7 @@ TEST(ItemEncoding, WritesKnownBytes) {
   EXPECT_EQ(bytes(Handle{5, 0}), (B{5, 0}));
 }
 
-TEST(ItemEncoding, RefusesWhatCannotBeAnEntry) {
+TEST(ItemEncoding, RejectsInvalidEntries) {
   std::mt19937 random(3);
   Item item = RandomItem(random), read;
   item.text = "word";

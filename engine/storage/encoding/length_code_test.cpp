@@ -8,7 +8,7 @@
 namespace storage {
 namespace {
 
-TEST(LengthCodeTest, KnownValues) {
+TEST(LengthCodeTest, ReturnsKnownValues) {
   const std::pair<uint32_t, uint8_t> codes[] = {{0, 0},    {1, 0},     {2, 8},       {3, 12},
                                                 {100, 53}, {1000, 80}, {65535, 128}, {65536, 128}};
   for (auto [value, code] : codes) EXPECT_EQ(Log2_53(value), code) << value;
@@ -16,7 +16,7 @@ TEST(LengthCodeTest, KnownValues) {
   for (auto [code, value] : values) EXPECT_EQ(TwoToLog2_53(code), value) << int{code};
 }
 
-TEST(LengthCodeTest, RisesAndStaysNearTheLogarithm) {
+TEST(LengthCodeTest, IncreasesAndStaysCloseToLogarithm) {
   uint8_t last = 0;
   for (uint64_t value = 1; value <= 0xFFFFFFFF; value += 1 + value / 1000) {
     const uint8_t code = Log2_53(static_cast<uint32_t>(value));

@@ -88,13 +88,13 @@ class TokenWriter {
   uint32_t held_ = 0;
 };
 
-size_t MatchLength(const uint8_t* a, const uint8_t* b, size_t most) {
+size_t MatchLength(const uint8_t* a, const uint8_t* b, size_t max) {
   size_t length = 0;
-  for (; length + 8 <= most; length += 8)
+  for (; length + 8 <= max; length += 8)
     if (const uint64_t differ =
             common::LoadLittleEndian<uint64_t>(a + length) ^ common::LoadLittleEndian<uint64_t>(b + length))
       return length + std::countr_zero(differ) / 8;
-  while (length < most && a[length] == b[length]) ++length;
+  while (length < max && a[length] == b[length]) ++length;
   return length;
 }
 
@@ -103,9 +103,9 @@ size_t MatchLength(const uint8_t* a, const uint8_t* b, size_t most) {
 void WriteSeed(Bytes seed, TokenWriter& out) {
   constexpr size_t kLongest = 516;
   for (size_t at = 0; at < seed.size();) {
-    size_t length = 0, distance = 0, most = std::min(kLongest, seed.size() - at);
-    for (size_t back = 1; back <= at && length < most; ++back) {
-      size_t match = MatchLength(&seed[at], &seed[at - back], most);
+    size_t length = 0, distance = 0, max = std::min(kLongest, seed.size() - at);
+    for (size_t back = 1; back <= at && length < max; ++back) {
+      size_t match = MatchLength(&seed[at], &seed[at - back], max);
       if (match > length) length = match, distance = back;
     }
     if (length >= 3 || (length == 2 && distance <= 256)) {
@@ -130,7 +130,7 @@ class MatchFinder {
   };
   static constexpr size_t kShortest = 3;
 
-  MatchFinder() { std::memset(last_.data(), kLongAgo, sizeof last_); }
+  MatchFinder() { std::memset(last_.data(), kTooFarAway, sizeof last_); }
 
   // `Add` stores the position of the three bytes at `at` and returns the distance to where they probably
   // occurred last. Both functions need at least `kShortest` bytes from `at` on.
@@ -141,11 +141,11 @@ class MatchFinder {
     return static_cast<uint16_t>(at - last);
   }
   Match AddAndFind(Bytes text, size_t at) {
-    const size_t most = std::min(kMaxCopyLength, text.size() - at), farthest = std::min(at, kWindowSize);
+    const size_t max = std::min(kMaxCopyLength, text.size() - at), maxDistance = std::min(at, kWindowSize);
     Match best;
     size_t distance = Add(text, at);
-    for (int tries = 0; distance - 1 < farthest && tries < kTries; ++tries) {
-      const size_t length = MatchLength(&text[at], &text[at - distance], most);
+    for (int tries = 0; distance - 1 < maxDistance && tries < kTries; ++tries) {
+      const size_t length = MatchLength(&text[at], &text[at - distance], max);
       if (length > best.length) best = {length, distance};
       distance = static_cast<uint16_t>(at - before_[(at - distance) % kWindowSize]);
     }
@@ -155,7 +155,7 @@ class MatchFinder {
  private:
   // Both bytes of each initial position have this value. It is too far from the start of a text to be used
   // for a copy.
-  static constexpr uint8_t kLongAgo = 0x80;
+  static constexpr uint8_t kTooFarAway = 0x80;
   static constexpr int kTries = 8;
 
   std::array<uint16_t, 4096> last_;
@@ -206,13 +206,13 @@ TextPacker::TextPacker(LiteralCoding literals) : state_(std::make_unique<State>(
 TextPacker::~TextPacker() = default;
 
 Bytes TextPacker::Pack(Bytes chunk) {
-  constexpr size_t kPlaces = 65536;  // number of positions that MatchFinder can distinguish
+  constexpr size_t kPositionCount = 65536;  // number of positions that MatchFinder can distinguish
   auto& [text, stored, matches, out] = *state_;
   const size_t start = text.size();
   text.insert(text.end(), chunk.begin(), chunk.end());
   out = WriteText(text, start, matches, out);
   if (text.size() > kWindowSize)
-    text.erase(text.begin(), text.begin() + (text.size() - kWindowSize) / kPlaces * kPlaces);
+    text.erase(text.begin(), text.begin() + (text.size() - kWindowSize) / kPositionCount * kPositionCount);
   return out.Take();
 }
 
@@ -223,10 +223,10 @@ Bytes TextPacker::Finish() {
 
 TextSeed::TextSeed(Bytes text) : text_(text.begin(), text.end()) {
   text_.resize(kSize);
-  TokenWriter out(image_, LiteralCoding::Compressed);
+  TokenWriter out(compressed_, LiteralCoding::Compressed);
   out.Start();
   WriteSeed(text_, out);
-  imageBits_ = out.End();
+  compressedBits_ = out.End();
 
   auto matches = std::make_shared<MatchFinder>();
   for (size_t at = 0; at + 2 < text_.size(); ++at) matches->Add(text_, at);
@@ -240,10 +240,10 @@ std::vector<uint8_t> TextSeed::Compress(Bytes text) const {
   whole.insert(whole.end(), text_.begin(), text_.end());
   whole.insert(whole.end(), text.begin(), text.end());
 
-  size_t kept = imageBits_ / 8;
-  std::vector<uint8_t> stored{static_cast<uint8_t>(image_.size() - kept)};
+  size_t shared = compressedBits_ / 8;
+  std::vector<uint8_t> stored{static_cast<uint8_t>(compressed_.size() - shared)};
   TokenWriter out(stored, LiteralCoding::Compressed);
-  out.Resume(image_[kept], imageBits_ % 8);
+  out.Resume(compressed_[shared], compressedBits_ % 8);
   MatchFinder matches = *matches_;
   WriteText(whole, kSize, matches, out).End();
   return stored;

@@ -63,14 +63,14 @@ class TextSeed {
   common::Bytes Text() const { return text_; }
   // Returns the compressed form of the seed alone. The file format depends on it: texts that were stored with
   // a seed can only be read as long as the seed is compressed to exactly the same bytes.
-  common::Bytes CompressedForm() const { return image_; }
+  common::Bytes CompressedForm() const { return compressed_; }
 
   std::vector<uint8_t> Compress(common::Bytes text) const;
   std::vector<uint8_t> Expand(common::Bytes stored) const;
 
  private:
-  std::vector<uint8_t> text_, image_;
-  size_t imageBits_ = 0;  // size of header and compressed seed, without the end marker
+  std::vector<uint8_t> text_, compressed_;
+  size_t compressedBits_ = 0;  // size of header and compressed seed, without the end marker
   std::shared_ptr<const MatchFinder> matches_;
 };
 

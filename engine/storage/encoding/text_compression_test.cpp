@@ -38,12 +38,12 @@ Text RandomText(std::mt19937& random) {
 
 const std::string_view kCommon[] = {"the", "of", "and", "to", "a", "in", "shall", "section", "law"};
 
-TEST(TextCompression, ReadsWhatOthersHaveCompressed) {
+TEST(TextCompression, ReadsTextsCompressedByOtherPrograms) {
   Text text = ExpandText(FromHex("00 04 82 24 25 8F 80 7F "));
   EXPECT_EQ(std::string(text.begin(), text.end()), "AIAIAIAIAIAIA");
 }
 
-TEST(TextCompression, GivesBackEveryText) {
+TEST(TextCompression, RestoresEveryText) {
   std::mt19937 random(1);
   TextSeed seed(MakeSeedText(kCommon));
   for (int i = 0; i < 300; ++i) {
@@ -78,7 +78,7 @@ TEST(TextCompression, GivesBackEveryText) {
   EXPECT_LT(seed.Compress(legal).size(), 30u) << "the seed is there to be copied from";
 }
 
-TEST(TextCompression, SeedFormNeverChanges) {
+TEST(TextCompression, CompressedSeedNeverChanges) {
   static constexpr std::string_view kWords[] = {"the", "of"};
   Text text = MakeSeedText(kWords);
   EXPECT_EQ(std::string(text.end() - 8, text.end()), std::string("\0of the ", 8));
@@ -100,7 +100,7 @@ TEST(TextCompression, SeedFormNeverChanges) {
 }
 
 // A stored text can leave out any part of the compressed seed, even nothing.
-TEST(TextCompression, ReadsEveryCut) {
+TEST(TextCompression, ReadsTextsThatLeaveOutAnyPartOfSeed) {
   TextSeed seed(MakeSeedText(kCommon));
   Text plain = MakeSeedText(kCommon), text{'t', 'h', 'e', ' ', 'l', 'a', 'w'};
   plain.insert(plain.end(), text.begin(), text.end());
@@ -114,7 +114,7 @@ TEST(TextCompression, ReadsEveryCut) {
   }
 }
 
-TEST(TextCompression, DamageNeverGivesPartOfAText) {
+TEST(TextCompression, NeverReturnsPartOfDamagedText) {
   std::mt19937 random(2);
   TextSeed seed(MakeSeedText(kCommon));
   Text text = RandomText(random), stored = CompressText(text, LiteralCoding::Compressed),

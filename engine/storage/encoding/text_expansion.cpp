@@ -158,18 +158,18 @@ Bytes TextUnpacker::Expand(bool isLastChunk) {
 }
 
 std::vector<uint8_t> TextSeed::Expand(Bytes stored) const {
-  if (stored.empty() || stored[0] > image_.size()) throw DamagedBytes();
-  size_t kept = image_.size() - stored[0];
+  if (stored.empty() || stored[0] > compressed_.size()) throw DamagedBytes();
+  size_t shared = compressed_.size() - stored[0];
   Bytes own = stored.subspan(1);
 
   std::vector<uint8_t> text;
-  uint32_t bits = imageBits_ % 8;  // number of bits in the first byte that belong to the seed
-  if (kept == imageBits_ / 8 && !own.empty() && !((own[0] ^ image_[kept]) & ((1 << bits) - 1))) {
+  uint32_t bits = compressedBits_ % 8;  // number of bits in the first byte that belong to the seed
+  if (shared == compressedBits_ / 8 && !own.empty() && !((own[0] ^ compressed_[shared]) & ((1 << bits) - 1))) {
     text.reserve(kSize + 3 * own.size() + kMaxCopyLength);
     text.assign(text_.begin(), text_.end());
     storage::Expand(BitReader(own, bits), LiteralCoding::Compressed, kWindowBits, text);
   } else {
-    std::vector<uint8_t> whole(image_.begin(), image_.begin() + kept);
+    std::vector<uint8_t> whole(compressed_.begin(), compressed_.begin() + shared);
     whole.insert(whole.end(), own.begin(), own.end());
     text = ExpandText(whole);
     if (text.size() < kSize || !std::equal(text_.begin(), text_.end(), text.begin())) throw DamagedBytes();

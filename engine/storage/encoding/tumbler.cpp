@@ -9,21 +9,21 @@ namespace {
 
 constexpr uint32_t kMax = CTumbler::kMaxPart;
 // Distance between records that are inserted one after another, so that others fit between them.
-constexpr uint32_t kRoom = 64;
+constexpr uint32_t kGap = 64;
 
-[[noreturn]] void Overflowed() {
+[[noreturn]] void ThrowOutOfNumbers() {
   common::CException::Throw(TAV_FAILED, msg::kOutOfRecordNumbers);
 }
 
 }  // namespace
 
 CTumbler::CTumbler(std::span<const uint32_t> parts) : count_(static_cast<uint32_t>(parts.size())) {
-  if (parts.size() > kMaxParts) Overflowed();
+  if (parts.size() > kMaxParts) ThrowOutOfNumbers();
   std::copy(parts.begin(), parts.end(), parts_);
 }
 
 void CTumbler::Tumble(uint32_t part) {
-  if (count_ == kMaxParts) Overflowed();
+  if (count_ == kMaxParts) ThrowOutOfNumbers();
   parts_[count_++] = part;
 }
 
@@ -32,7 +32,7 @@ CTumbler CTumbler::Next(const CTumbler& low) {
   if (last < kMax) return low.WithLastPart(last + 1);
   if (low.count_ > 1 && low[0] < kMax) return {low[0] + 1};
   CTumbler next = low;
-  next.Tumble(kRoom);
+  next.Tumble(kGap);
   return next;
 }
 
@@ -40,7 +40,7 @@ namespace {
 
 // Returns the index of the last part that isn't 0. Nothing sorts before a 0 at the same depth, so a smaller
 // position must have a smaller number at this index.
-uint32_t LastNotZero(const CTumbler& position) {
+uint32_t FindLastNonZeroPart(const CTumbler& position) {
   uint32_t i = position.Count() - 1;
   while (i && !position[i]) --i;
   return i;
@@ -49,8 +49,8 @@ uint32_t LastNotZero(const CTumbler& position) {
 }  // namespace
 
 CTumbler CTumbler::Prev(const CTumbler& high) {
-  uint32_t i = LastNotZero(high);
-  if (!high[i]) Overflowed();
+  uint32_t i = FindLastNonZeroPart(high);
+  if (!high[i]) ThrowOutOfNumbers();
   CTumbler prev = high.FirstParts(i + 1);
   --prev.parts_[i];
   if (i + 1 < high.count_) {
@@ -83,9 +83,9 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
       }
       middle.Tumble(0);
     }
-    Overflowed();
+    ThrowOutOfNumbers();
   }
-  if (j == high.count_) Overflowed();
+  if (j == high.count_) ThrowOutOfNumbers();
 
   if (high[j] - low[j] > 1) {
     middle.Tumble(low[j] + (high[j] - low[j]) / 2);
@@ -110,14 +110,14 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
 
 CTumbler CTumbler::NextLess(const CTumbler& low, const CTumbler& limit) {
   if (low.Empty() || limit.Empty()) return Middle(low, limit);
-  if (uint32_t last = low.parts_[low.count_ - 1]; last <= kMax - kRoom) {
-    CTumbler next = low.WithLastPart(last + kRoom);
+  if (uint32_t last = low.parts_[low.count_ - 1]; last <= kMax - kGap) {
+    CTumbler next = low.WithLastPart(last + kGap);
     if (next < limit) return next;
   }
   if (const CTumbler half = Middle(low, limit); half.count_ <= low.count_) return half;
   if (low.count_ < kMaxParts) {
     CTumbler next = low;
-    next.Tumble(kRoom);
+    next.Tumble(kGap);
     if (next < limit) return next;
   }
   return Middle(low, limit);
@@ -125,19 +125,19 @@ CTumbler CTumbler::NextLess(const CTumbler& low, const CTumbler& limit) {
 
 CTumbler CTumbler::PrevGreater(const CTumbler& high, const CTumbler& limit) {
   if (high.Empty() || limit.Empty()) return Middle(limit, high);
-  uint32_t i = LastNotZero(high);
-  if (!high[i]) Overflowed();
+  uint32_t i = FindLastNonZeroPart(high);
+  if (!high[i]) ThrowOutOfNumbers();
   bool lastIsZero = i + 1 < high.count_;
   CTumbler prev = high.FirstParts(i + 1);
-  if (!lastIsZero && high[i] > kRoom) {
-    prev.parts_[i] -= kRoom;
+  if (!lastIsZero && high[i] > kGap) {
+    prev.parts_[i] -= kGap;
     if (prev > limit) return prev;
     prev = high;
   }
   if (const CTumbler half = Middle(limit, high); half.count_ <= high.count_) return half;
   if (prev.count_ < kMaxParts) {
     --prev.parts_[i];
-    prev.Tumble(kMax - kRoom);
+    prev.Tumble(kMax - kGap);
     if (prev > limit) return prev;
   }
   return Middle(limit, high);
@@ -157,10 +157,10 @@ void CTumbler::Compress(common::ByteWriter& out) const {
 CTumbler CTumbler::Decompress(common::ByteReader& in) {
   CTumbler position;
   uint32_t count = in.ReadU8();
-  if (count > kMaxParts) Overflowed();
+  if (count > kMaxParts) ThrowOutOfNumbers();
   while (position.count_ < count) {
     const uint32_t part = ReadVarint32(in);
-    if (part > kMaxPart) Overflowed();  // record sets can't store larger numbers
+    if (part > kMaxPart) ThrowOutOfNumbers();  // record sets can't store larger numbers
     position.parts_[position.count_++] = part;
   }
   return position;
@@ -168,7 +168,7 @@ CTumbler CTumbler::Decompress(common::ByteReader& in) {
 
 std::strong_ordering CTumbler::CompareCompressed(common::ByteReader& a, common::ByteReader& b) {
   uint32_t inA = a.ReadU8(), inB = b.ReadU8();
-  if (inA > kMaxParts || inB > kMaxParts) Overflowed();
+  if (inA > kMaxParts || inB > kMaxParts) ThrowOutOfNumbers();
   auto order = inA <=> inB;
   bool differs = false;
   for (uint32_t i = 0; i < std::max(inA, inB); ++i) {

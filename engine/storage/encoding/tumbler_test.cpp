@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint32_t kMax = CTumbler::kMaxPart;
 
-TEST(Tumbler, FindsPlacesAsStated) {
+TEST(Tumbler, ReturnsExpectedPositions) {
   struct {
     CTumbler result, expected;
   } cases[] = {
@@ -47,35 +47,36 @@ TEST(Tumbler, FindsPlacesAsStated) {
   EXPECT_THROW(deep.Tumble(1), common::CException);
 }
 
-// Inserts and deletes records at a few places, often several records in a row, forward or backward. Each new
-// position must be between its neighbors.
-TEST(Tumbler, NeverRunsOutBetweenNeighbours) {
+// Inserts and deletes records at a few positions, often several records in a row, forward or backward. Each
+// new position must be between its neighbors.
+TEST(Tumbler, AlwaysFindsPositionBetweenNeighbors) {
   std::mt19937 random(1);
   for (int session = 0; session < 2000; ++session) {
-    std::vector<CTumbler> places;
+    std::vector<CTumbler> positions;
     CTumbler last;
     size_t crowded = 1 + random() % 6;
     for (int step = 0; step < 40; ++step) {
-      if (!places.empty() && random() % 5 == 0) {
-        places.erase(places.begin() + random() % std::min(crowded, places.size()));
+      if (!positions.empty() && random() % 5 == 0) {
+        positions.erase(positions.begin() + random() % std::min(crowded, positions.size()));
         last = {};
         continue;
       }
-      size_t at = random() % (std::min(crowded, places.size()) + 1);
-      CTumbler low = at ? places[at - 1] : CTumbler(), high = at < places.size() ? places[at] : CTumbler();
+      size_t at = random() % (std::min(crowded, positions.size()) + 1);
+      CTumbler low = at ? positions[at - 1] : CTumbler(),
+               high = at < positions.size() ? positions[at] : CTumbler();
       bool between = !low.Empty() && !high.Empty();
-      CTumbler place = between && low == last    ? CTumbler::NextLess(low, high)
-                       : between && high == last ? CTumbler::PrevGreater(high, low)
-                                                 : CTumbler::Middle(low, high);
-      ASSERT_LT(low, place) << session;
-      ASSERT_TRUE(high.Empty() || place < high) << session;
-      places.insert(places.begin() + at, place);
-      last = place;
+      CTumbler position = between && low == last    ? CTumbler::NextLess(low, high)
+                          : between && high == last ? CTumbler::PrevGreater(high, low)
+                                                    : CTumbler::Middle(low, high);
+      ASSERT_LT(low, position) << session;
+      ASSERT_TRUE(high.Empty() || position < high) << session;
+      positions.insert(positions.begin() + at, position);
+      last = position;
     }
   }
 }
 
-TEST(Tumbler, StoredFormKeepsTheOrder) {
+TEST(Tumbler, ComparesStoredPositionsLikeDecodedOnes) {
   std::mt19937 random(1);
   std::vector<CTumbler> positions{{}, {5}, {5, 0}, {5, 1}, {5, kMax}, {6}, {1, 200}};
   for (int i = 0; i < 60; ++i) {
