@@ -1,4 +1,5 @@
-// Items as one transaction shows them: its own, and behind them those of its masters.
+// Functions that find, store and remove items. A transaction shows its own items together with those of its
+// masters: a shadow has the published infobase as its master, and unsaved changes have the file as theirs.
 #pragma once
 
 #include <optional>
@@ -10,8 +11,8 @@ namespace storage {
 
 enum class Trees : uint8_t { kFirst = 1, kSecond = 2, kAll = 3 };
 
-// What removes an item: kHidden leaves a marker, behind which no master shows one either; kHiddenInNext
-// leaves one that hides the item of the next master only.
+// How a removed item is hidden. It is replaced by a deletion marker, which hides the item in all masters
+// (kHidden) or only in the next master (kHiddenInNext).
 enum class Removal { kHidden, kHiddenInNext };
 
 template <class Item>
@@ -19,10 +20,11 @@ ItemTree<Item> GetItemTree(CTransaction& layer, size_t treeIndex) {
   return {layer, Item::kKind.trees[treeIndex]};
 }
 
-// ---- Looking up, through the masters. `source` names the transaction that holds the item.
+// ---- Lookups in a transaction and its masters. They set `source` to the transaction that contains the item.
 
 namespace detail {
-// The entry that counts for the key, in the transaction that holds it; null when there is none.
+// Finds the visible entry with this key and copies it to `entry`. Returns the transaction that contains the
+// entry, or null if there is none.
 CTransaction* LogicalRetrieve(CTransaction& top, const BITEMDESCRIPTOR& tree, common::Bytes key,
                               std::vector<uint8_t>& entry);
 bool HasStreams(const BITEMDESCRIPTOR& tree);
@@ -35,7 +37,7 @@ std::vector<uint8_t> EncodeKey(const ItemKey<Item>& key) {
 }
 }  // namespace detail
 
-// Fills the fields that this tree holds.
+// Returns the item with this key. Only the fields that are stored in the key's tree are set.
 template <class Item>
 std::optional<Item> Retrieve(CTransaction& top, const ItemKey<Item>& key) {
   const BITEMDESCRIPTOR& tree = Item::kKind.trees[key.tree];
@@ -54,7 +56,7 @@ bool Exists(CTransaction& top, const ItemKey<Item>& key) {
   return detail::LogicalRetrieve(top, Item::kKind.trees[key.tree], detail::EncodeKey(key), entry);
 }
 
-// Fills all fields, from both trees where one does not hold everything.
+// Like `Retrieve`, but sets all fields. If the item's kind has two trees, this reads both.
 template <class Item>
 std::optional<Item> RetrieveAll(CTransaction& top, const ItemKey<Item>& key) {
   std::optional<Item> item = Retrieve(top, key);
@@ -69,9 +71,10 @@ std::optional<Item> RetrieveAll(CTransaction& top, const ItemKey<Item>& key) {
   return item;
 }
 
-// ---- One transaction alone.
+// ---- Lookups in a single transaction, without its masters.
 
-// The status of its entry; `item`, when given, is filled, of a marker with its keys.
+// Returns the status of the entry with this key. If `item` isn't null, it receives the fields of the entry,
+// which are only the keys if the entry is a deletion marker.
 template <class Item>
 EntryStatus PhysicalRetrieve(CTransaction& layer, const ItemKey<Item>& key, Item* item = nullptr) {
   if (!item) return GetItemTree<Item>(layer, key.tree).LogicalExists(key.item);
@@ -81,10 +84,11 @@ EntryStatus PhysicalRetrieve(CTransaction& layer, const ItemKey<Item>& key, Item
   return status;
 }
 
-// ---- Changing. Only the given transaction changes, and the item's records must lie in it.
+// ---- Changes. They affect only the given transaction, which must also contain the stored records that the
+// item refers to.
 
-// Adds the item, or replaces the one with its key. True when entries of a tree that somebody walks have
-// moved.
+// Adds the item, or replaces the one with the same key. Returns true if entries were moved to another page.
+// Iterators of the tree must then be positioned again.
 template <class Item>
 bool Store(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
            OldRecords oldRecords = OldRecords::kFree) {
@@ -98,7 +102,7 @@ bool Store(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
   return moved;
 }
 
-// Leaves a marker with the item's keys, all of which must be set.
+// Replaces the item by a deletion marker. All key fields of `item` must be set.
 template <class Item>
 void Remove(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
             OldRecords oldRecords = OldRecords::kFree, Removal removal = Removal::kHidden) {
@@ -109,7 +113,8 @@ void Remove(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
       GetItemTree<Item>(layer, tree).Update(marker, item, oldRecords);
 }
 
-// Takes out what this transaction holds, a marker too: then its masters answer again.
+// Deletes the item's entry from this transaction, even if it is a deletion marker. If a master contains the
+// item, it becomes visible again.
 template <class Item>
 void PhysicalRemove(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
                     OldRecords oldRecords = OldRecords::kFree) {

@@ -14,7 +14,8 @@
 namespace storage {
 namespace {
 
-// What a transaction holds under each key, and what three of them must show together.
+// The entry of a transaction for one key. `Layer` contains the entries of a transaction, and `Shown` the
+// levels that three transactions show together.
 struct Held {
   EntryStatus status = EntryStatus::NotFound;
   std::string name;
@@ -81,9 +82,9 @@ TEST(Items, ShowTheNearestOfThreeLayersInListsAndLookUps) {
       }
     }
 
-    // Steps to and fro, with turns at either end, and jumps.
+    // Move forward and backward at random, also past both ends, and jump to random keys.
     CInfoItemIterator<CBLevel> walk(work);
-    auto expected = shown.end();  // one place for both ends
+    auto expected = shown.end();  // used for both ends, before the first and after the last level
     bool isAtStart = true;
     for (int i = 0; i < 2000; ++i) {
       const uint32_t way = random() % 16;

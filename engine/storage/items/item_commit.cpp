@@ -88,8 +88,8 @@ class ItemCommit {
     GetItemTree<Item>(target_, tree).CopyDeepFrom(status, std::move(item), source_);
   }
 
-  // Merges with the records that the target holds. False when there is nothing to merge with, and the item is
-  // to be copied as it is.
+  // Combines the item's record set with the one in the target. Returns false if there is nothing to combine,
+  // so that the caller must copy the item as it is.
   template <class Item>
   bool CommitRecords(const Item& item, EntryStatus status) {
     Item held;
@@ -114,7 +114,7 @@ class ItemCommit {
     return IsUseless<Item>(LoadSet(source_, item.Hits().set));
   }
 
-  // Words that have no sets, but only the number of their records.
+  // Adds up the numbers of records, if the word has only this number and no record set.
   template <class Item>
   bool AddCounts(const Item& item, Item& held) {
     if constexpr (HasCount<Item>) {
@@ -126,7 +126,9 @@ class ItemCommit {
     return false;
   }
 
-  // Not when the set lacks what is known of its new members, or is better written anew.
+  // Changes the stored record set in place. Returns false if the whole set must be written again. This is the
+  // case if the stored set has no frequencies or positions but the new records do, or if rewriting is more
+  // efficient.
   template <class Item>
   bool ChangeWhereStored(const Item& item, Item& held) {
     StoredHits stored = held.Hits();
@@ -146,7 +148,8 @@ class ItemCommit {
     return true;
   }
 
-  // A word without records is only of use to hide a master's.
+  // Reports whether a word no longer occurs in any record. In a transaction with a master, such a word is
+  // still useful because it hides the word in the master.
   template <class Item>
   bool IsUseless(const Set& records) const {
     return isBase_ && !std::is_same_v<Item, CBContainer> && records.Empty();
@@ -154,8 +157,8 @@ class ItemCommit {
 
   CTransaction& source_;
   CTransaction& target_;
-  const Set hidden_;   // what the target knew of these records counts no longer
-  const bool isBase_;  // a file without a master
+  const Set hidden_;   // records whose old data in the target is no longer valid
+  const bool isBase_;  // true if the target is a file without a master
   const UnchangedWords& unchangedWords_;
   Set deleted_;
   common::CompletionProc progress_;
@@ -172,14 +175,15 @@ void ItemCommit::CommitLengths(const STAVID& text) {
 void ItemCommit::CommitSets() {
   LocalSets &from = GetLocalSets(source_), &to = GetLocalSets(target_);
   const std::shared_ptr<const Set> back = from.Get(LocalSet::kReturnedToMaster);
-  // What the source holds itself stays, even where it had given the position back before.
+  // Removes the records in `out` from a set of the target and adds those in `own`. Records in both sets are
+  // kept: the source may have returned a position to the master and then used it again.
   auto merge = [&](LocalSet which, const Set& out, const Set& own) {
     if (out.Empty() && own.Empty()) return;
     to.Replace(which, Union(Difference(*to.Get(which), out), own));
   };
   Set touched = *from.Get(LocalSet::kChanged);
   if (isBase_) {
-    // There is nothing behind it to hide.
+    // The target has no master, so deleted records don't have to be hidden.
     merge(LocalSet::kChanged, Union(*back, deleted_), Difference(touched, deleted_));
   } else {
     merge(LocalSet::kChanged, *back, touched);

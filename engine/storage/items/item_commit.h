@@ -1,4 +1,4 @@
-// What a transaction holds is passed on to its master.
+// Copies the items of a transaction to its master.
 #pragma once
 
 #include <set>
@@ -10,14 +10,15 @@
 
 namespace storage {
 
-// Adds everything that `source` holds to `target`, its master, and leaves `source` as it is: drop it once the
-// save that this belongs to has succeeded. Runs in a level of the target. `text`: the container of all
-// records with text, whose lengths are kept.
+// Adds all items and record sets in `source` to `target`, which is its master. The caller must have started a
+// level in `target`. `source` doesn't change: discard it when the save has succeeded. `textContainer` is the
+// ID of the container that lists all records with text, whose lengths are stored.
 void CommitAllItems(CTransaction& source, CTransaction& target, const STAVID& textContainer,
                     common::CompletionProc progress = nullptr, void* user = nullptr);
 
-// Words, by field and sort key, that stand in the changed records where the master says that they stand: they
-// need not be passed on to a file without a master. Known until the index of `source` changes again.
+// Words whose positions in the changed records are the same as before the change. Each is identified by its
+// field and sort key. They don't have to be copied to a file without a master, because its index already
+// contains them. The list is valid until the index of `source` changes again.
 using UnchangedWords = std::set<std::pair<STAVID, std::string>>;
 void SetUnchangedWords(CTransaction& source, UnchangedWords words);
 

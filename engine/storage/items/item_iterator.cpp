@@ -38,8 +38,9 @@ bool CMergedTrees::Previous() {
   return SelectCurrentLayer(Direction::kBack);
 }
 
-// Going forward, each layer stands on its first entry that is not before the current key; going back, on its
-// last one that is not behind it. So after a turn every layer has to take one step.
+// Moves the iterators of all layers past the current key. When moving forward, each of them is on its first
+// entry that isn't before the current key; when moving backward, on its last entry that isn't after it. After
+// a change of direction, all of them therefore have to move by one entry.
 void CMergedTrees::MoveOneEntry(Direction direction) {
   const bool turned = direction != direction_;
   direction_ = direction;
@@ -49,7 +50,8 @@ void CMergedTrees::MoveOneEntry(Direction direction) {
   }
 }
 
-// Finds the nearest key and the layer that answers for it, and passes over keys for which none does.
+// Selects the nearest entry in this direction. If several layers contain its key, the uppermost one is used.
+// Skips keys that are hidden by a deletion marker.
 bool CMergedTrees::SelectCurrentLayer(Direction direction) {
   direction_ = direction;
   for (;; MoveOneEntry(direction)) {
@@ -75,7 +77,7 @@ bool CMergedTrees::SelectCurrentLayer(Direction direction) {
         return true;
       }
       if (status == EntryStatus::Deleted) break;
-      ++i;  // the next layer's entry is hidden
+      ++i;  // the marker hides the entry in the next layer
     }
   }
 }

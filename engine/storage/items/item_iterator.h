@@ -1,4 +1,4 @@
-// Items in the order of their keys.
+// Iterators that return items in the order of their keys.
 #pragma once
 
 #include <iterator>
@@ -9,27 +9,30 @@
 
 namespace storage {
 
-// Which transactions are listed, and whether markers of what was removed are shown.
+// Selects the items that an iterator visits.
 enum class Listing {
-  kAllLayers,  // as the transaction and its masters show them together
-  kThisLayer,  // what the transaction holds itself
+  kAllLayers,  // items of the transaction and its masters
+  kThisLayer,  // only items of the transaction itself
+  // Includes the deletion markers of removed items.
   kThisLayerWithMarkers,
 };
 
-// Walks one tree of a transaction and of its masters as if they were one. Where several hold a key, the
-// nearest one counts. It holds pages while it stands on an entry, so it ends before the level of its
-// transaction does; after a change to the tree it is positioned anew.
+// Iterates over a tree in a transaction and its masters as if they were one tree. If several of them contain
+// the same key, the entry of the uppermost transaction is used.
+//
+// While the iterator is on an entry, it keeps pages in use. It must therefore be destroyed before the current
+// level of the transaction ends. After a change to the tree, it must be positioned again.
 class CMergedTrees {
  public:
   CMergedTrees(CTransaction& top, const BITEMDESCRIPTOR& tree, Listing listing);
 
-  // Each returns whether the iterator stands on an entry now.
+  // These functions return true if the iterator is on an entry afterwards.
   bool ToFirst();
   bool ToLast();
-  bool Next();      // from before the start: the first
-  bool Previous();  // from past the end: the last
-  // To the entry with the key or the next one after it; `SkipBack`: or the next one before it. Returns
-  // whether it stands on the very key.
+  bool Next();      // moves to the first entry if the iterator is before the start
+  bool Previous();  // moves to the last entry if the iterator is past the end
+  // Move to the entry with this key, and return true if it exists. Otherwise, `SkipTo` moves to the next
+  // entry and `SkipBackTo` to the previous one.
   bool SkipTo(common::Bytes key);
   bool SkipBackTo(common::Bytes key);
 
@@ -50,19 +53,19 @@ class CMergedTrees {
   bool SelectCurrentLayer(Direction direction);
 
   bool withMarkers_;
-  std::vector<Layer> layers_;  // from the top down
+  std::vector<Layer> layers_;  // the transaction itself, followed by its masters
   size_t current_ = kNone;
   Direction direction_ = Direction::kBack;
 };
 
-// The same with decoded items:
+// Iterates over decoded items:
 //
 //   CInfoItemIterator<CBHeading> heading(work, 1);
-//   for (heading.SkipTo(CBHeading::OfLevel(level, position)); heading; heading.Next()) Use(*heading);
+//   for (heading.SkipTo(CBHeading::KeyForLevel(level, position)); heading; heading.Next()) Use(*heading);
 template <class Item>
 class CInfoItemIterator {
  public:
-  // Stands before the first item.
+  // The new iterator is before the first item.
   explicit CInfoItemIterator(CTransaction& top, size_t treeIndex = 0, Listing listing = Listing::kAllLayers)
       : entries_(top, Item::kKind.trees[treeIndex], listing), tree_(treeIndex) {}
 
@@ -70,10 +73,11 @@ class CInfoItemIterator {
   bool ToLast() { return ResetItem(entries_.ToLast()); }
   bool Next() { return ResetItem(entries_.Next()); }
   bool Previous() { return ResetItem(entries_.Previous()); }
-  // The key must be one of the tree that is walked.
+  // The key must be from the tree that the iterator uses.
   bool SkipTo(const ItemKey<Item>& key) { return ResetItem(entries_.SkipTo(detail::EncodeKey(key))); }
   bool SkipBackTo(const ItemKey<Item>& key) { return ResetItem(entries_.SkipBackTo(detail::EncodeKey(key))); }
-  // To where the item stands, or stood, after changes to the tree.
+  // Moves to the item, or to the next one if the item was removed. Use this function to continue after a
+  // change to the tree.
   bool SkipTo(const Item& item) { return SkipTo(ItemKey<Item>{item, tree_}); }
 
   explicit operator bool() const { return entries_.IsOnEntry(); }
@@ -96,10 +100,10 @@ class CInfoItemIterator {
 
   CMergedTrees entries_;
   size_t tree_;
-  mutable std::optional<Item> item_;  // decoded when first asked for
+  mutable std::optional<Item> item_;  // decoded on first access
 };
 
-// All items of a kind, to be looped over.
+// All items of a kind, for range-based `for` loops.
 template <class Item>
 class AllItems {
  public:
@@ -122,7 +126,7 @@ class AllItems {
   CInfoItemIterator<Item> items_;
 };
 
-// The level with this ID, as the transaction and its masters show it.
+// Finds the level with this ID in the transaction and its masters.
 std::optional<CBLevel> RetrieveLevel(CTransaction& top, const STAVID& id);
 
 }  // namespace storage

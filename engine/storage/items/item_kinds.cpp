@@ -1,5 +1,5 @@
-// The trees of every kind, each with the name of its root and the fields of its entries in stored order.
-// item_encoding.h says how a field is stored.
+// Lists the trees of each kind of item. For each tree, there is the number that identifies its root, and a
+// table of the fields in its entries, in stored order. item_encoding.h describes how the fields are encoded.
 #include "engine/storage/items/item_kinds.h"
 
 namespace storage {

@@ -1,11 +1,13 @@
-// What an infobase knows apart from its texts and record sets: typed items, each in one or two trees.
+// The kinds of items in an infobase, such as records, levels, fields and words. The items of each kind are
+// stored in one or two trees.
 //
-//   if (auto record = Retrieve(work, CBRecord::At(position))) Use(record->text, *record->source);
-//   Store(work, CBLevel{.position = place, .id = id, .name = "Chapter"});
+//   if (auto record = Retrieve(work, CBRecord::KeyForPosition(position))) Use(record->text, *record->source);
+//   Store(work, CBLevel{.position = position, .id = id, .name = "Chapter"});
 //   for (const CBLevel& level : AllItems<CBLevel>(work)) ...
 //
-// The functions stand in item_access.h and item_iterator.h. A kind's trees and the fields that each holds are
-// listed in item_kinds.cpp; whatever writes, reads, compares or copies items goes by these lists.
+// These functions are declared in item_access.h and item_iterator.h. The file item_kinds.cpp lists the trees
+// of each kind and the fields in each tree. All code that writes, reads, compares or copies items uses these
+// lists.
 #pragma once
 
 #include <cstdint>
@@ -26,16 +28,19 @@ namespace storage {
 struct INFOITEMDESCRIPTOR {
   uint16_t kind;  // 0 to 22
   std::span<const BITEMDESCRIPTOR> trees;
-  // Removing an item hides it here and in every master behind; otherwise in the next master only.
+  // If true, removing an item hides it in this transaction and in all its masters. If false, it is hidden
+  // only in the next master.
   bool hidesAll = true;
 };
 
-// The transaction that holds the item is known once it was retrieved or stored. Its records lie there.
+// `source` is the transaction that contains the item, together with the stored records that the item refers
+// to. It is set when the item is retrieved.
 struct CInfobaseItem {
   CTransaction* source = nullptr;
 };
 
-// An item of which only the key of one tree is set.
+// A search key: an item in which only the key fields of one tree have to be set. `tree` is the index of this
+// tree in the item's `kKind`.
 template <class Item>
 struct ItemKey {
   Item item;
@@ -49,15 +54,16 @@ struct CBRecord : CInfobaseItem {
   STAVID id{};
   STAVID level{};
   VHANDLE text;
-  uint16_t compression = 0;  // 0: plain, 1: compressed, 2: with the infobase's seed
-  uint32_t version = 0;      // of the save that stored it last
+  uint16_t compression = 0;  // 0: not compressed, 1: compressed, 2: compressed with the seed of the infobase
+  uint32_t version = 0;      // number of the save that last stored this record
 
-  static const INFOITEMDESCRIPTOR kKind;  // by ID: only ID and position; by position: everything
+  // The tree sorted by ID contains only ID and position, the tree sorted by position contains all fields.
+  static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBRecord> KeyForId(const STAVID& id);
   static ItemKey<CBRecord> KeyForPosition(const CTumbler& position);
 };
 
-// The text of a record as a shadow's master had it when the shadow first changed the record.
+// The text that a record had in the master before it was first changed in a shadow.
 struct CBOldRecord : CInfobaseItem {
   STAVID id{};
   VHANDLE text;
@@ -67,7 +73,7 @@ struct CBOldRecord : CInfobaseItem {
   static ItemKey<CBOldRecord> KeyForRecord(const STAVID& record);
 };
 
-// The record behind which a record was made in a shadow.
+// Connects a record that was created in a shadow with the record that preceded it.
 struct CBShadowRecordPosition : CInfobaseItem {
   STAVID id{};
   STAVID predecessor{};
@@ -76,19 +82,20 @@ struct CBShadowRecordPosition : CInfobaseItem {
   static ItemKey<CBShadowRecordPosition> KeyForRecord(const STAVID& record);
 };
 
-// A text that is still in the index.
+// The old text of a changed or deleted record, whose words still have to be removed from the index.
 struct CBUnindexRecord : CInfobaseItem {
   CTumbler position;
   VHANDLE text;
   uint16_t compression = 0;
   STAVID level{};
-  uint32_t isPositionReturned = 0;  // the record has left this position to the master
+  // 1 if the shadow's record has left this position, so that the master's record appears there again.
+  uint32_t isPositionReturned = 0;
 
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBUnindexRecord> KeyForPosition(const CTumbler& position);
 };
 
-// ---- What has a name. item_names.h turns names into keys and back.
+// ---- Items with names. The functions in item_names.h convert names to sort keys and back.
 
 struct CBNameID : CInfobaseItem {
   STAVID id{};
@@ -100,10 +107,12 @@ struct CBResource : CBNameID {
   uint16_t kind = 0;
   std::string typeKey;
   uint32_t size = 0;
-  uint32_t version = 0;  // of the save that stored it last
+  uint32_t version = 0;  // number of the save that last stored this resource
   uint16_t compressed = 0;
 
-  static const INFOITEMDESCRIPTOR kKind;  // by ID: everything; by name: without size, version, compressed
+  // The tree sorted by ID contains all fields, the tree sorted by name lacks `size`, `version` and
+  // `compressed`.
+  static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBResource> KeyForId(const STAVID& id);
   static ItemKey<CBResource> KeyForName(uint16_t kind, std::string_view typeKey, std::string_view nameKey);
 };
@@ -114,16 +123,18 @@ struct CBField : CBNameID {
   uint16_t indexOptions = 0;
   uint16_t flags = 0;
 
-  static const INFOITEMDESCRIPTOR kKind;  // by ID: everything; by name: without index options and flags
+  // The tree sorted by ID contains all fields, the tree sorted by name lacks `indexOptions` and `flags`.
+  static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBField> KeyForId(const STAVID& id);
   static ItemKey<CBField> KeyForName(uint16_t fieldClass, std::string_view nameKey);
 };
 
-// Found by its place among the levels; by ID or name through the list of all levels.
+// A level, such as Chapter. Its position is its rank among the levels. There is no tree sorted by ID or name,
+// so `RetrieveLevel` searches the list of all levels.
 struct CBLevel : CInfobaseItem {
   CTumbler position;
   STAVID id{};
-  std::string name;  // as it was given, at most 255 characters
+  std::string name;  // not a sort key; at most 255 characters
 
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBLevel> KeyForPosition(const CTumbler& position);
@@ -138,7 +149,8 @@ struct CBHeading : CInfobaseItem {
   CTumbler parent;
   CTumbler end;
 
-  static const INFOITEMDESCRIPTOR kKind;  // by position: everything; by level: only level and position
+  // The tree sorted by position contains all fields, the tree sorted by level only `level` and `position`.
+  static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBHeading> KeyForPosition(const CTumbler& position);
   static ItemKey<CBHeading> KeyForLevel(const STAVID& level, const CTumbler& position);
 };
@@ -151,9 +163,10 @@ struct CBCachedHeading : CInfobaseItem {
   static const INFOITEMDESCRIPTOR kKind;
 };
 
-// ---- The index: what stands in the texts of a field, and in which records.
+// ---- The index: the words and other values in a field, each with the set of records that contain it.
 
-// Items with a record set. The sets of several layers are merged, where other items replace each other.
+// Items that have a set of records. If a transaction and its masters all contain such an item, their sets are
+// combined. Other items simply replace those of the masters.
 template <class Item>
 concept HasHits = requires(Item item) {
   item.Hits();
@@ -164,7 +177,7 @@ struct TypedTerm : CInfobaseItem {
   STAVID field{};
   T value{};
   VHANDLE set;
-  uint32_t count = 0;  // of the records in the set; a hint
+  uint32_t count = 0;  // number of records in the set; may be inaccurate
 
   static bool IsSet() { return true; }
   StoredHits Hits() const { return {set, {}, {}}; }
@@ -184,12 +197,13 @@ struct CBLongTerm : TypedTerm<int32_t> {
 };
 struct CBUserTerm : TypedTerm<std::vector<uint8_t>> {
   static const INFOITEMDESCRIPTOR kKind;
-  static ItemKey<CBUserTerm> KeyForTerm(const STAVID& field, common::Bytes value);  // cut to 512 bytes
+  // Uses only the first 512 bytes of the value.
+  static ItemKey<CBUserTerm> KeyForTerm(const STAVID& field, common::Bytes value);
 };
 
 struct CBTextTerm : CInfobaseItem {
   STAVID field{};
-  std::string word;  // its sort key
+  std::string word;  // sort key of the word
   VHANDLE set;
   VHANDLE frequencies;
   VHANDLE offsets;
@@ -208,10 +222,11 @@ struct CBTextTerm : CInfobaseItem {
   }
 };
 
-// ---- Named streams and values.
+// ---- Stored records and values with a number, an ID or a name.
 
-// Where the streams lie that a transaction finds by number: 1 is the text from which compressed records copy,
-// 2 the lengths of the records, 3 to 10 are the sets of local_sets.h.
+// The partitions of the streams, the stored records that a transaction finds by a number. The array index is
+// this number: 1 is the text from which compressed records can copy, 2 contains the lengths of the records,
+// and 3 to 10 are the sets described in local_sets.h.
 constexpr VSTREAM_PARTITION kStreamPartitions[] = {
     VSTREAM_PARTITION::kContainer,  VSTREAM_PARTITION::kCompression, VSTREAM_PARTITION::kContainer,
     VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
@@ -219,7 +234,8 @@ constexpr VSTREAM_PARTITION kStreamPartitions[] = {
     VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kFastResource};
 constexpr YELLOW_STREAM kLengthStream = 2;
 
-// A stream that belongs to another item and has its ID, or the one that follows it.
+// A stored record that belongs to another item. Its ID is the ID of that item or one of the next IDs
+// (`NextId`).
 struct CBContainer : CInfobaseItem {
   STAVID id{};
   uint32_t partition = static_cast<uint32_t>(VSTREAM_PARTITION::kContainer);
@@ -228,14 +244,14 @@ struct CBContainer : CInfobaseItem {
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBContainer> KeyForId(const STAVID& id);
 
-  // In any other partition its stream is something else than a record set.
+  // Returns false if the stored record is something other than a set of records.
   bool IsSet() const { return partition == static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet); }
   StoredHits Hits() const { return {stream, {}, {}}; }
   void SetHits(const StoredHits& hits, uint32_t) { stream = hits.set; }
 };
 STAVID NextId(const STAVID& id);
 
-// A small named value; registry.h reads and writes them.
+// A small value with a name. Use the functions in registry.h to read and write it.
 struct CBRegistryEntry : CInfobaseItem {
   std::string name;  // at most 127 characters
   std::variant<uint32_t, std::vector<uint8_t>, VHANDLE> value;
@@ -244,7 +260,8 @@ struct CBRegistryEntry : CInfobaseItem {
   static ItemKey<CBRegistryEntry> KeyForName(std::string_view name);
 };
 
-// Calls `visit.operator()<Item>()` for every kind that an infobase stores, in the order of their numbers.
+// Calls `visit.operator()<Item>()` for each kind of item that an infobase can contain, in the order of their
+// numbers.
 template <class Visitor>
 void ForEachKind(Visitor&& visit) {
   visit.template operator()<CBRecord>();

@@ -22,7 +22,7 @@ namespace {
 constexpr char kName[] = "Manual.tav";
 constexpr char kLocks[] = "Manual.LCK";
 
-// It is encrypted, so that the names in the locks are concealed.
+// The infobase is encrypted, so that the lock file must contain hashes instead of names.
 const ENCRYPTIONINFO kSecurity{.mode = 2, .passPhrase = "Sesame"};
 
 std::unique_ptr<CPageFileTransaction> Open(const std::string& user, const char* name = kName) {
@@ -46,7 +46,8 @@ class ItemLocking : public platform::TestFolder {
   }
 };
 
-// 1: taken, 0: somebody else has it.
+// Tries to lock an item. Returns 1 if this succeeded, 0 if Ben has already locked the item, and -1 after any
+// other error.
 template <class Lock>
 int Take(CPageFileTransaction& user, const Lock& lock, bool commit = true) {
   CALockFileScope scope(user);
@@ -129,7 +130,7 @@ TEST_F(ItemLocking, FreesWhatADeadUserHadAlsoForOneWhoIsRefused) {
     scope.Lock(kRecord);
     EXPECT_THROW(scope.Lock(others), common::CException);
   }
-  EXPECT_LT(next.RunStep(0), ann->GetUserID());  // in the dead user's slot
+  EXPECT_LT(next.RunStep(0), ann->GetUserID());  // Cleo has got the slot of the crashed user
   EXPECT_EQ(Take(*ann, kRecord), 1);
 }
 
@@ -143,10 +144,12 @@ TEST_F(ItemLocking, LeavesFilesOfOthersAlone) {
   ann.reset();
   EXPECT_EQ(std::filesystem::file_size(kLocks), 4u);
   EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 4);  // with the infobase
+  // The fourth file is the infobase.
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 4);
 }
 
-// A link to nothing looks like a lock file that somebody made and deleted just now.
+// Creates a broken symbolic link at the moment when the lock file is created. To the program, this looks like
+// a lock file that another program has created and immediately deleted.
 class NameOfAMoment final : public platform::FileJournal {
   int OnCreate(const std::string& path) override {
     if (path.ends_with(kLocks)) std::filesystem::create_symlink("nothing", path);
@@ -191,14 +194,15 @@ TEST_F(ItemLocking, OpensTheFileOnlyForWhatIsNew) {
   EXPECT_EQ(Take(*ben, CBLockRecord::MakeLock({.position = {8}})), -1);
   std::filesystem::rename("away", kLocks);
 
-  // It is still there for one who was alone meanwhile.
+  // The lock must still exist after Ben was the only writer for some time.
   ASSERT_TRUE(ben->ChangeAccess(kOpenAsSoleWriter) && ben->ChangeAccess(kOpenForEditing));
   platform::TestProcess ann({[] { return Take(*Open("Ann"), kRecord); }});
   EXPECT_EQ(ann.RunStep(0), 0);
 }
 
-// Opens, locks, commits and closes; gives the number of locks taken. With `proves`, each lock that is held is
-// proved by a file that only one may have.
+// Repeatedly opens the infobase, locks some records, commits and closes it. Returns the number of locks
+// taken, or a negative number after an error. If `proves` is true, the function also creates a file for each
+// lock, which fails if another process holds the same lock.
 int ComeAndGo(uint32_t seed, int times, bool proves) {
   std::mt19937 random(seed);
   int taken = 0;
@@ -254,11 +258,12 @@ TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
     EXPECT_EQ(Take(*ann, CBLockRecord::MakeLock({.position = {record}})), 1);
   ann.reset();
   EXPECT_FALSE(std::filesystem::exists(kLocks));
-  // Who dies between making an undo file and naming it leaves it to the next one who needs its number.
+  // If a program is killed between creating and naming an undo file, the file stays until another program
+  // needs its number.
   EXPECT_LE(std::distance(std::filesystem::directory_iterator("."), {}), 4);
 }
 
-// Ends the process in place of a write.
+// Ends the process instead of performing a write.
 class Death : public platform::FileJournal {
  public:
   explicit Death(int writesBefore) : left_(writesBefore) {}
@@ -293,7 +298,8 @@ TEST_F(ItemLocking, SurvivesDeathBeforeEachWrite) {
   EXPECT_GT(writes, 5);
 }
 
-// In a folder with the sticky bit, where others have made all lock files.
+// Also simulates a folder with the sticky bit in which all lock files belong to other users, so that they
+// can't be deleted.
 class DeathInSharedFolder final : public Death {
  public:
   using Death::Death;
@@ -314,7 +320,7 @@ TEST_F(ItemLocking, WritesOverALeftOverThatItMayNotDelete) {
     }});
     try {
       isAlive = ben.RunStep(0) == 1;
-    } catch (const std::runtime_error&) {  // he died
+    } catch (const std::runtime_error&) {  // the process has ended
     }
     ben.Kill();
     DeathInSharedFolder folder(kNever);
@@ -329,9 +335,9 @@ TEST_F(ItemLocking, WritesOverALeftOverThatItMayNotDelete) {
   EXPECT_GT(writes, 5);
 }
 
-// A colleague who may write in the folder keeps replacing the old lock file with a link to another file.
+// Another user who can write to the folder keeps replacing the old lock file with a link to another file.
 TEST_F(ItemLocking, NeverWritesThroughALinkThatReplacesALeftOverFile) {
-  DeathInSharedFolder folder(-1);  // Ann doesn't die, but her lock file stays
+  DeathInSharedFolder folder(-1);  // no process ends here, but Ann's lock file can't be deleted
   platform::SetFileJournal(&folder);
   Open("Ann");
   std::filesystem::copy(kName, "before.tav");
@@ -345,7 +351,7 @@ TEST_F(ItemLocking, NeverWritesThroughALinkThatReplacesALeftOverFile) {
     std::filesystem::copy("before.tav", kName, std::filesystem::copy_options::overwrite_existing);
     try {
       Open("Ann");
-    } catch (const common::CException&) {  // the lock file was taken away while Ann was using it
+    } catch (const common::CException&) {  // the lock file was replaced while Ann was using it
     }
   }
   isOver = true;
@@ -354,7 +360,8 @@ TEST_F(ItemLocking, NeverWritesThroughALinkThatReplacesALeftOverFile) {
   EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
 }
 
-// If the backup was made while somebody was editing, its table of users has a user in the same slot.
+// A backup that was made while somebody was editing contains a user table. The user who is saving must not be
+// confused with the user who has the same slot in that table.
 TEST_F(ItemLocking, NobodySavesIntoABackupThatWasCopiedOverTheFile) {
   const auto copy = [](const char* from, const char* to) {
     std::filesystem::copy(from, to, std::filesystem::copy_options::overwrite_existing);
@@ -385,7 +392,7 @@ TEST_F(ItemLocking, NobodySavesIntoABackupThatWasCopiedOverTheFile) {
   }
 }
 
-// Another program looks at a file each time this one writes into it.
+// Makes another program read a file each time this program writes to it.
 class LookAtEachWrite final : public platform::FileJournal {
  public:
   LookAtEachWrite(platform::TestNetworkFolder& network, platform::TestProcess& other, const char* file,
@@ -411,7 +418,8 @@ class LookAtEachWrite final : public platform::FileJournal {
   const uint64_t from_;
 };
 
-// In some network folders a read can overtake a write, and the system keeps the old content for all who read.
+// In some network folders, a read can overtake a write. The system then caches the old content for all
+// programs.
 TEST_F(ItemLocking, WhoLooksAtAFileDoesNotDisturbWhoWrites) {
   constexpr char kFar[] = "far/Manual.tav";
   std::filesystem::create_directory("server");

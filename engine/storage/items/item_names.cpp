@@ -7,9 +7,10 @@
 namespace storage {
 namespace {
 
-constexpr size_t kGroup = 7;  // characters whose capitals fit a byte
+constexpr size_t kGroup = 7;  // number of characters for which one byte stores the capital letters
 
-// A sort key has fractions and raised digits as plain ones: "10½" would come back as "100".
+// Replaces fractions and superscript digits by ordinary characters, so that "10½" becomes "10 1/2". In a sort
+// key, each of them would be a single digit, and the name would change to "100".
 std::string WithPlainDigits(std::string_view name) {
   constexpr std::pair<char, std::string_view> kPlain[] = {{'\xBC', "1/4"}, {'\xBD', "1/2"}, {'\xBE', "3/4"},
                                                           {'\xB9', "1"},   {'\xB2', "2"},   {'\xB3', "3"}};
@@ -36,7 +37,7 @@ void SetName(CBNameID& item, std::string_view wanted, const LanguageInfo& langua
   for (size_t i = 0; i < name.size(); ++i)
     if (language.IsUpper(static_cast<uint8_t>(name[i])))
       mask[i / kGroup] |= static_cast<uint8_t>(1 << i % kGroup);
-  // The last byte with a capital ends the mask.
+  // The mask ends with the last byte that contains a capital letter.
   while (mask.size() > 1 && mask.back() == 0x80) mask.pop_back();
   mask.back() &= 0x7F;
 }

@@ -1,4 +1,4 @@
-// Names of fields, resources and levels, and the sort keys under which they are found.
+// The names of fields, resources and levels, and the sort keys that are used to find them.
 #pragma once
 
 #include <cstdint>
@@ -12,18 +12,20 @@ namespace storage {
 constexpr size_t kMaxName = 128;
 constexpr size_t kMaxKey = 255;
 
-// The language of an infobase, as far as items need it. The room that loads language modules fills it in.
+// The language-dependent functions that items need. `engine/model/` implements them, because it loads the
+// languages.
 class LanguageInfo {
  public:
   virtual ~LanguageInfo() = default;
-  // Equal for names that count as the same. At most 255 bytes, none of them 0.
+  // Returns the same sort key for all names that are considered equal. It contains at most 255 bytes, none of
+  // which is 0.
   virtual std::string ConvertStringToSortKey(std::string_view text) const = 0;
-  virtual std::string ConvertSortKeyToString(std::string_view key) const = 0;  // small letters
+  virtual std::string ConvertSortKeyToString(std::string_view key) const = 0;  // returns lowercase letters
   virtual bool IsUpper(uint8_t character) const = 0;
   virtual uint8_t ToUpper(uint8_t character) const = 0;
 };
 
-// Sets key and capitals. Names are cut to 128 characters.
+// Stores the sort key and the capital letters of a name. Characters after the first 128 are ignored.
 void SetName(CBNameID& item, std::string_view name, const LanguageInfo& language);
 std::string GetName(const CBNameID& item, const LanguageInfo& language);  // at most 127 characters
 

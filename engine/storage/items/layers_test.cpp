@@ -1,5 +1,5 @@
-// Random sessions of an editor in an infobase and in a shadow of it, with an index as small as can be. After
-// each step every answer that comes out of the layers is compared with plain maps of records.
+// Simulates random editing sessions in an infobase and in a shadow, with a very simple index. After each
+// step, the combined content of all layers is compared with plain maps of records.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -24,12 +24,12 @@ namespace storage {
 namespace {
 
 struct Text {
-  std::string words;  // each character is one
+  std::string words;  // each character is a word
   uint32_t level = 0;
   friend bool operator==(const Text&, const Text&) = default;
 };
 using Records = std::map<CTumbler, Text>;
-using Positions = std::vector<uint32_t>;  // all of one part
+using Positions = std::vector<uint32_t>;  // positions that have only one part
 
 constexpr STAVID kText{50, 0, 0, 0};
 constexpr uint32_t kLevels = 2;
@@ -53,7 +53,7 @@ Positions Where(const Records& records, Which which) {
 
 struct Broken {};
 
-// Lets one of the changes to files fail.
+// Makes one change to a file fail, after `after` changes have succeeded.
 class FailingDisk : public platform::FileJournal {
  public:
   explicit FailingDisk(uint32_t after) : left_(after) { platform::SetFileJournal(this); }
@@ -98,7 +98,8 @@ class Editor {
     Unmark(position);
     shown_.erase(position);
   }
-  // What the shadow holds there gives way to the master's record, as reconciling moves records about.
+  // Removes the shadow's record from this position, so that the master's record appears there again.
+  // Reconciling does this when it moves records.
   void GiveBack(const CTumbler& position) {
     CBRecord record;
     if (PhysicalRetrieve(file_, CBRecord::KeyForPosition(position), &record) == EntryStatus::NotFound) return;
@@ -106,7 +107,8 @@ class Editor {
     QueueOldText(record, true);
     Remove(*work_, record, Trees::kAll, OldRecords::kFree, Removal::kHiddenInNext);
     Unmark(position);
-    // Another record may have stood there before, whose ID is still hidden.
+    // The shadow may still contain a deletion marker for the ID of the master's record. This call hides the
+    // marker.
     if (const auto theirs = Retrieve(master_->file_, CBRecord::KeyForPosition(position)))
       Remove(*work_, *theirs, Trees::kFirst, OldRecords::kFree, Removal::kHiddenInNext);
     auto below = master_->saved_.find(position);
@@ -139,7 +141,8 @@ class Editor {
     }
   }
 
-  // Old texts leave the index and new ones come in: at once, or when there is an index already, by a merge.
+  // Updates the index: removes old texts and adds new ones. The first update writes the index directly. Later
+  // ones create a separate index and merge it.
   void Index(bool fails) {
     int64_t words = 0;
     InLevel(fails, [&] {
@@ -159,7 +162,7 @@ class Editor {
     words_ += words;
   }
 
-  // What a save that fails was to store is still there for the next one.
+  // Saves all changes. If a save fails, its changes must still be there for the next save.
   void Save(std::optional<uint32_t> failsAt = {}) {
     if (IsBehind()) Index(false);
     if (failsAt) {
@@ -170,7 +173,7 @@ class Editor {
       } catch (const common::CException&) {
       }
       if (!failsAt) return Saved();
-      file_.ResetVersion();  // what was undone counts as a new state
+      file_.ResetVersion();  // undoing the failed save has changed the version of the file
       ASSERT_NO_FATAL_FAILURE(Check());
     }
     work_->CommitToParent(&infobase_, nullptr, nullptr);
@@ -249,8 +252,8 @@ class Editor {
   }
 
   int64_t Index(CTransaction& target) {
-    std::map<char, std::map<CTumbler, uint32_t>> words;  // with frequencies
-    std::map<uint32_t, Set> containers;                  // 0: of all records
+    std::map<char, std::map<CTumbler, uint32_t>> words;  // for each word, its frequency in each record
+    std::map<uint32_t, Set> containers;                  // for each level, its records; 0 for all records
     Set touched = *In(LocalSet::kToIndex);
     for (const CBUnindexRecord& old : Unindexed()) {
       for (uint8_t word : CVRTLSession(*work_, kTexts).Read(old.text)) words[static_cast<char>(word)];
@@ -328,14 +331,16 @@ class Editor {
     }
   }
 
-  // Every record belongs to something: nothing that was replaced is left behind.
+  // Checks that every stored record belongs to an item. After an item was replaced, none of its stored
+  // records must be left behind.
   static void CheckPages(CTransaction& transaction) {
     TreeChecker checker(transaction);
     CheckItems(transaction, checker);
     ASSERT_EQ(checker.Problems(), std::vector<std::string>());
   }
 
-  // There is nothing behind it to hide.
+  // Checks a file without a master. It must not contain anything whose only purpose is to hide data of a
+  // master.
   void CheckBase() {
     ASSERT_EQ(Members(*GetLocalSets(file_).Get(LocalSet::kChanged)),
               Where(saved_, [](const Text&) { return true; }));

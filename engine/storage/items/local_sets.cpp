@@ -37,10 +37,12 @@ LocalSets::OpenSet LocalSets::MakeOpenSet(Set records) const {
   return open;
 }
 
-// With the right to change the file first: whoever waits for it may have to read the sets again.
+// Gets write access to the file before opening the set. Another program can save while this one is waiting,
+// and then the sets must be read again.
 LocalSets::OpenSet& LocalSets::OpenForChange(LocalSet setKind) {
   transaction_.GetWriteControl();
-  // A transaction in memory keeps its sets decoded, but must know that there is something to commit.
+  // A transaction in memory doesn't store its sets in pages. This call tells the transaction that it has
+  // changes to commit.
   if (transaction_.IsMemory()) transaction_.SetStream(static_cast<YELLOW_STREAM>(setKind), {});
   OpenSet& open = Open(setKind);
   open.changed = true;
@@ -53,7 +55,8 @@ void LocalSets::StartLevel() {
   for (auto& [which, open] : sets_) open.records.StartLevel();
 }
 
-// The outermost level ends with what is in the pages: whether that stands is still to be seen.
+// When the outermost level ends, all sets are discarded, because the save can still fail. They are read from
+// the pages when they are needed again.
 void LocalSets::CommitLevel() {
   if (depth_ <= 1) return RollbackLevel();
   --depth_;
@@ -61,7 +64,7 @@ void LocalSets::CommitLevel() {
   replaced_.pop_back();
   for (auto& [which, open] : sets_) open.records.CommitLevel();
   if (replaced_.empty()) return;
-  // What the level around has replaced itself is older and stays.
+  // If the enclosing level has also replaced a set, keep the copy saved there, because it is older.
   for (auto& [which, before] : replaced) {
     before.records.CommitLevel();
     replaced_.back().try_emplace(which, std::move(before));
@@ -102,7 +105,9 @@ void LocalSets::DropUnchanged() {
 
 namespace {
 
-// What the masters have, without what this transaction has taken out or given back, and what it has itself.
+// Combines the set `own` of a transaction with that of its masters. Records in the masters are left out if
+// the transaction has removed them (`takenOut`) or returned their position to the master. `asksMaster`
+// reports whether a transaction's masters are included.
 Set GetLogical(CTransaction& top, LocalSet own, LocalSet takenOut, bool (*asksMaster)(CTransaction&)) {
   LocalSets& sets = GetLocalSets(top);
   if (!top.GetMaster() || !asksMaster(top)) return *sets.Get(own);

@@ -1,5 +1,5 @@
-// The numbered record sets of one transaction: what it has touched, what waits for the index, what is to be
-// reconciled.
+// The record sets that every transaction has: the records that it has changed, those that are waiting for the
+// index, and those that must be reconciled with a new edition of the master.
 #pragma once
 
 #include <map>
@@ -11,24 +11,28 @@
 
 namespace storage {
 
-enum class LocalSet : YELLOW_STREAM {  // stored
-  kChanged = 3,    // positions that this transaction has written or deleted: they hide the masters' own
-  kToUnindex = 4,  // with old text still in the index
-  kToIndex = 5,    // with new text not yet in the index
-  kReturnedToMaster = 6,  // positions left to the master again
-  kToReconcile = 7,       // records that a new master edition has changed too
+enum class LocalSet : YELLOW_STREAM {  // these numbers are stored in infobases
+  kChanged = 3,    // positions written or deleted here; the masters' data about them is ignored
+  kToUnindex = 4,  // records whose old text must still be removed from the index
+  kToIndex = 5,    // records whose new text must still be added to the index
+  // Positions at which the record of the next layer is removed, so that the record of that layer's master
+  // appears again.
+  kReturnedToMaster = 6,
+  // Records that were also changed in the new edition of the master.
+  kToReconcile = 7,
   kReconciled = 8,
-  kNotToReconcile = 9,  // taken out of the master's set 7
-  kNotReconciled = 10,  // taken out of the master's set 8
+  kNotToReconcile = 9,  // removed from the master's set 7 (kToReconcile)
+  kNotReconciled = 10,  // removed from the master's set 8 (kReconciled)
 };
 
-// Changes follow the levels of the transaction: they are undone with the level in which they were made, and
-// reach its pages with the outermost one.
+// The sets follow the levels of the transaction: if a level is rolled back, the changes that were made to the
+// sets in this level are undone. When the outermost level is committed, the sets are written to the pages of
+// the transaction.
 class LocalSets {
  public:
   explicit LocalSets(CTransaction& transaction) : transaction_(transaction) {}
 
-  // Shared with whoever still reads it; never null.
+  // Returns the current set, which is never null. Later changes don't affect it.
   std::shared_ptr<const Set> Get(LocalSet setKind);
   void Add(LocalSet setKind, const CTumbler& record) { OpenForChange(setKind).records.Add(record); }
   void Remove(LocalSet setKind, const CTumbler& record) { OpenForChange(setKind).records.Remove(record); }
@@ -50,21 +54,22 @@ class LocalSets {
   void StartLevel();
   void CommitLevel();
   void RollbackLevel();
-  void Store();  // into the transaction's pages
+  void Store();  // writes the changed sets to pages of the transaction
   void DropUnchanged();
   bool HasChanges() const;
 
   CTransaction& transaction_;
   OpenSets sets_;
   size_t depth_ = 0;
-  // For each level but the outermost, which ends without its sets: those replaced in it, as they were before.
+  // For each level except the outermost one, the sets that `Replace` has replaced in this level, as they were
+  // before. The outermost level doesn't need them, because all sets are discarded when it ends.
   std::vector<OpenSets> replaced_;
 };
 
 LocalSets& GetLocalSets(CTransaction& transaction);
 
-// Records to reconcile, and reconciled ones, as the transaction and its masters show them: what a save would
-// store.
+// Return the records that must be reconciled, and those that have been reconciled, as a save would store
+// them. They combine the sets of the transaction with those of its masters.
 Set GetLogicalReconcileNeededSet(CTransaction& top);
 Set GetLogicalReconciledSet(CTransaction& top);
 

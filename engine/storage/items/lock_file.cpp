@@ -23,7 +23,7 @@ using common::CException;
 
 namespace {
 
-constexpr int kNames = 100;  // that are tried
+constexpr int kNames = 100;  // number of names that are tried
 constexpr size_t kMaxMask = 23;
 
 [[maybe_unused]] const bool ready = [] {
@@ -44,8 +44,10 @@ OwnerBytes MakeOwner(const CPageFileView& view) {
   return bytes;
 }
 
-// Whether a lock file with these file data belongs to this infobase; it may lack the mark. `isInUse`: it must
-// also have the infobase's lock number, if both have one. A file that dead users have left has another.
+// Reports whether a lock file belongs to this infobase, based on its file data. The hash of the infobase's
+// name can be missing. If `isInUse` is true, the lock file must also have the number that is stored in the
+// infobase, unless one of them has no number. This excludes lock files that crashed programs have left
+// behind.
 bool IsOwner(CPageFileView& view, const FileData& stored, bool isInUse) {
   const OwnerBytes owner = MakeOwner(view);
   const auto& mask = stored.lockMask;
@@ -70,7 +72,7 @@ void UseAnyOf(const LoggedItemLock& logged, auto&& use) {
   (UseAs<Lock>(logged, use) || ...);
 }
 
-// Calls `use` with the lock as it was when it was logged.
+// Calls `use` with the lock from this entry of an undo file.
 void UseLogged(const LoggedItemLock& logged, auto&& use) {
   UseAnyOf<CBLockField, CBLockFieldName, CBLockResource, CBLockResourceName, CBLockLevel, CBLockLevelName,
            CBLockRecord, CBLockMisc>(logged, use);
@@ -87,8 +89,9 @@ bool CLockFile::Exists() const {
   return error != platform::kFileNotFound && error != platform::kPathNotFound;
 }
 
-// Made for this infobase, or left half made by somebody who died. Who is still at it has the file open, so
-// that it can't be deleted.
+// Returns true if the lock file was created for this infobase, or if it is incomplete because the program
+// that created it has crashed. A program that is still creating a lock file keeps it open, so that nobody
+// else can delete it.
 bool CLockFile::IsOwnLockFile(const std::string& path, bool isInUse) const {
   SharedFile file;
   return file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path) == 0 &&
@@ -106,12 +109,12 @@ bool CLockFile::IsOwnLockFile(SharedFile& file, bool isInUse) const {
   const std::string description = MakeFileDescription("Lock", 0);
   const size_t kind = description.find(" Lock") + 5;
   const std::string_view text(start.data(), kind);
-  StoreText(unnoted.lockMask, kLockMask);  // what every new file has there
+  StoreText(unnoted.lockMask, kLockMask);  // every new file contains this mask
   return (mask == FileData().lockMask || mask == unnoted.lockMask) &&
          (text == description.substr(0, kind) || text == std::string(kind, 0));
 }
 
-// With the undo files of those who died while they had it.
+// Deletes the lock file, and the undo files of programs that crashed while they were using it.
 void CLockFile::DeleteFile(const std::string& path) {
   std::array<uint8_t, kPageSize> page{};
   platform::CFile file;
@@ -132,12 +135,12 @@ void CLockFile::DeleteFile(const std::string& path) {
 
 void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   userName_ = userName;
-  held_ = {};  // the file, or the user of that number, may be another one
+  held_ = {};  // the lock file, or the user with this number, can be a different one now
   const bool isSole = view_.GetAccess() >= kOpenAsSoleWriter;
   const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
   const std::string wanted = GetPath();
-  if (letsOthersIn && HasLockFile()) return;                     // made before this user was alone
-  if (isFirstUser && IsOwnLockFile(wanted)) DeleteFile(wanted);  // whoever made it is gone
+  if (letsOthersIn && HasLockFile()) return;  // created before this user became the only writer
+  if (isFirstUser && IsOwnLockFile(wanted)) DeleteFile(wanted);  // left behind by crashed programs
   if (isSole || !(isFirstUser || letsOthersIn)) return;
   uint32_t number = 0;
   if (!platform::FillRandomBytes(&number, sizeof number)) number = 0;
@@ -157,7 +160,7 @@ void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tr
   }
   if (path == wanted) return;
 
-  // The others must find it under its new name.
+  // Store the new name in the infobase, so that the other programs find the lock file.
   const std::string changed = platform::GetDir(mask) + platform::GetFileName(path);
   if (changed.size() > kMaxMask) {
     platform::DeleteFile(path);
@@ -166,11 +169,14 @@ void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tr
   view_.SetControlFileMasks(&changed, nullptr);
 }
 
-// False when the name is taken. What dead users of this infobase have left there is written over: in a folder
-// with the sticky bit only its owner may delete it, and the others would need a new name each time. Only the
-// open file is checked: by now, another user may have given the name to a different file.
+// Creates the lock file. Returns false if the name is already taken by another file.
+//
+// A lock file that crashed programs have left behind is overwritten. It can't always be deleted: in a folder
+// with the sticky bit, only its owner is allowed to, and everybody else would have to choose a new name each
+// time. Only the open file is checked, because another user may have given the name to a different file by
+// now.
 bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
-  bool isTaken = false;  // it may be free again before we could look
+  bool isTaken = false;  // the name can be free again before the check after the exception
   const auto mayWriteOver = [&](SharedFile& there) {
     isTaken = true;
     return IsOwnLockFile(there) && there.CopyPermissionsFrom(view_.GetPath(), view_.IsEncrypted()) == 0;
@@ -211,10 +217,11 @@ void CLockFile::Delete() {
   if (IsOwnLockFile(path) && !view_.IsReplacedByCopy()) DeleteFile(path);
 }
 
-// ---- The right to use it.
+// ---- Access to the lock file.
 //
-// One byte of the infobase is locked while the lock file is in use, and another by whoever is the next to use
-// it, so that nobody who comes again at once overtakes those who wait. No user has these slots.
+// A program that uses the lock file locks one byte of the infobase. The program that is next in line locks
+// another byte, so that no program can use the lock file twice in a row while others are waiting. These are
+// the bytes of the user slots 0 and 1, which no user ever has.
 
 constexpr uint64_t kInUse = CPageFileView::kConnectionLocks, kNext = kInUse + 1;
 
@@ -240,7 +247,8 @@ void CLockFile::ReleaseAccess() noexcept {
   view_.GetMainFile().TryUnlock(kInUse, 1);
 }
 
-// The first of several users takes the lock file along, and the others find it there.
+// The first user who notices that the infobase was renamed also renames the lock file. The other users find
+// it under the new name.
 void CLockFile::FollowRename() {
   AcquireAccess();
   try {
@@ -248,7 +256,7 @@ void CLockFile::FollowRename() {
     const bool wasThere = HasLockFile();
     if (view_.GetMainFile().FollowRename() && wasThere && !HasLockFile()) {
       const std::string now = GetPath();
-      if (now != before && IsOwnLockFile(now)) DeleteFile(now);  // left by dead users
+      if (now != before && IsOwnLockFile(now)) DeleteFile(now);  // left behind by crashed programs
       CPageFileView& locks = CPageFileView::Connect(before, kLockFile, kOpenWithoutItemLocks);
       SetOwner(locks, locks.GetFileData().GetLockNumber());
       locks.Disconnect(kOpenWithoutItemLocks);
@@ -283,7 +291,7 @@ void CLockFile::Close() noexcept {
 }
 
 void CLockFile::Connect() {
-  view_.CheckMayWrite();  // it may be another machine's
+  view_.CheckMayWrite();  // throws if another computer is editing, as the lock file may belong to it
   const std::string path = GetPath();
   if (view_.GetFile().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
   CPageFileView& locks = [&]() -> CPageFileView& {
@@ -309,7 +317,7 @@ void CLockFile::Connect() {
 
 namespace {
 
-// The item names its holder too.
+// Returns a string that identifies the lock and its holder, which is part of `item`.
 std::string KeyOf(const LoggedItemLock& lock) {
   std::string key(lock.item.begin(), lock.item.end());
   return key += static_cast<char>(lock.kind);

@@ -1,7 +1,12 @@
-// Where the item locks of one infobase are kept while several programs may edit it: in a small page file
-// beside it. Its file data hold the IDs of the infobase and the mark of its name in place of the masks (u64
-// file ID, u64 replica ID, u16 mark at offset 712), and its own random number, which the infobase has too
-// (u32 at offset 732). Everything else in it are lock items.
+// The lock file contains the item locks of an infobase while several programs can edit it. It is a small page
+// file in the same folder. Its entries are described in lock_items.h.
+//
+// The header shows which infobase the lock file belongs to. In other page files, these bytes contain the name
+// pattern (mask) of the lock file:
+//   712  u64  file ID of the infobase
+//   720  u64  replica ID of the infobase
+//   728  u16  hash of the infobase's name
+//   732  u32  number of the lock file: a random number that the infobase contains, too
 #pragma once
 
 #include <functional>
@@ -16,7 +21,7 @@
 
 namespace storage {
 
-// Known without the lock file: what users of this program hold.
+// The locks that users in this program hold. They are known without reading the lock file.
 class HeldLocks {
  public:
   bool Contains(const LoggedItemLock& lock) const;
@@ -24,7 +29,7 @@ class HeldLocks {
   void Remove(const LoggedItemLock& lock);
 
  private:
-  std::map<uint16_t, COpenSet> records_;  // by their holder
+  std::map<uint16_t, COpenSet> records_;  // the locked records of each user
   std::set<std::string> others_;
 };
 
@@ -33,8 +38,8 @@ class CLockFile final : public ItemLocks {
   explicit CLockFile(CPageFileView& view) : view_(view) {}
   static CLockFile* GetLockFile(CPageFileView& view) { return static_cast<CLockFile*>(view.GetItemLocks()); }
 
-  // Between these two calls the caller alone, of all programs, reads and changes the locks. They may be
-  // nested.
+  // Between `Open` and `Close`, all other programs have to wait before they can read or change the locks.
+  // Calls can be nested.
   void Open();
   void Close() noexcept;
   CTransaction& GetTransaction() { return *transaction_; }
@@ -54,7 +59,7 @@ class CLockFile final : public ItemLocks {
   bool IsOwnLockFile(const std::string& path, bool isInUse = false) const;
   bool IsOwnLockFile(SharedFile& file, bool isInUse = false) const;
   void DeleteFile(const std::string& path);
-  // Tries names until one is free, and notes it in the infobase.
+  // Calls `tryName` with different names until it returns true, and stores this name in the infobase.
   void ChooseFileName(const std::function<bool(const std::string&)>& tryName);
   bool TryCreate(const std::string& path, uint32_t number);
   void SetOwner(CPageFileView& locks, uint32_t number) const;

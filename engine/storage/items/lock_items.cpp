@@ -1,4 +1,4 @@
-// The trees of the lock kinds. The holder stands behind the keys.
+// Defines the trees for the different kinds of locks. In the entries, the holder follows the key fields.
 #include "engine/storage/items/lock_items.h"
 
 namespace storage {

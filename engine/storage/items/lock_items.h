@@ -1,21 +1,21 @@
-// Locks on items, as a lock file holds them: the keys of what is locked, and the user who holds the lock.
+// The entries in a lock file. Each contains the key of a locked item and the user who has locked it.
 #pragma once
 
 #include "engine/storage/items/item_kinds.h"
 
 namespace storage {
 
-constexpr size_t kMaxLockedName = 128;  // more characters do not count
+constexpr size_t kMaxLockedName = 128;  // longer names are cut off
 
 struct CBLockItem : CInfobaseItem {
-  uint16_t holder = 0;  // a slot of the user table
+  uint16_t holder = 0;  // the user's slot in the user table
 };
 
 struct CBLockField : CBLockItem {
   uint16_t unused = 0;
   STAVID id{};
   static const INFOITEMDESCRIPTOR kKind;
-  static constexpr uint16_t kUndoRecordKind = 16;  // the kind of its record in the holder's undo file
+  static constexpr uint16_t kUndoRecordKind = 16;  // type of this lock's entry in the undo file of its holder
   static CBLockField MakeLock(const CBField& field);
 };
 struct CBLockFieldName : CBLockItem {
@@ -59,7 +59,7 @@ struct CBLockRecord : CBLockItem {
   static constexpr uint16_t kUndoRecordKind = 22;
   static CBLockRecord MakeLock(const CBRecord& record);
 };
-struct CBLockMisc : CBLockItem {  // anything that has a name
+struct CBLockMisc : CBLockItem {  // for other things that have a name
   std::string name;
   static const INFOITEMDESCRIPTOR kKind;
   static constexpr uint16_t kUndoRecordKind = 23;

@@ -12,7 +12,7 @@ CALockFileScope::CALockFileScope(CPageFileTransaction& transaction)
     : transaction_(transaction), user_(transaction.GetUserID()) {
   CPageFileView& view = transaction.GetView();
   CLockFile* file = CLockFile::GetLockFile(view);
-  // While nobody is registered there is no lock file either.
+  // There is no lock file until the first user registers for editing.
   if (view.GetAccess() >= kOpenAsSoleWriter || !file) return;
   if (user_ == 0 && (!file->Exists() || !view.CanWriteNow())) return;
   file_ = file;
@@ -39,7 +39,8 @@ CALockFileScope::~CALockFileScope() {
   file_->Close();
 }
 
-// The locks are noted in the user's undo file first: should he die, whoever cleans up finds them there.
+// Writes the locks to the undo file of the user before it commits them. If this program crashes, another
+// program finds the locks there and releases them.
 void CALockFileScope::Commit() {
   if (!isOpen_) return;
   const LoggedItemLocks taken = std::exchange(taken_, {});
@@ -79,7 +80,9 @@ void CALockFileScope::Lock(LockItem lock) {
     if (holder == user_) return;
     if (!IsHolderDead(holder)) continue;
     PhysicalRemove(file_->GetTransaction(), lock);
-    CommitChanges();  // whoever gets his slot must not find it again, also when this scope is given up
+    // Commit this immediately, because the scope could be rolled back. The next user who gets the crashed
+    // user's slot would then seem to hold this lock.
+    CommitChanges();
   }
   const LoggedItemLock taken = MakeLoggedLock(std::move(lock));
   taken_.Add(taken.kind, taken.number, taken.item);
@@ -96,7 +99,9 @@ bool CALockFileScope::Unlock(LockItem lock) {
   return true;
 }
 
-// A lock outlives its holder when he died before he could note it, or after his slot was freed.
+// Reports whether the user who holds a lock is gone, and throws if he is still connected. Such a lock is left
+// in the file if the program crashed before it could write the lock to its undo file, or after its slot had
+// been freed.
 bool CALockFileScope::IsHolderDead(uint16_t holder) {
   CPageFileView& view = transaction_.GetView();
   if (view.TestUserConnection(holder)) return true;

@@ -1,7 +1,7 @@
-// How the users of one infobase keep each other off the items that they change.
+// Locks items, so that two users can't change the same item at the same time.
 //
 //   CALockFileScope locks(transaction);
-//   locks.Lock(CBLockRecord::Of(record));  // throws when somebody else has it
+//   locks.Lock(CBLockRecord::MakeLock(record));  // throws if another user has locked the record
 //   locks.Commit();
 #pragma once
 
@@ -10,10 +10,13 @@
 
 namespace storage {
 
-// Once it needs the lock file, it keeps all other users waiting there as long as it lives: make it for one
-// operation. Locks that are not committed go with it; the others go when the transaction's level ends, or are
-// released by others when their holder dies. When the file has one writer only, every lock is granted and
-// none is stored.
+// Create an object for a single operation only: once it has opened the lock file, all other users must wait
+// until the object is destroyed.
+//
+// The destructor discards locks that weren't committed. Committed locks are released when the outermost level
+// of the transaction ends, or when the level in which they were taken is rolled back. If a program crashes,
+// the others release its locks. If the file has only one writer, every lock is granted, and nothing is
+// stored.
 class CALockFileScope {
  public:
   explicit CALockFileScope(CPageFileTransaction& transaction);
@@ -21,14 +24,15 @@ class CALockFileScope {
   CALockFileScope(const CALockFileScope&) = delete;
   CALockFileScope& operator=(const CALockFileScope&) = delete;
 
-  // Throws msg::kItemInUse with the holder's name when another user has it. A dead user's lock is none.
+  // Throws msg::kItemInUse with the name of the other user if the item is already locked. If that user's
+  // program has crashed, this user gets the lock.
   template <class LockItem>
   void Lock(LockItem lock);
-  // False when this user did not have it.
+  // Returns false if this user hasn't locked the item.
   template <class LockItem>
   bool Unlock(LockItem lock);
   template <class LockItem>
-  bool IsLocked(const LockItem& lock) {  // by another user
+  bool IsLocked(const LockItem& lock) {  // returns true only for another user's lock
     const uint16_t holder = file_ ? FindHolder(HashName(lock)) : 0;
     return holder != 0 && holder != user_;
   }
@@ -41,24 +45,25 @@ class CALockFileScope {
 
  private:
   void Open();
-  void CommitChanges();  // what was changed so far
-  // As it is stored: the names in an encrypted infobase are as secret as its text.
+  void CommitChanges();  // commits the changes made so far
+  // Returns the lock as it is stored. If the infobase is encrypted, the name in the lock is as confidential
+  // as the text, and is therefore replaced by a hash.
   template <class LockItem>
   LockItem HashName(LockItem lock) const {
     if constexpr (requires { lock.name; }) lock.name = transaction_.GetView().HashName(lock.name);
     return lock;
   }
   template <class LockItem>
-  LoggedItemLock MakeLoggedLock(LockItem lock) const;  // as this user's
+  LoggedItemLock MakeLoggedLock(LockItem lock) const;  // sets this user as the holder
   template <class LockItem>
-  uint16_t FindHolder(const LockItem& lock);  // 0: nobody
-  bool IsHolderDead(uint16_t holder);         // throws when he is alive
+  uint16_t FindHolder(const LockItem& lock);  // 0 if the item isn't locked
+  bool IsHolderDead(uint16_t holder);         // throws if the holder is still connected
 
   CPageFileTransaction& transaction_;
-  CLockFile* file_ = nullptr;  // null: no locks are needed
+  CLockFile* file_ = nullptr;  // null if no locks are needed
   uint16_t user_ = 0;
   bool isOpen_ = false;
-  LoggedItemLocks taken_;  // stored once they are committed
+  LoggedItemLocks taken_;  // new locks, which `Commit` writes to the lock file
 };
 
 }  // namespace storage

@@ -15,7 +15,7 @@ CVRTLSession LengthStreams(CTransaction& layer) {
   return {layer, VSTREAM_PARTITION::kContainer};
 }
 
-// Those with text.
+// Returns the records with text that this transaction itself contains.
 Set LoadOwnRecords(CTransaction& layer, const STAVID& text) {
   CBContainer container;
   const EntryStatus status = PhysicalRetrieve(layer, CBContainer::KeyForId(text), &container);
@@ -23,8 +23,8 @@ Set LoadOwnRecords(CTransaction& layer, const STAVID& text) {
   return LoadSet(layer, container.stream);
 }
 
-// Where they are stored, unless that would write nearly every page: most saves don't read and write those of
-// all records.
+// Changes the lengths of a few records in place, because most saves don't need to read and write the lengths
+// of all records. Returns false if almost every page would have to be written.
 bool ChangeFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden) {
   constexpr uint32_t kRecordsOfPage = 4096;
   const Set changed = Union(added.records, hidden), records = LoadOwnRecords(layer, text);
@@ -45,7 +45,8 @@ bool ChangeFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes
   return true;
 }
 
-// What each transaction holds under the key, from the top down to where it was deleted.
+// Returns what each transaction contains for this key, starting with `top`. The list ends before the first
+// transaction in which the item was deleted.
 template <class Item>
 std::vector<std::pair<CTransaction*, std::optional<Item>>> FindAll(CTransaction& top,
                                                                    const ItemKey<Item>& key) {
@@ -60,8 +61,8 @@ std::vector<std::pair<CTransaction*, std::optional<Item>>> FindAll(CTransaction&
   return found;
 }
 
-// The item, where one transaction alone has a part in the set that it stands for: `source` names it. Without
-// a source there is no such item.
+// Returns the item if its records are all in one transaction, and std::nullopt if several transactions
+// contain some of them. If there is no such item, `source` is null.
 template <class Item>
 std::optional<Item> FindAlone(CTransaction& top, const ItemKey<Item>& key) {
   Item alone;
@@ -69,7 +70,7 @@ std::optional<Item> FindAlone(CTransaction& top, const ItemKey<Item>& key) {
     if (item && alone.source) return {};
     if (item) {
       alone = std::move(*item);
-    } else if (!alone.source) {  // it may hide some of those behind it
+    } else if (!alone.source) {  // even without the item, a transaction can hide records of its masters
       LocalSets& sets = GetLocalSets(*layer);
       if (!sets.Get(LocalSet::kChanged)->Empty() || !sets.Get(LocalSet::kReturnedToMaster)->Empty())
         return {};
@@ -78,7 +79,8 @@ std::optional<Item> FindAlone(CTransaction& top, const ItemKey<Item>& key) {
   return alone;
 }
 
-// `among`: null, or only what stands in these records is read.
+// Combines the record sets of a transaction and its masters. If `among` isn't null, the result contains only
+// these records.
 template <class Item>
 CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, HitData want, const Set* among = nullptr) {
   const auto layers = FindAll(top, key);
@@ -138,7 +140,7 @@ Set GetAllRecords(CTransaction& top, const STAVID& textContainer) {
   return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
 }
 
-// Only what differs is written: a save changes few of very many.
+// Writes only the part that has changed, because a save usually changes few of very many records.
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
   layer.GetWriteControl();
   const CVRTLSession streams = LengthStreams(layer);

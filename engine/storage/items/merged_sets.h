@@ -1,7 +1,8 @@
-// Record sets and record lengths as a transaction and its masters show them together.
+// Combines the record sets and record lengths of a transaction with those of its masters.
 //
-// Each transaction adds what it holds itself, and hides of the masters behind it what it has touched. What
-// the transaction above it has given back counts as neither.
+// Each transaction adds its own records, and hides the masters' data about all records that it has changed.
+// Neither applies to positions that the transaction above has returned to the master
+// (LocalSet::kReturnedToMaster).
 #pragma once
 
 #include <optional>
@@ -12,31 +13,35 @@
 
 namespace storage {
 
-// Empty when there is no such item.
+// Return the records that contain the term, or that belong to the container. The set is empty if there is no
+// such item.
 Set MergeSet(CTransaction& top, const ItemKey<CBContainer>& key);
 Set MergeSet(CTransaction& top, const ItemKey<CBDoubleTerm>& key);
 Set MergeSet(CTransaction& top, const ItemKey<CBLongTerm>& key);
 Set MergeSet(CTransaction& top, const ItemKey<CBUserTerm>& key);
 CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hitsToLoad = {});
-// Only what stands in records of `among`.
+// Like `MergeSet` above, but includes only records that are in `selection`.
 CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hitsToLoad,
                    const Set& selection);
-// The number of records in the whole set, where no set has to be read to tell it.
+// Returns the number of records that contain the word if this is known without reading a record set.
 std::optional<uint32_t> CountRecords(CTransaction& top, const ItemKey<CBTextTerm>& key);
 
-// All records. `text` is the ID of the container of all records with text.
+// Returns all records, including those that aren't indexed yet. `textContainer` is the ID of the container
+// that lists the indexed records with text.
 Set GetAllRecords(CTransaction& top, const STAVID& textContainer);
 
-// One length code for each record in the transaction's own set of records with text, in their order.
+// Stores the lengths of the records that this transaction itself contains. There is one length code for each
+// record with text, in the order of the records.
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes);
 LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& textContainer);
-// Takes in the lengths of another transaction. What this one knew of the hidden records counts no longer. The
-// set of records with text is still the old one.
+// Adds record lengths from another transaction, and removes the lengths of the hidden records. Call this
+// before updating the set of records with text.
 void MergeLengths(CTransaction& layer, const STAVID& textContainer, const LengthCodes& added,
                   const Set& hiddenRecords);
-// Those of all records.
+// Returns the lengths of all records.
 RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& textContainer);
-// The same for some of them, without all being kept in memory. None where several transactions have a part.
+// Returns the lengths of the selected records, without keeping those of all records in memory. Returns
+// std::nullopt if several transactions contain records.
 std::optional<SelectedLengths> LoadSelectedLengths(CTransaction& top, const STAVID& textContainer,
                                                    const Set& selection);
 

@@ -1,4 +1,4 @@
-// Small named values.
+// Functions that read and write named values in an infobase.
 #pragma once
 
 #include <cstdint>
@@ -11,22 +11,23 @@
 
 namespace storage {
 
-// Whether a value that the transaction does not have itself is looked for in its masters.
+// Specifies whether to search the masters if the transaction itself doesn't contain the value.
 enum class FromMaster { kNo, kYes };
 
-// At most 127 characters of a name count.
+// Only the first 127 characters of a name are used.
 void RegistryLongSave(CTransaction& transaction, std::string_view name, uint32_t value);
 void RegistryBinarySave(CTransaction& transaction, std::string_view name, common::Bytes value);
 
-// None when there is no value of that type.
+// These functions return std::nullopt if there is no value with this name and type.
 std::optional<uint32_t> RegistryLongRetrieve(CTransaction& transaction, std::string_view name,
                                              FromMaster fromMaster = FromMaster::kYes);
-// The whole value, of any length.
+// Returns the whole value. It can have any length.
 std::optional<std::vector<uint8_t>> RegistryBinaryRetrieve(CTransaction& transaction, std::string_view name,
                                                            FromMaster fromMaster = FromMaster::kYes);
 
-void RegistryItemRemove(CTransaction& transaction, std::string_view name);  // hides the masters' values too
-void RegistryItemUnshadow(CTransaction& transaction,
-                          std::string_view name);  // the masters' value shows again
+// Also hides the values of the masters.
+void RegistryItemRemove(CTransaction& transaction, std::string_view name);
+// Removes the value or its deletion marker, so that the master's value becomes visible again.
+void RegistryItemUnshadow(CTransaction& transaction, std::string_view name);
 
 }  // namespace storage

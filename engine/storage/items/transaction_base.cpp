@@ -17,7 +17,7 @@ TextContainerGetter getTextContainer = nullptr;
   return true;
 }();
 
-// Inner levels of a new file can't be undone: what was done to its items stays.
+// Returns true for a new file. Its inner levels can't be rolled back, so changes to its items remain.
 bool KeepsInnerLevels(const CTransaction& transaction) {
   auto* file = dynamic_cast<const CPageFileTransaction*>(&transaction);
   return file && file->GetView().IsNew();

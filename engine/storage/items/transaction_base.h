@@ -1,4 +1,4 @@
-// What items and record sets add to every transaction.
+// The functions for items and record sets that every transaction has.
 #pragma once
 
 #include "common/tavid.h"
@@ -8,7 +8,8 @@
 
 namespace storage {
 
-// Tells the container of all records with text, whose lengths are kept. The room that opens infobases has it.
+// Returns the ID of the container that lists all records with text. Their lengths are stored in the same
+// order. `engine/model/` provides this function.
 using TextContainerGetter = STAVID (*)(engine::CInfobase& infobase);
 void SetTextContainerGetter(TextContainerGetter getter);
 
@@ -32,7 +33,7 @@ class TransactionBase final : public TransactionServices {
  private:
   CTransaction& transaction_;
   LocalSets sets_;
-  size_t keptLevels_ = 0;  // inner levels of a new file: they can't be undone
+  size_t keptLevels_ = 0;  // number of open inner levels in a new file, which can't be rolled back
   UnchangedWords unchangedWords_;
 };
 
