@@ -16,11 +16,11 @@ namespace {
 
 // The entry of a transaction for one key. `Layer` contains the entries of a transaction, and `Shown` the
 // levels that three transactions show together.
-struct Held {
+struct StoredEntry {
   EntryStatus status = EntryStatus::NotFound;
   std::string name;
 };
-using Layer = std::map<CTumbler, Held>;
+using Layer = std::map<CTumbler, StoredEntry>;
 using Shown = std::map<CTumbler, std::string>;
 
 Shown Overlay(const std::array<Layer, 3>& layers) {
@@ -37,7 +37,7 @@ Shown Overlay(const std::array<Layer, 3>& layers) {
   return shown;
 }
 
-TEST(Items, ShowTheNearestOfThreeLayersInListsAndLookUps) {
+TEST(Items, ListsAndLookupsShowUppermostOfThreeLayers) {
   for (uint32_t seed = 1; seed <= 30; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -87,19 +87,19 @@ TEST(Items, ShowTheNearestOfThreeLayersInListsAndLookUps) {
     auto expected = shown.end();  // used for both ends, before the first and after the last level
     bool isAtStart = true;
     for (int i = 0; i < 2000; ++i) {
-      const uint32_t way = random() % 16;
-      if (way == 0) {
+      const uint32_t choice = random() % 16;
+      if (choice == 0) {
         const CTumbler key = anyKey();
         expected = shown.lower_bound(key);
         EXPECT_EQ(walk.SkipTo(CBLevel::KeyForPosition(key)), shown.contains(key));
         isAtStart = false;
-      } else if (way == 1) {
+      } else if (choice == 1) {
         const CTumbler key = anyKey();
         expected = shown.upper_bound(key);
         isAtStart = expected == shown.begin();
         expected = isAtStart ? shown.end() : std::prev(expected);
         EXPECT_EQ(walk.SkipBackTo(CBLevel::KeyForPosition(key)), shown.contains(key));
-      } else if (way < 9) {
+      } else if (choice < 9) {
         if (expected != shown.end())
           ++expected;
         else if (isAtStart)
@@ -121,7 +121,7 @@ TEST(Items, ShowTheNearestOfThreeLayersInListsAndLookUps) {
   }
 }
 
-TEST(Items, AreFoundByEitherKeyWithAllTheirFields) {
+TEST(Items, AreFoundWithAllFieldsByEitherKey) {
   CMemTransaction master, work(&master);
   master.StartSubtransaction();
   work.StartSubtransaction();
@@ -174,7 +174,7 @@ class PlainLanguage : public LanguageInfo {
   }
 };
 
-TEST(Names, KeepTheirCapitals) {
+TEST(Names, KeepCapitalLetters) {
   const PlainLanguage language;
   struct Case {
     std::string name;
@@ -196,7 +196,7 @@ TEST(Names, KeepTheirCapitals) {
   }
 }
 
-TEST(Names, KeepTheValueOfFractionsAndRaisedDigits) {
+TEST(Names, KeepFractionsAndSuperscriptDigits) {
   const std::pair<const char*, const char*> cases[] = {
       {"10\xBD", "10 1/2"}, {"\xBE of 10", "3/4 of 10"}, {"Section 5\xB2", "Section 5 2"}, {"m\xB2", "m2"}};
   for (const auto& [name, kept] : cases) {

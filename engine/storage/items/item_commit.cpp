@@ -93,14 +93,14 @@ class ItemCommit {
   template <class Item>
   bool CommitRecords(const Item& item, EntryStatus status) {
     Item held;
-    const EntryStatus there = PhysicalRetrieve(target_, ItemKey<Item>{item, 0}, &held);
-    const bool isThere = there != EntryStatus::NotFound && !IsDeletionMarker(there);
-    if (IsDeletionMarker(status)) return !isThere;
-    if (isThere && item.IsSet() && held.IsSet()) {
-      if (AddCounts(item, held) || ChangeWhereStored(item, held)) return true;
+    const EntryStatus heldStatus = PhysicalRetrieve(target_, ItemKey<Item>{item, 0}, &held);
+    const bool exists = heldStatus != EntryStatus::NotFound && !IsDeletionMarker(heldStatus);
+    if (IsDeletionMarker(status)) return !exists;
+    if (exists && item.IsSet() && held.IsSet()) {
+      if (AddCounts(item, held) || UpdateInPlace(item, held)) return true;
       const CSmartSet merged =
           Merge(LoadHits(target_, held.Hits(), kAllHits), LoadHits(source_, item.Hits(), kAllHits), hidden_);
-      if (IsUseless<Item>(merged)) {
+      if (IsUnneeded<Item>(merged)) {
         PhysicalRemove(target_, held);
       } else {
         held.SetHits(StoreHits(target_, merged), merged.GetCount());
@@ -108,10 +108,10 @@ class ItemCommit {
       }
       return true;
     }
-    if (isThere || !isBase_ || !item.IsSet()) return false;
+    if (exists || !isBase_ || !item.IsSet()) return false;
     if constexpr (HasCount<Item>)
       if (item.Hits().set.IsNull() && item.count) return false;
-    return IsUseless<Item>(LoadSet(source_, item.Hits().set));
+    return IsUnneeded<Item>(LoadSet(source_, item.Hits().set));
   }
 
   // Adds up the numbers of records, if the word has only this number and no record set.
@@ -130,7 +130,7 @@ class ItemCommit {
   // case if the stored set has no frequencies or positions but the new records do, or if rewriting is more
   // efficient.
   template <class Item>
-  bool ChangeWhereStored(const Item& item, Item& held) {
+  bool UpdateInPlace(const Item& item, Item& held) {
     StoredHits stored = held.Hits();
     if (stored.set.IsNull()) return false;
     const CSmartSet own = LoadHits(source_, item.Hits(), kAllHits);
@@ -151,7 +151,7 @@ class ItemCommit {
   // Reports whether a word no longer occurs in any record. In a transaction with a master, such a word is
   // still useful because it hides the word in the master.
   template <class Item>
-  bool IsUseless(const Set& records) const {
+  bool IsUnneeded(const Set& records) const {
     return isBase_ && !std::is_same_v<Item, CBContainer> && records.Empty();
   }
 
@@ -174,30 +174,30 @@ void ItemCommit::CommitLengths(const STAVID& text) {
 
 void ItemCommit::CommitSets() {
   LocalSets &from = GetLocalSets(source_), &to = GetLocalSets(target_);
-  const std::shared_ptr<const Set> back = from.Get(LocalSet::kReturnedToMaster);
+  const std::shared_ptr<const Set> returned = from.Get(LocalSet::kReturnedToMaster);
   // Removes the records in `out` from a set of the target and adds those in `own`. Records in both sets are
   // kept: the source may have returned a position to the master and then used it again.
   auto merge = [&](LocalSet which, const Set& out, const Set& own) {
     if (out.Empty() && own.Empty()) return;
     to.Replace(which, Union(Difference(*to.Get(which), out), own));
   };
-  Set touched = *from.Get(LocalSet::kChanged);
+  Set changed = *from.Get(LocalSet::kChanged);
   if (isBase_) {
     // The target has no master, so deleted records don't have to be hidden.
-    merge(LocalSet::kChanged, Union(*back, deleted_), Difference(touched, deleted_));
+    merge(LocalSet::kChanged, Union(*returned, deleted_), Difference(changed, deleted_));
   } else {
-    merge(LocalSet::kChanged, *back, touched);
+    merge(LocalSet::kChanged, *returned, changed);
   }
-  merge(LocalSet::kToUnindex, *back, *from.Get(LocalSet::kToUnindex));
-  merge(LocalSet::kToIndex, *back, *from.Get(LocalSet::kToIndex));
+  merge(LocalSet::kToUnindex, *returned, *from.Get(LocalSet::kToUnindex));
+  merge(LocalSet::kToIndex, *returned, *from.Get(LocalSet::kToIndex));
   if (!target_.IsShadow()) return;
 
   const std::pair<LocalSet, LocalSet> pairs[] = {{LocalSet::kToReconcile, LocalSet::kNotToReconcile},
                                                  {LocalSet::kReconciled, LocalSet::kNotReconciled}};
   for (const auto& [in, out] : pairs) {
     const std::shared_ptr<const Set> added = from.Get(in), removed = from.Get(out);
-    merge(in, Union(*back, *removed), *added);
-    merge(out, Union(*back, *added), *removed);
+    merge(in, Union(*returned, *removed), *added);
+    merge(out, Union(*returned, *added), *removed);
   }
 }
 

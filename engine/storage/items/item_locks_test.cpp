@@ -49,7 +49,7 @@ class ItemLocking : public platform::TestFolder {
 // Tries to lock an item. Returns 1 if this succeeded, 0 if Ben has already locked the item, and -1 after any
 // other error.
 template <class Lock>
-int Take(CPageFileTransaction& user, const Lock& lock, bool commit = true) {
+int TryLock(CPageFileTransaction& user, const Lock& lock, bool commit = true) {
   CALockFileScope scope(user);
   try {
     scope.Lock(lock);
@@ -62,14 +62,15 @@ int Take(CPageFileTransaction& user, const Lock& lock, bool commit = true) {
 
 const CBLockRecord kRecord = CBLockRecord::MakeLock({.position = {7, 1}});
 
-TEST_F(ItemLocking, HasOneHolderUntilHeIsDoneOrDead) {
+TEST_F(ItemLocking, KeepsLockUntilHolderSavesOrCrashes) {
   std::unique_ptr<CPageFileTransaction> ben;
   enum { kOpen, kLockAll, kSave, kRollBack, kClose };
   const auto level = CBLockLevelName::MakeLock({.name = std::string(200, 'n') + "1"});
   platform::TestProcess other({[&] { return (ben = Open("Ben")) != nullptr; },
                                [&] {
-                                 return Take(*ben, kRecord) + Take(*ben, kRecord) + Take(*ben, level) +
-                                        Take(*ben, CBLockMisc::MakeLock("not kept"), false);
+                                 return TryLock(*ben, kRecord) + TryLock(*ben, kRecord) +
+                                        TryLock(*ben, level) +
+                                        TryLock(*ben, CBLockMisc::MakeLock("not kept"), false);
                                },
                                [&] {
                                  ben->StartSubtransaction();
@@ -86,9 +87,9 @@ TEST_F(ItemLocking, HasOneHolderUntilHeIsDoneOrDead) {
   for (int end : {kSave, kRollBack, kClose}) {
     SCOPED_TRACE(end);
     EXPECT_EQ(other.RunStep(kLockAll), 4);
-    EXPECT_EQ(Take(*ann, kRecord), 0);
-    EXPECT_EQ(Take(*ann, CBLockLevelName::MakeLock({.name = std::string(200, 'n') + "2"})), 0);
-    EXPECT_EQ(Take(*ann, CBLockMisc::MakeLock("not kept")), 1);
+    EXPECT_EQ(TryLock(*ann, kRecord), 0);
+    EXPECT_EQ(TryLock(*ann, CBLockLevelName::MakeLock({.name = std::string(200, 'n') + "2"})), 0);
+    EXPECT_EQ(TryLock(*ann, CBLockMisc::MakeLock("not kept")), 1);
     {
       CALockFileScope scope(*ann);
       EXPECT_TRUE(scope.IsLocked(kRecord));
@@ -99,23 +100,23 @@ TEST_F(ItemLocking, HasOneHolderUntilHeIsDoneOrDead) {
       scope.Commit();
     }
     other.RunStep(end);
-    EXPECT_EQ(Take(*ann, kRecord), 1);
+    EXPECT_EQ(TryLock(*ann, kRecord), 1);
     ann->Rollback();
   }
 
   other.RunStep(kOpen);
   EXPECT_EQ(other.RunStep(kLockAll), 4);
   other.Kill();
-  EXPECT_EQ(Take(*ann, kRecord), 1);
+  EXPECT_EQ(TryLock(*ann, kRecord), 1);
   ann.reset();
   EXPECT_FALSE(std::filesystem::exists(kLocks));
 }
 
-TEST_F(ItemLocking, FreesWhatADeadUserHadAlsoForOneWhoIsRefused) {
+TEST_F(ItemLocking, ReleasesLocksOfCrashedUserEvenIfNextLockFails) {
   std::unique_ptr<CPageFileTransaction> user;
   const auto others = CBLockRecord::MakeLock({.position = {8}});
   const auto take = [&user](const CBLockRecord& lock) {
-    return [&user, &lock] { return Take(*(user = Open("Ben")), lock); };
+    return [&user, &lock] { return TryLock(*(user = Open("Ben")), lock); };
   };
   platform::TestProcess dead({take(kRecord)}), alive({take(others)}), next({[&] {
     user = Open("Cleo");
@@ -131,15 +132,15 @@ TEST_F(ItemLocking, FreesWhatADeadUserHadAlsoForOneWhoIsRefused) {
     EXPECT_THROW(scope.Lock(others), common::CException);
   }
   EXPECT_LT(next.RunStep(0), ann->GetUserID());  // Cleo has got the slot of the crashed user
-  EXPECT_EQ(Take(*ann, kRecord), 1);
+  EXPECT_EQ(TryLock(*ann, kRecord), 1);
 }
 
-TEST_F(ItemLocking, LeavesFilesOfOthersAlone) {
+TEST_F(ItemLocking, KeepsUnrelatedFiles) {
   std::ofstream(kLocks) << "mine";
   std::ofstream("precious") << "keep";
   std::filesystem::create_symlink("precious", "Manual.L00");
   auto ann = Open("Ann");
-  EXPECT_EQ(Take(*ann, kRecord), 1);
+  EXPECT_EQ(TryLock(*ann, kRecord), 1);
   EXPECT_NE(ann->GetView().GetControlFileMasks().lock, ".LCK");
   ann.reset();
   EXPECT_EQ(std::filesystem::file_size(kLocks), 4u);
@@ -150,60 +151,60 @@ TEST_F(ItemLocking, LeavesFilesOfOthersAlone) {
 
 // Creates a broken symbolic link at the moment when the lock file is created. To the program, this looks like
 // a lock file that another program has created and immediately deleted.
-class NameOfAMoment final : public platform::FileJournal {
+class TemporaryNameConflict final : public platform::FileJournal {
   int OnCreate(const std::string& path) override {
     if (path.ends_with(kLocks)) std::filesystem::create_symlink("nothing", path);
     return 0;
   }
 };
 
-TEST_F(ItemLocking, TakesAnotherNameAlsoWhenTheFirstIsFreeAgain) {
-  NameOfAMoment other;
+TEST_F(ItemLocking, ChoosesNewNameEvenIfFirstIsFreeAgain) {
+  TemporaryNameConflict other;
   platform::SetFileJournal(&other);
-  EXPECT_EQ(Take(*Open("Ann"), kRecord), 1);
+  EXPECT_EQ(TryLock(*Open("Ann"), kRecord), 1);
   platform::SetFileJournal(nullptr);
 }
 
-TEST_F(ItemLocking, KeepsCopiesOfAnInfobaseApart) {
+TEST_F(ItemLocking, SeparatesLocksOfCopies) {
   auto ben = Open("Ben");
-  EXPECT_EQ(Take(*ben, kRecord), 1);
+  EXPECT_EQ(TryLock(*ben, kRecord), 1);
   std::filesystem::copy(kName, "Manual.bak");
   auto ann = Open("Ann", "Manual.bak");
-  EXPECT_EQ(Take(*ann, kRecord), 1);
+  EXPECT_EQ(TryLock(*ann, kRecord), 1);
   ann.reset();
   ann = Open("Ann");
-  EXPECT_EQ(Take(*ann, kRecord), 0);
+  EXPECT_EQ(TryLock(*ann, kRecord), 0);
 }
 
-TEST_F(ItemLocking, IsNotNeededByASoleWriter) {
+TEST_F(ItemLocking, IsNotNeededForSingleWriter) {
   CPageFileView& view =
       CPageFileView::Connect(kName, kInfobaseFile, kOpenAsSoleWriter, {&kSecurity, {}, nullptr, nullptr});
   CPageFileTransaction ann(view, nullptr, {"Ann", kOpenWithoutItemLocks, false, true});
-  EXPECT_EQ(Take(ann, kRecord), 1);
+  EXPECT_EQ(TryLock(ann, kRecord), 1);
   CALockFileScope scope(ann);
   EXPECT_FALSE(scope.IsLocked(kRecord));
   EXPECT_TRUE(scope.IsLockedByMe(kRecord));
   EXPECT_FALSE(std::filesystem::exists(kLocks));
 }
 
-TEST_F(ItemLocking, OpensTheFileOnlyForWhatIsNew) {
+TEST_F(ItemLocking, OpensLockFileOnlyForNewLocks) {
   auto ben = Open("Ben");
-  EXPECT_EQ(Take(*ben, kRecord), 1);
+  EXPECT_EQ(TryLock(*ben, kRecord), 1);
   std::filesystem::rename(kLocks, "away");
-  EXPECT_EQ(Take(*ben, kRecord), 1);
-  EXPECT_EQ(Take(*ben, CBLockRecord::MakeLock({.position = {8}})), -1);
+  EXPECT_EQ(TryLock(*ben, kRecord), 1);
+  EXPECT_EQ(TryLock(*ben, CBLockRecord::MakeLock({.position = {8}})), -1);
   std::filesystem::rename("away", kLocks);
 
   // The lock must still exist after Ben was the only writer for some time.
   ASSERT_TRUE(ben->ChangeAccess(kOpenAsSoleWriter) && ben->ChangeAccess(kOpenForEditing));
-  platform::TestProcess ann({[] { return Take(*Open("Ann"), kRecord); }});
+  platform::TestProcess ann({[] { return TryLock(*Open("Ann"), kRecord); }});
   EXPECT_EQ(ann.RunStep(0), 0);
 }
 
 // Repeatedly opens the infobase, locks some records, commits and closes it. Returns the number of locks
-// taken, or a negative number after an error. If `proves` is true, the function also creates a file for each
-// lock, which fails if another process holds the same lock.
-int ComeAndGo(uint32_t seed, int times, bool proves) {
+// taken, or a negative number after an error. If `verifiesLocks` is true, the function also creates a file
+// for each lock, which fails if another process holds the same lock.
+int OpenLockAndClose(uint32_t seed, int times, bool verifiesLocks) {
   std::mt19937 random(seed);
   int taken = 0;
   try {
@@ -212,11 +213,12 @@ int ComeAndGo(uint32_t seed, int times, bool proves) {
       std::set<std::string> held;
       for (uint32_t j = random() % 5; j > 0; --j) {
         const uint32_t record = random() % 3 + 1;
-        const int result = Take(*user, CBLockRecord::MakeLock({.position = {record}}));
+        const int result = TryLock(*user, CBLockRecord::MakeLock({.position = {record}}));
         if (result < 0) return -2;
         if (result == 0 || !held.insert(std::to_string(record)).second) continue;
         platform::CFile proof;
-        if (proves && proof.TryOpen(platform::kOpenCreateNew | platform::kOpenWrite, std::to_string(record)))
+        if (verifiesLocks &&
+            proof.TryOpen(platform::kOpenCreateNew | platform::kOpenWrite, std::to_string(record)))
           return -3;
         ++taken;
       }
@@ -234,20 +236,20 @@ int ComeAndGo(uint32_t seed, int times, bool proves) {
   return taken;
 }
 
-TEST_F(ItemLocking, SurvivesManyWhoComeAndGo) {
-  auto work = [](uint32_t seed) { return [seed] { return ComeAndGo(seed, 50, true); }; };
+TEST_F(ItemLocking, WorksWhileUsersComeAndGo) {
+  auto work = [](uint32_t seed) { return [seed] { return OpenLockAndClose(seed, 50, true); }; };
   platform::TestProcess first({work(1)}), second({work(2)}), third({work(3)});
   for (auto* process : {&first, &second, &third}) process->StartStep(0);
   for (auto* process : {&first, &second, &third}) EXPECT_GT(process->WaitForResult(), 0);
   EXPECT_FALSE(std::filesystem::exists(kLocks));
 }
 
-TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
-  platform::TestProcess steady({[] { return ComeAndGo(1, 150, false); }});
+TEST_F(ItemLocking, SurvivesCrashesAtAnyTime) {
+  platform::TestProcess steady({[] { return OpenLockAndClose(1, 150, false); }});
   steady.StartStep(0);
   std::mt19937 random(7);
   for (uint32_t i = 0; i < 25; ++i) {
-    platform::TestProcess victim({[i] { return ComeAndGo(i, 100000, false); }});
+    platform::TestProcess victim({[i] { return OpenLockAndClose(i, 100000, false); }});
     victim.StartStep(0);
     usleep(random() % 12000);
     victim.Kill();
@@ -255,7 +257,7 @@ TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
   EXPECT_GT(steady.WaitForResult(), 0);
   auto ann = Open("Ann");
   for (uint32_t record = 1; record <= 3; ++record)
-    EXPECT_EQ(Take(*ann, CBLockRecord::MakeLock({.position = {record}})), 1);
+    EXPECT_EQ(TryLock(*ann, CBLockRecord::MakeLock({.position = {record}})), 1);
   ann.reset();
   EXPECT_FALSE(std::filesystem::exists(kLocks));
   // If a program is killed between creating and naming an undo file, the file stays until another program
@@ -264,9 +266,9 @@ TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
 }
 
 // Ends the process instead of performing a write.
-class Death : public platform::FileJournal {
+class CrashAtWrite : public platform::FileJournal {
  public:
-  explicit Death(int writesBefore) : left_(writesBefore) {}
+  explicit CrashAtWrite(int writesBefore) : left_(writesBefore) {}
   int OnWrite(const std::string&, uint64_t, const void*, size_t) override {
     if (left_-- == 0) _exit(1);
     return 0;
@@ -276,17 +278,17 @@ class Death : public platform::FileJournal {
   int left_;
 };
 
-TEST_F(ItemLocking, SurvivesDeathBeforeEachWrite) {
+TEST_F(ItemLocking, SurvivesCrashBeforeEachWrite) {
   int writes = 0;
   for (bool isAlive = false; !isAlive; ++writes) {
     SCOPED_TRACE(writes);
     std::unique_ptr<CPageFileTransaction> user;
-    platform::TestProcess ann({[&] { return Take(*(user = Open("Ann")), CBLockMisc::MakeLock("hers")); },
-                               [&] { return Take(*user, kRecord); }});
+    platform::TestProcess ann({[&] { return TryLock(*(user = Open("Ann")), CBLockMisc::MakeLock("hers")); },
+                               [&] { return TryLock(*user, kRecord); }});
     platform::TestProcess ben({[&] {
       user = Open("Ben");
-      platform::SetFileJournal(new Death(writes));
-      return Take(*user, kRecord);
+      platform::SetFileJournal(new CrashAtWrite(writes));
+      return TryLock(*user, kRecord);
     }});
     EXPECT_EQ(ann.RunStep(0), 1);
     try {
@@ -300,32 +302,32 @@ TEST_F(ItemLocking, SurvivesDeathBeforeEachWrite) {
 
 // Also simulates a folder with the sticky bit in which all lock files belong to other users, so that they
 // can't be deleted.
-class DeathInSharedFolder final : public Death {
+class CrashInSharedFolder final : public CrashAtWrite {
  public:
-  using Death::Death;
+  using CrashAtWrite::CrashAtWrite;
   int OnDelete(const std::string& path) override {
     return path.find(".L") == std::string::npos ? 0 : platform::kAccessDenied;
   }
 };
 
-TEST_F(ItemLocking, WritesOverALeftOverThatItMayNotDelete) {
+TEST_F(ItemLocking, OverwritesLeftoverFileItCannotDelete) {
   constexpr int kNever = -1;
   int writes = 0;
   for (bool isAlive = false; !isAlive; ++writes) {
     SCOPED_TRACE(writes);
     std::unique_ptr<CPageFileTransaction> user;
     platform::TestProcess ben({[&] {
-      platform::SetFileJournal(new DeathInSharedFolder(writes));
-      return Take(*(user = Open("Ben")), kRecord);
+      platform::SetFileJournal(new CrashInSharedFolder(writes));
+      return TryLock(*(user = Open("Ben")), kRecord);
     }});
     try {
       isAlive = ben.RunStep(0) == 1;
     } catch (const std::runtime_error&) {  // the process has ended
     }
     ben.Kill();
-    DeathInSharedFolder folder(kNever);
+    CrashInSharedFolder folder(kNever);
     platform::SetFileJournal(&folder);
-    EXPECT_EQ(Take(*Open("Ann"), kRecord), 1);
+    EXPECT_EQ(TryLock(*Open("Ann"), kRecord), 1);
     platform::SetFileJournal(nullptr);
     int lockFiles = 0;
     for (const auto& file : std::filesystem::directory_iterator("."))
@@ -336,8 +338,8 @@ TEST_F(ItemLocking, WritesOverALeftOverThatItMayNotDelete) {
 }
 
 // Another user who can write to the folder keeps replacing the old lock file with a link to another file.
-TEST_F(ItemLocking, NeverWritesThroughALinkThatReplacesALeftOverFile) {
-  DeathInSharedFolder folder(-1);  // no process ends here, but Ann's lock file can't be deleted
+TEST_F(ItemLocking, NeverFollowsLinkThatReplacesLeftoverFile) {
+  CrashInSharedFolder folder(-1);  // no process ends here, but Ann's lock file can't be deleted
   platform::SetFileJournal(&folder);
   Open("Ann");
   std::filesystem::copy(kName, "before.tav");
@@ -362,7 +364,7 @@ TEST_F(ItemLocking, NeverWritesThroughALinkThatReplacesALeftOverFile) {
 
 // A backup that was made while somebody was editing contains a user table. The user who is saving must not be
 // confused with the user who has the same slot in that table.
-TEST_F(ItemLocking, NobodySavesIntoABackupThatWasCopiedOverTheFile) {
+TEST_F(ItemLocking, RejectsSaveAfterBackupWasCopiedOverFile) {
   const auto copy = [](const char* from, const char* to) {
     std::filesystem::copy(from, to, std::filesystem::copy_options::overwrite_existing);
   };
@@ -393,23 +395,23 @@ TEST_F(ItemLocking, NobodySavesIntoABackupThatWasCopiedOverTheFile) {
 }
 
 // Makes another program read a file each time this program writes to it.
-class LookAtEachWrite final : public platform::FileJournal {
+class ReadDuringWrites final : public platform::FileJournal {
  public:
-  LookAtEachWrite(platform::TestNetworkFolder& network, platform::TestProcess& other, const char* file,
-                  uint64_t from = 0)
+  ReadDuringWrites(platform::TestNetworkFolder& network, platform::TestProcess& other, const char* file,
+                   uint64_t from = 0)
       : network_(network), other_(other), file_(file), from_(from) {
     platform::SetFileJournal(this);
   }
-  ~LookAtEachWrite() override { platform::SetFileJournal(nullptr); }
+  ~ReadDuringWrites() override { platform::SetFileJournal(nullptr); }
   int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
     if (!path.ends_with(file_) || offset < from_) return 0;
-    if (looks++ > 0) other_.WaitForResult();
+    if (reads++ > 0) other_.WaitForResult();
     network_.DelayNextWrite();
     other_.StartStep(0);
     return 0;
   }
 
-  int looks = 0;
+  int reads = 0;
 
  private:
   platform::TestNetworkFolder& network_;
@@ -420,7 +422,7 @@ class LookAtEachWrite final : public platform::FileJournal {
 
 // In some network folders, a read can overtake a write. The system then caches the old content for all
 // programs.
-TEST_F(ItemLocking, WhoLooksAtAFileDoesNotDisturbWhoWrites) {
+TEST_F(ItemLocking, ReadersDoNotDisturbWriters) {
   constexpr char kFar[] = "far/Manual.tav";
   std::filesystem::create_directory("server");
   std::filesystem::rename(kName, "server/Manual.tav");
@@ -441,9 +443,9 @@ TEST_F(ItemLocking, WhoLooksAtAFileDoesNotDisturbWhoWrites) {
   }});
   auto ann = Open("Ann", kFar);
   {
-    const LookAtEachWrite locks(network, opens, ".LCK");
-    EXPECT_EQ(Take(*ann, kRecord), 1);
-    EXPECT_GT(locks.looks, 3);
+    const ReadDuringWrites locks(network, opens, ".LCK");
+    EXPECT_EQ(TryLock(*ann, kRecord), 1);
+    EXPECT_GT(locks.reads, 3);
   }
   const auto save = [&ann](uint32_t number) {
     ann->StartSubtransaction();
@@ -451,14 +453,14 @@ TEST_F(ItemLocking, WhoLooksAtAFileDoesNotDisturbWhoWrites) {
     ann->Commit();
   };
   {
-    const LookAtEachWrite infobase(network, verifies, ".tav");
+    const ReadDuringWrites infobase(network, verifies, ".tav");
     for (const uint32_t number : {1, 2, 3}) save(number);
-    EXPECT_GT(infobase.looks, 3);
+    EXPECT_GT(infobase.reads, 3);
   }
   {
-    const LookAtEachWrite pages(network, copies, ".tav", 2 * kPageSize);
+    const ReadDuringWrites pages(network, copies, ".tav", 2 * kPageSize);
     for (const uint32_t number : {4, 5, 6}) save(number);
-    EXPECT_GE(pages.looks, 3);
+    EXPECT_GE(pages.reads, 3);
   }
   for (uint32_t number = 1; number <= 6; ++number)
     EXPECT_EQ(RegistryLongRetrieve(*ann, std::to_string(number)), number);

@@ -7,11 +7,12 @@
 namespace storage {
 namespace {
 
-constexpr size_t kGroup = 7;  // number of characters for which one byte stores the capital letters
+constexpr size_t kCharactersPerByte =
+    7;  // number of characters for which one byte stores the capital letters
 
 // Replaces fractions and superscript digits by ordinary characters, so that "10½" becomes "10 1/2". In a sort
 // key, each of them would be a single digit, and the name would change to "100".
-std::string WithPlainDigits(std::string_view name) {
+std::string ReplaceSpecialDigits(std::string_view name) {
   constexpr std::pair<char, std::string_view> kPlain[] = {{'\xBC', "1/4"}, {'\xBD', "1/2"}, {'\xBE', "3/4"},
                                                           {'\xB9', "1"},   {'\xB2', "2"},   {'\xB3', "3"}};
   std::string plain;
@@ -30,13 +31,13 @@ std::string WithPlainDigits(std::string_view name) {
 }  // namespace
 
 void SetName(CBNameID& item, std::string_view wanted, const LanguageInfo& language) {
-  const std::string name = WithPlainDigits(wanted).substr(0, kMaxName);
+  const std::string name = ReplaceSpecialDigits(wanted).substr(0, kMaxName);
   item.nameKey = language.ConvertStringToSortKey(name);
   std::vector<uint8_t>& mask = item.capitals.bytes;
-  mask.assign(std::max<size_t>(1, (name.size() + kGroup - 1) / kGroup), 0x80);
+  mask.assign(std::max<size_t>(1, (name.size() + kCharactersPerByte - 1) / kCharactersPerByte), 0x80);
   for (size_t i = 0; i < name.size(); ++i)
     if (language.IsUpper(static_cast<uint8_t>(name[i])))
-      mask[i / kGroup] |= static_cast<uint8_t>(1 << i % kGroup);
+      mask[i / kCharactersPerByte] |= static_cast<uint8_t>(1 << i % kCharactersPerByte);
   // The mask ends with the last byte that contains a capital letter.
   while (mask.size() > 1 && mask.back() == 0x80) mask.pop_back();
   mask.back() &= 0x7F;
@@ -45,8 +46,8 @@ void SetName(CBNameID& item, std::string_view wanted, const LanguageInfo& langua
 std::string GetName(const CBNameID& item, const LanguageInfo& language) {
   std::string name = language.ConvertSortKeyToString(item.nameKey).substr(0, kMaxName - 1);
   const std::vector<uint8_t>& mask = item.capitals.bytes;
-  for (size_t i = 0; i < name.size() && i / kGroup < mask.size(); ++i)
-    if (mask[i / kGroup] >> i % kGroup & 1)
+  for (size_t i = 0; i < name.size() && i / kCharactersPerByte < mask.size(); ++i)
+    if (mask[i / kCharactersPerByte] >> i % kCharactersPerByte & 1)
       name[i] = static_cast<char>(language.ToUpper(static_cast<uint8_t>(name[i])));
   return name;
 }

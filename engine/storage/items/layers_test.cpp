@@ -79,7 +79,7 @@ class Editor {
   }
 
   const Records& Shown() const { return shown_; }
-  bool IsBehind() { return !In(LocalSet::kToUnindex)->Empty() || !In(LocalSet::kToIndex)->Empty(); }
+  bool NeedsIndexing() { return !In(LocalSet::kToUnindex)->Empty() || !In(LocalSet::kToIndex)->Empty(); }
 
   void Write(const CTumbler& position, const Text& text) {
     CBRecord record = OpenRecord(position);
@@ -100,7 +100,7 @@ class Editor {
   }
   // Removes the shadow's record from this position, so that the master's record appears there again.
   // Reconciling does this when it moves records.
-  void GiveBack(const CTumbler& position) {
+  void ReturnToMaster(const CTumbler& position) {
     CBRecord record;
     if (PhysicalRetrieve(file_, CBRecord::KeyForPosition(position), &record) == EntryStatus::NotFound) return;
     if (PhysicalRetrieve(*work_, CBRecord::KeyForPosition(position)) != EntryStatus::NotFound) return;
@@ -164,7 +164,7 @@ class Editor {
 
   // Saves all changes. If a save fails, its changes must still be there for the next save.
   void Save(std::optional<uint32_t> failsAt = {}) {
-    if (IsBehind()) Index(false);
+    if (NeedsIndexing()) Index(false);
     if (failsAt) {
       const FailingDisk disk(*failsAt);
       try {
@@ -212,7 +212,7 @@ class Editor {
     ASSERT_EQ(Members(GetLogicalReconcileNeededSet(*work_)), marked);
     ASSERT_EQ(Members(GetLogicalReconciledSet(*work_)), marked);
     ASSERT_EQ(file_.GetMyWordCount(), savedWords_);
-    if (!IsBehind()) CheckIndex();
+    if (!NeedsIndexing()) CheckIndex();
     ASSERT_NO_FATAL_FAILURE(CheckPages(*work_));
     ASSERT_NO_FATAL_FAILURE(CheckPages(file_));
     if (!master_) CheckBase();
@@ -382,9 +382,9 @@ class Layers : public platform::TestFolder {
 };
 
 void RunSession(Editor& editor, bool inShadow, size_t steps, std::mt19937& random) {
-  const uint32_t places = random() % 2 ? 5 : 15;
+  const uint32_t positionCount = random() % 2 ? 5 : 15;
   for (size_t step = 0; step < steps; ++step) {
-    const CTumbler position{static_cast<uint32_t>(random() % places + 1)};
+    const CTumbler position{static_cast<uint32_t>(random() % positionCount + 1)};
     Text text{std::string(random() % 4, 'a'), static_cast<uint32_t>(random() % (kLevels + 1))};
     for (char& word : text.words) word = static_cast<char>('a' + random() % 4);
     const bool fails = random() % 5 == 0;
@@ -398,7 +398,7 @@ void RunSession(Editor& editor, bool inShadow, size_t steps, std::mt19937& rando
         break;
       case 2:
       case 3:
-        if (editor.IsBehind()) editor.Index(fails);
+        if (editor.NeedsIndexing()) editor.Index(fails);
         break;
       case 4:
       case 5:
@@ -410,9 +410,9 @@ void RunSession(Editor& editor, bool inShadow, size_t steps, std::mt19937& rando
       case 7:
         if (!inShadow) break;
         editor.Save();
-        editor.GiveBack(position);
-        editor.GiveBack({static_cast<uint32_t>(random() % places + 1)});
-        if (editor.IsBehind()) editor.Index(false);
+        editor.ReturnToMaster(position);
+        editor.ReturnToMaster({static_cast<uint32_t>(random() % positionCount + 1)});
+        if (editor.NeedsIndexing()) editor.Index(false);
         break;
       default:
         editor.InLevel(fails, [&] { editor.Write(position, text); });
@@ -421,7 +421,7 @@ void RunSession(Editor& editor, bool inShadow, size_t steps, std::mt19937& rando
   }
 }
 
-TEST_F(Layers, AnswerLikePlainMapsThroughEditsIndexUpdatesAndSaves) {
+TEST_F(Layers, MatchPlainMapsThroughEditsIndexUpdatesAndSaves) {
   for (uint32_t seed = 1; seed <= 60; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);

@@ -106,13 +106,13 @@ void LocalSets::DropUnchanged() {
 namespace {
 
 // Combines the set `own` of a transaction with that of its masters. Records in the masters are left out if
-// the transaction has removed them (`takenOut`) or returned their position to the master. `asksMaster`
+// the transaction has removed them (`removed`) or returned their position to the master. `includesMaster`
 // reports whether a transaction's masters are included.
-Set GetLogical(CTransaction& top, LocalSet own, LocalSet takenOut, bool (*asksMaster)(CTransaction&)) {
+Set GetLogical(CTransaction& top, LocalSet own, LocalSet removed, bool (*includesMaster)(CTransaction&)) {
   LocalSets& sets = GetLocalSets(top);
-  if (!top.GetMaster() || !asksMaster(top)) return *sets.Get(own);
-  const Set below = GetLogical(*top.GetMaster(), own, takenOut, asksMaster);
-  return Union(Difference(Difference(below, *sets.Get(LocalSet::kReturnedToMaster)), *sets.Get(takenOut)),
+  if (!top.GetMaster() || !includesMaster(top)) return *sets.Get(own);
+  const Set below = GetLogical(*top.GetMaster(), own, removed, includesMaster);
+  return Union(Difference(Difference(below, *sets.Get(LocalSet::kReturnedToMaster)), *sets.Get(removed)),
                *sets.Get(own));
 }
 

@@ -23,7 +23,7 @@ using common::CException;
 
 namespace {
 
-constexpr int kNames = 100;  // number of names that are tried
+constexpr int kMaxTries = 100;  // number of names that are tried
 constexpr size_t kMaxMask = 23;
 
 [[maybe_unused]] const bool ready = [] {
@@ -59,7 +59,7 @@ bool IsOwner(CPageFileView& view, const FileData& stored, bool isInUse) {
 }
 
 template <class Lock, class Use>
-bool UseAs(const LoggedItemLock& logged, Use& use) {
+bool DecodeAs(const LoggedItemLock& logged, Use& use) {
   if (logged.kind != Lock::kUndoRecordKind) return false;
   Lock lock;
   Decompress(Lock::kKind.trees[0].elements, logged.item, &lock);
@@ -68,14 +68,14 @@ bool UseAs(const LoggedItemLock& logged, Use& use) {
 }
 
 template <class... Lock>
-void UseAnyOf(const LoggedItemLock& logged, auto&& use) {
-  (UseAs<Lock>(logged, use) || ...);
+void DecodeAnyOf(const LoggedItemLock& logged, auto&& use) {
+  (DecodeAs<Lock>(logged, use) || ...);
 }
 
 // Calls `use` with the lock from this entry of an undo file.
-void UseLogged(const LoggedItemLock& logged, auto&& use) {
-  UseAnyOf<CBLockField, CBLockFieldName, CBLockResource, CBLockResourceName, CBLockLevel, CBLockLevelName,
-           CBLockRecord, CBLockMisc>(logged, use);
+void DecodeLock(const LoggedItemLock& logged, auto&& use) {
+  DecodeAnyOf<CBLockField, CBLockFieldName, CBLockResource, CBLockResourceName, CBLockLevel, CBLockLevelName,
+              CBLockRecord, CBLockMisc>(logged, use);
 }
 
 }  // namespace
@@ -99,7 +99,7 @@ bool CLockFile::IsOwnLockFile(const std::string& path, bool isInUse) const {
 }
 
 bool CLockFile::IsOwnLockFile(SharedFile& file, bool isInUse) const {
-  FileData stored, unnoted;
+  FileData stored, newFile;
   auto& mask = stored.lockMask;
   std::array<char, kFileDataRegion.offset + 8 + sizeof mask> start{};
   const size_t size = file.ReadAvailable(0, {reinterpret_cast<uint8_t*>(start.data()), start.size()});
@@ -109,8 +109,8 @@ bool CLockFile::IsOwnLockFile(SharedFile& file, bool isInUse) const {
   const std::string description = MakeFileDescription("Lock", 0);
   const size_t kind = description.find(" Lock") + 5;
   const std::string_view text(start.data(), kind);
-  StoreText(unnoted.lockMask, kLockMask);  // every new file contains this mask
-  return (mask == FileData().lockMask || mask == unnoted.lockMask) &&
+  StoreText(newFile.lockMask, kLockMask);  // every new file contains this mask
+  return (mask == FileData().lockMask || mask == newFile.lockMask) &&
          (text == description.substr(0, kind) || text == std::string(kind, 0));
 }
 
@@ -152,7 +152,7 @@ void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tr
   const std::string mask = view_.GetControlFileMasks().lock, wanted = GetPath();
   std::string path = wanted;
   for (int tries = 0; !tryName(path); ++tries) {
-    if (tries == kNames) CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
+    if (tries == kMaxTries) CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
     std::array<uint8_t, 2> digits;
     if (!platform::FillRandomBytes(digits.data(), digits.size()))
       CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
@@ -177,13 +177,13 @@ void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tr
 // now.
 bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
   bool isTaken = false;  // the name can be free again before the check after the exception
-  const auto mayWriteOver = [&](SharedFile& there) {
+  const auto canOverwrite = [&](SharedFile& existing) {
     isTaken = true;
-    return IsOwnLockFile(there) && there.CopyPermissionsFrom(view_.GetPath(), view_.IsEncrypted()) == 0;
+    return IsOwnLockFile(existing) && existing.CopyPermissionsFrom(view_.GetPath(), view_.IsEncrypted()) == 0;
   };
   CPageFileView* made = nullptr;
   try {
-    made = &CPageFileView::Create(path, kLockFile, "", "", &view_, {.canOverwrite = mayWriteOver});
+    made = &CPageFileView::Create(path, kLockFile, "", "", &view_, {.canOverwrite = canOverwrite});
   } catch (const CException&) {
     // On a damaged volume, such as a USB drive that was pulled out, the old file may be unreadable (EUCLEAN).
     if (isTaken || access(path.c_str(), F_OK) == 0 || errno == EUCLEAN) return false;
@@ -228,8 +228,8 @@ constexpr uint64_t kInUse = CPageFileView::kConnectionLocks, kNext = kInUse + 1;
 void CLockFile::AcquireAccess() {
   SharedFile& infobase = view_.GetMainFile();
   auto take = [&](uint64_t byte) {
-    for (RetryTimer patience(GetTimeoutMilliseconds(), 1); !infobase.TryLock(byte, 1);)
-      if (!patience.WaitForRetry())
+    for (RetryTimer retryTimer(GetTimeoutMilliseconds(), 1); !infobase.TryLock(byte, 1);)
+      if (!retryTimer.WaitForRetry())
         CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kLockFileBlocked, {GetPath()});
   };
   take(kNext);
@@ -318,7 +318,7 @@ void CLockFile::Connect() {
 namespace {
 
 // Returns a string that identifies the lock and its holder, which is part of `item`.
-std::string KeyOf(const LoggedItemLock& lock) {
+std::string MakeKey(const LoggedItemLock& lock) {
   std::string key(lock.item.begin(), lock.item.end());
   return key += static_cast<char>(lock.kind);
 }
@@ -331,21 +331,21 @@ bool HeldLocks::Contains(const LoggedItemLock& lock) const {
     const auto held = records_.find(record.holder);
     isHeld = held != records_.end() && held->second.Contains(record.position);
   };
-  return UseAs<CBLockRecord>(lock, find) ? isHeld : others_.contains(KeyOf(lock));
+  return DecodeAs<CBLockRecord>(lock, find) ? isHeld : others_.contains(MakeKey(lock));
 }
 
 void HeldLocks::Add(const LoggedItemLock& lock) {
   const auto add = [&](const CBLockRecord& record) { records_[record.holder].Add(record.position); };
-  if (!UseAs<CBLockRecord>(lock, add)) others_.insert(KeyOf(lock));
+  if (!DecodeAs<CBLockRecord>(lock, add)) others_.insert(MakeKey(lock));
 }
 
 void HeldLocks::Remove(const LoggedItemLock& lock) {
   const auto remove = [&](const CBLockRecord& record) { records_[record.holder].Remove(record.position); };
-  if (!UseAs<CBLockRecord>(lock, remove)) others_.erase(KeyOf(lock));
+  if (!DecodeAs<CBLockRecord>(lock, remove)) others_.erase(MakeKey(lock));
 }
 
 void CLockFile::AddLock(const LoggedItemLock& logged) {
-  UseLogged(logged, [&](const auto& lock) { Store(GetTransaction(), lock); });
+  DecodeLock(logged, [&](const auto& lock) { Store(GetTransaction(), lock); });
 }
 
 void CLockFile::Release(uint16_t user, const LoggedItemLocks& logged) {
@@ -356,7 +356,7 @@ void CLockFile::Release(uint16_t user, const LoggedItemLocks& logged) {
   locks.StartSubtransaction();
   try {
     logged.ForEach([&](const LoggedItemLock& each) {
-      UseLogged(each, [&]<class Lock>(const Lock& lock) {
+      DecodeLock(each, [&]<class Lock>(const Lock& lock) {
         Lock held;
         if (PhysicalRetrieve(locks, ItemKey<Lock>{lock}, &held) == EntryStatus::Live && held.holder == user)
           PhysicalRemove(locks, held);

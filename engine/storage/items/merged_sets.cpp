@@ -25,7 +25,7 @@ Set LoadOwnRecords(CTransaction& layer, const STAVID& text) {
 
 // Changes the lengths of a few records in place, because most saves don't need to read and write the lengths
 // of all records. Returns false if almost every page would have to be written.
-bool ChangeFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden) {
+bool UpdateFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden) {
   constexpr uint32_t kRecordsOfPage = 4096;
   const Set changed = Union(added.records, hidden), records = LoadOwnRecords(layer, text);
   const CVRTLSession streams = LengthStreams(layer);
@@ -64,25 +64,26 @@ std::vector<std::pair<CTransaction*, std::optional<Item>>> FindAll(CTransaction&
 // Returns the item if its records are all in one transaction, and std::nullopt if several transactions
 // contain some of them. If there is no such item, `source` is null.
 template <class Item>
-std::optional<Item> FindAlone(CTransaction& top, const ItemKey<Item>& key) {
-  Item alone;
+std::optional<Item> FindSingle(CTransaction& top, const ItemKey<Item>& key) {
+  Item single;
   for (auto& [layer, item] : FindAll(top, key)) {
-    if (item && alone.source) return {};
+    if (item && single.source) return {};
     if (item) {
-      alone = std::move(*item);
-    } else if (!alone.source) {  // even without the item, a transaction can hide records of its masters
+      single = std::move(*item);
+    } else if (!single.source) {  // even without the item, a transaction can hide records of its masters
       LocalSets& sets = GetLocalSets(*layer);
       if (!sets.Get(LocalSet::kChanged)->Empty() || !sets.Get(LocalSet::kReturnedToMaster)->Empty())
         return {};
     }
   }
-  return alone;
+  return single;
 }
 
-// Combines the record sets of a transaction and its masters. If `among` isn't null, the result contains only
-// these records.
+// Combines the record sets of a transaction and its masters. If `selection` isn't null, the result contains
+// only these records.
 template <class Item>
-CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, HitData want, const Set* among = nullptr) {
+CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, HitData hitsToLoad,
+                    const Set* selection = nullptr) {
   const auto layers = FindAll(top, key);
   CSmartSet merged;
   for (size_t i = layers.size(); i-- > 0;) {
@@ -90,18 +91,19 @@ CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, HitData want, c
     if (!item && merged.Empty()) continue;
     CSmartSet own;
     if (item)
-      own = among ? LoadHits(*layer, item->Hits(), want, *among) : LoadHits(*layer, item->Hits(), want);
-    const std::shared_ptr<const Set> touched = GetLocalSets(*layer).Get(LocalSet::kChanged);
-    const std::shared_ptr<const Set> back =
+      own = selection ? LoadHits(*layer, item->Hits(), hitsToLoad, *selection)
+                      : LoadHits(*layer, item->Hits(), hitsToLoad);
+    const std::shared_ptr<const Set> changed = GetLocalSets(*layer).Get(LocalSet::kChanged);
+    const std::shared_ptr<const Set> returned =
         i ? GetLocalSets(*layers[i - 1].first).Get(LocalSet::kReturnedToMaster)
           : std::make_shared<const Set>();
-    if (!back->Empty()) own = RemoveMembers(own, *back);
+    if (!returned->Empty()) own = RemoveMembers(own, *returned);
     if (merged.Empty())
       merged = std::move(own);
-    else if (back->Empty())
-      merged = Merge(merged, own, *touched);
+    else if (returned->Empty())
+      merged = Merge(merged, own, *changed);
     else
-      merged = Merge(merged, own, Difference(*touched, *back));
+      merged = Merge(merged, own, Difference(*changed, *returned));
   }
   return merged;
 }
@@ -130,7 +132,7 @@ CSmartSet MergeSet(CTransaction& top, const ItemKey<CBTextTerm>& key, HitData hi
 }
 
 std::optional<uint32_t> CountRecords(CTransaction& top, const ItemKey<CBTextTerm>& key) {
-  const std::optional<CBTextTerm> term = FindAlone(top, key);
+  const std::optional<CBTextTerm> term = FindSingle(top, key);
   return term ? std::optional(term->source ? term->count : 0) : std::nullopt;
 }
 
@@ -169,26 +171,26 @@ LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& textContainer) {
 
 void MergeLengths(CTransaction& layer, const STAVID& textContainer, const LengthCodes& added,
                   const Set& hiddenRecords) {
-  if (!ChangeFewLengths(layer, textContainer, added, hiddenRecords))
+  if (!UpdateFewLengths(layer, textContainer, added, hiddenRecords))
     StoreLengthCodes(layer,
                      Merge(added, RemoveLengths(LoadOwnLengths(layer, textContainer), hiddenRecords)).codes);
 }
 
 RecordLengths LoadRecordLengths(CTransaction& top, const STAVID& textContainer) {
   std::vector<StoredLengths> chain;
-  std::shared_ptr<const Set> back = std::make_shared<const Set>();
+  std::shared_ptr<const Set> returned = std::make_shared<const Set>();
   for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
     LocalSets& sets = GetLocalSets(*layer);
-    chain.push_back({RemoveLengths(LoadOwnLengths(*layer, textContainer), *back),
-                     Difference(*sets.Get(LocalSet::kChanged), *back)});
-    back = sets.Get(LocalSet::kReturnedToMaster);
+    chain.push_back({RemoveLengths(LoadOwnLengths(*layer, textContainer), *returned),
+                     Difference(*sets.Get(LocalSet::kChanged), *returned)});
+    returned = sets.Get(LocalSet::kReturnedToMaster);
   }
   return RecordLengths(std::move(chain));
 }
 
 std::optional<SelectedLengths> LoadSelectedLengths(CTransaction& top, const STAVID& textContainer,
                                                    const Set& selection) {
-  const std::optional<CBContainer> container = FindAlone(top, CBContainer::KeyForId(textContainer));
+  const std::optional<CBContainer> container = FindSingle(top, CBContainer::KeyForId(textContainer));
   if (!container || !container->source || !container->IsSet()) return {};
   CTransaction& layer = *container->source;
   CReadBlob codes(LengthStreams(layer), layer.GetStream(kLengthStream), Intent::kReadOnce);
