@@ -25,9 +25,9 @@ enum class LocalSet : YELLOW_STREAM {  // these numbers are stored in infobases
   kNotReconciled = 10,  // removed from the master's set 8 (kReconciled)
 };
 
-// The sets follow the levels of the transaction: if a level is rolled back, the changes that were made to the
-// sets in this level are undone. When the outermost level is committed, the sets are written to the pages of
-// the transaction.
+// A transaction can contain nested subtransactions (levels). If one of them is rolled back, its changes to
+// the sets are undone. When the outermost one is committed, the sets are written to the pages of the
+// transaction.
 class LocalSets {
  public:
   explicit LocalSets(CTransaction& transaction) : transaction_(transaction) {}

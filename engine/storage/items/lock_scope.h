@@ -13,10 +13,9 @@ namespace storage {
 // Create an object for a single operation only: once it has opened the lock file, all other users must wait
 // until the object is destroyed.
 //
-// The destructor discards locks that weren't committed. Committed locks are released when the outermost level
-// of the transaction ends, or when the level in which they were taken is rolled back. If a program crashes,
-// the others release its locks. If the file has only one writer, every lock is granted, and nothing is
-// stored.
+// The destructor discards locks that weren't committed. Committed locks are released when the outermost
+// subtransaction ends, or when the one in which they were taken is rolled back. If a program crashes, the
+// others release its locks. If the file has only one writer, every lock is granted, and nothing is stored.
 class CALockFileScope {
  public:
   explicit CALockFileScope(CPageFileTransaction& transaction);

@@ -17,7 +17,8 @@ TextContainerGetter getTextContainer = nullptr;
   return true;
 }();
 
-// Returns true for a new file. Its inner levels can't be rolled back, so changes to its items remain.
+// Returns true for a new file. Its inner subtransactions can't be rolled back, so their changes to items
+// remain.
 bool KeepsInnerLevels(const CTransaction& transaction) {
   auto* file = dynamic_cast<const CPageFileTransaction*>(&transaction);
   return file && file->GetView().IsNew();

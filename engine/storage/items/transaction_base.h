@@ -33,7 +33,7 @@ class TransactionBase final : public TransactionServices {
  private:
   CTransaction& transaction_;
   LocalSets sets_;
-  size_t keptLevels_ = 0;  // number of open inner levels in a new file, which can't be rolled back
+  size_t keptLevels_ = 0;  // number of open inner subtransactions in a new file, which can't be rolled back
   UnchangedWords unchangedWords_;
 };
 

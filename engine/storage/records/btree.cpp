@@ -12,8 +12,8 @@ namespace {
 using common::Bytes;
 using Expect = LeafPage::SearchHint;
 
-// How many of the first `count` entries stay when a page is split near `middle`, so that both halves have
-// room.
+// Returns how many entries stay in a page that is split. `fits` reports whether both halves would fit into
+// their pages. Of all suitable numbers, the function returns the one that is nearest to `middle`.
 template <typename Fits>
 size_t SplitNear(size_t middle, size_t count, Fits fits) {
   for (size_t away = 0; away <= count; ++away) {
@@ -23,7 +23,7 @@ size_t SplitNear(size_t middle, size_t count, Fits fits) {
   throw common::DamagedBytes();
 }
 
-// The first entry that reaches into the lower half of the bytes in use, counted from 1.
+// Returns the smallest number of entries that use at least half of the occupied bytes.
 template <typename Page>
 size_t MiddleOf(const Page& page) {
   size_t half = page.CountBytes(0, page.Count()) / 2, i = 1;
@@ -33,18 +33,20 @@ size_t MiddleOf(const Page& page) {
 
 }  // namespace
 
-// The nodes above a leaf, from the root down, each with the child that leads on.
+// The path from the root to a leaf: the nodes above the leaf, each with the index of the child that leads to
+// the leaf.
 struct CBPlusTree::Path {
   struct Step {
     uint32_t page;
     size_t child;
   };
   std::array<Step, kMaxDepth> steps;
-  size_t depth = 0;   // nodes that are still to be looked after
+  size_t depth = 0;   // nodes that may still have to be updated, counted from the root
   size_t height = 0;  // all nodes
 };
 
-// Goes down from the root by the child that `choose` gives for each node. No page when the tree is empty.
+// Goes from the root to a leaf. In each node, `choose` returns the index of the child to continue with.
+// Returns an empty handle if the tree is empty.
 template <typename Choose>
 PageHandle CBPlusTree::Descend(Choose choose, Path* path) const {
   uint32_t number = transaction_->GetAddress(name_);
@@ -78,7 +80,7 @@ PageHandle CBPlusTree::GetLastLeaf() const {
   return Descend([](const NodePage& node) { return node.Count() - 1; }, nullptr);
 }
 
-// The same leaf, to be changed.
+// Returns a handle that allows changing the leaf.
 PageHandle CBPlusTree::GetLeafForWriting(PageHandle leaf) const {
   uint32_t number = leaf.Number();
   leaf.Release();
@@ -138,7 +140,7 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes ent
   EditLeafPage old(leaf.WritableBytes());
   size_t count = old.Count(), stay = count;
   uint32_t next = old.NextLeaf();
-  // Entries that come in order fill each leaf.
+  // If entries are added in order, fill each leaf completely instead of splitting it in half.
   bool appends = !next && index == count;
   if (!appends) {
     stay = SplitNear(MiddleOf(old), count, [&](size_t first) {
@@ -172,7 +174,8 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes ent
   AddToParent(path, leaf.Number(), MakeSeparator(elements_, fresh.Span(0)), added.Number());
 }
 
-// `page` was split: `added` holds what sorts with or after the separator.
+// Adds a new child after `page`, which was split. All keys in the new child are greater than the separator or
+// equal to it.
 void CBPlusTree::AddToParent(Path& path, uint32_t page, Bytes separator, uint32_t newChild) {
   if (!path.depth) {
     if (path.height == kMaxDepth) throw common::CException(TAV_FAILED, "A tree cannot grow deeper.");
@@ -256,7 +259,7 @@ void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
   }
   transaction_->DeletePage(std::move(leaf));
 
-  // A node without children goes too.
+  // Also delete nodes that have no children left.
   while (path.depth) {
     Path::Step step = path.steps[--path.depth];
     PageHandle node = GetNode(step.page, step.child, number);
@@ -273,7 +276,7 @@ void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
   transaction_->SetAddress(name_, 0);
 }
 
-// A root with one child gives its place to that child.
+// While the root has only one child, this child becomes the new root.
 void CBPlusTree::ShortenRoot() {
   while (true) {
     PageHandle root = GetExistingPage(*transaction_, transaction_->GetAddress(name_), Intent::kRead);
@@ -294,7 +297,8 @@ PageHandle CBPlusTree::GetLeaf(uint32_t pageNumber) const {
   return leaf;
 }
 
-// A node on the path, whose child must still be the page that the path went on to.
+// Returns a node for changing it. Throws an exception if the node's child with this index is no longer
+// `page`.
 PageHandle CBPlusTree::GetNode(uint32_t pageNumber, size_t child, uint32_t page) const {
   PageHandle node = GetExistingPage(*transaction_, pageNumber, Intent::kWrite);
   bool leads = GetPageKind(node.Bytes()) == kNodePage && RunOnPage(*transaction_, node, [&] {
@@ -327,7 +331,7 @@ EntryStatus CBPlusTree::VisitEntry(Bytes key, Take visit) const {
   });
 }
 
-// Shows every page to `visit`, a node before its children and the leaves in order.
+// Calls `visit` for every page of the tree: for each node before its children, and for the leaves in order.
 template <typename Visit>
 void CBPlusTree::Walk(uint32_t pageNumber, size_t depth, Visit& visit) const {
   PageHandle page = GetExistingPage(*transaction_, pageNumber, Intent::kRead);
@@ -340,7 +344,8 @@ void CBPlusTree::Walk(uint32_t pageNumber, size_t depth, Visit& visit) const {
   for (size_t i = 0; i < children; ++i) Walk(NodePage(page.Bytes()).GetChild(i), depth + 1, visit);
 }
 
-// Keys rise from leaf to leaf; a page that comes twice would break that, so the walk ends.
+// Calls `visit` for every page. Throws an exception if the keys don't increase from leaf to leaf. A damaged
+// tree that contains a page several times therefore can't cause an endless loop.
 template <typename Visit>
 void CBPlusTree::WalkInOrder(Visit visit) const {
   uint32_t root = transaction_->GetAddress(name_);

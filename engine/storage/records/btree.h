@@ -1,4 +1,4 @@
-// Sorted entries in a tree of pages.
+// B+trees of sorted entries.
 #pragma once
 
 #include <cstdint>
@@ -13,13 +13,15 @@ namespace storage {
 
 constexpr size_t kMaxEntrySize = 1024;
 
-// The tree whose root a transaction keeps under a name. Entries are at most 1,024 bytes long and have
-// different keys. A key to look for is an entry too, of which nothing behind the key is read.
+// A tree in a transaction. The transaction stores the page number of the root under the number `name`.
+// Entries are at most 1,024 bytes long, and each has a different key. A search key has the same form as an
+// entry, but nothing after the key is read.
 //
-// Cheap to make; it holds no page between calls. Pages that cannot be a tree's end in an exception.
+// Objects of this class are cheap to create and keep no pages in use between calls. Damaged pages cause an
+// exception.
 class CBPlusTree {
  public:
-  // `elements` says what the entries hold, and by which key they are sorted.
+  // `elements` describes the fields of the entries, including the key by which they are sorted.
   CBPlusTree(CTransaction& transaction, YELLOW_NAME name, ElementTable elements)
       : transaction_(&transaction), elements_(elements), name_(name) {}
 
@@ -27,26 +29,28 @@ class CBPlusTree {
   YELLOW_NAME GetName() const { return name_; }
   ElementTable GetElements() const { return elements_; }
 
-  // False, and nothing changes, when the key is there already.
+  // Returns false and changes nothing if the tree already contains the key.
   bool Insert(common::Bytes entry);
-  // Inserts, or replaces the entry with the same key. Returns the status of the entry that was there.
-  // `split` is set to tell whoever walks the tree that entries have moved to another page.
-  // `before` receives that entry itself.
+  // Inserts the entry, or replaces the one with the same key. Returns the status of the replaced entry and
+  // copies it to `oldEntry`. `hasSplit` is set to true if entries have moved to another page: iterators of
+  // the tree must then be positioned again.
   EntryStatus Update(common::Bytes entry, bool* hasSplit = nullptr, std::vector<uint8_t>* oldEntry = nullptr);
   bool Delete(common::Bytes key, std::vector<uint8_t>* oldEntry = nullptr);
 
   bool Exists(common::Bytes key) const { return LogicalExists(key) != EntryStatus::NotFound; }
   EntryStatus LogicalExists(common::Bytes key) const;
-  // Copies the stored entry, whatever its status; leaves `entry` alone when there is none.
+  // Copies the entry with this key to `entry`, even if it is a deletion marker, and returns its status. If
+  // there is no such entry, `entry` doesn't change.
   EntryStatus LogicalRetrieve(common::Bytes key, std::vector<uint8_t>& entry) const;
 
-  uint32_t GetPages() const;  // leaves
-  // Marks each node's page with `node` and each leaf's with `node | leaf`; returns the number of entries.
+  uint32_t GetPages() const;  // number of leaf pages
+  // Writes `nodeMark` to `pageMap` for each inner node of the tree, and `nodeMark | leafMark` for each leaf.
+  // The index in the map is the page number. Returns the number of entries in the tree.
   uint64_t GetPageUsage(std::span<uint8_t> pageMap, uint8_t nodeMark, uint8_t leafMark) const;
   uint64_t Count() const { return GetPageUsage({}, 0, 0); }
   void DeletePages();
 
-  static constexpr size_t kMaxDepth = 10;  // nodes above a leaf
+  static constexpr size_t kMaxDepth = 10;  // maximum number of nodes above a leaf
 
  private:
   friend class CBPIterator;
@@ -81,26 +85,27 @@ class CBPlusTree {
   YELLOW_NAME name_;
 };
 
-// Walks a tree in the order of its keys. While it stands on an entry it holds that entry's page, so it is
-// done with before the level of its transaction ends; after a change to the tree it is positioned anew.
+// Iterates over a tree in the order of its keys. While the iterator is on an entry, it keeps the entry's page
+// in use, so it must be destroyed before the current subtransaction ends. After a change to the tree, it must
+// be positioned again.
 class CBPIterator {
  public:
-  // Every entry, or only those that are no deletion markers.
+  // Selects the entries to visit: all of them (kPhysical), or all except deletion markers (kLogical).
   enum class Show { kLogical, kPhysical };
 
-  explicit CBPIterator(const CBPlusTree& tree, Show show = Show::kLogical);  // stands before the first entry
+  explicit CBPIterator(const CBPlusTree& tree, Show show = Show::kLogical);  // starts before the first entry
   CBPIterator(const CBPIterator& other);
   CBPIterator& operator=(const CBPIterator& other);
   CBPIterator(CBPIterator&&) noexcept = default;
   CBPIterator& operator=(CBPIterator&&) noexcept = default;
 
-  // Each returns whether the iterator stands on an entry now.
+  // These functions return true if the iterator is on an entry afterwards.
   bool ToFirst();
   bool ToLast();
-  bool Next();      // from before the start: the first
-  bool Previous();  // from past the end: the last
-  // To the entry with the key or the next one after it; `SkipBack`: or the next one before it.
-  // Returns whether the tree holds the very key.
+  bool Next();      // moves to the first entry if the iterator is before the start
+  bool Previous();  // moves to the last entry if the iterator is past the end
+  // Move to the entry with this key. If there is none, `SkipTo` moves to the next entry and `SkipBackTo` to
+  // the previous one. Both return true if the tree contains the key, even if only in a deletion marker.
   bool SkipTo(common::Bytes key);
   bool SkipBackTo(common::Bytes key);
 
@@ -108,9 +113,11 @@ class CBPIterator {
   bool IsBeforeFirst() const { return state_ == State::kBeforeFirst; }
   bool IsPastLast() const { return state_ == State::kPastLast; }
 
-  // The stored entry, until the next move; empty when the iterator stands on none.
+  // Returns the current entry, which is valid until the iterator moves. The result is empty if the iterator
+  // isn't on an entry.
   common::Bytes GetCompressed() const;
-  // How the entry here sorts against the key: negative, 0 or positive. Only while on an entry.
+  // Compares the current entry with a key and returns a negative number, 0 or a positive number. The iterator
+  // must be on an entry.
   int CompareTo(common::Bytes key) const;
 
  private:

@@ -24,7 +24,7 @@ CBPIterator& CBPIterator::operator=(const CBPIterator& other) {
   return *this;
 }
 
-// Off either end of the tree.
+// Moves before the first or past the last entry of the tree.
 bool CBPIterator::MoveOutside(Direction direction) {
   leaf_.Release();
   state_ = direction == Direction::kForward ? State::kPastLast : State::kBeforeFirst;
@@ -38,7 +38,8 @@ bool CBPIterator::MoveToEntry(PageHandle leaf, size_t index) {
   return true;
 }
 
-// The neighbouring leaf must name this one, and its keys must lie on the right side of this one's.
+// Moves to the next or previous leaf. Throws an exception if that leaf doesn't refer back to this one, or if
+// the keys of the two leaves aren't in order.
 bool CBPIterator::MoveToNextLeaf(Direction direction) {
   bool forward = direction == Direction::kForward;
   CTransaction& transaction = *tree_.transaction_;
@@ -117,7 +118,8 @@ bool CBPIterator::Seek(Bytes key, Direction direction) {
   if (!count) return MoveOutside(direction);
   LeafPage::EntryPosition place = RunOnPage(
       *tree_.transaction_, leaf, [&] { return LeafPage(leaf.Bytes()).Search(tree_.elements_, key); });
-  // The place for a missing key lies before the entry with its index, perhaps behind all of this leaf.
+  // If the key doesn't exist, `place.index` is the index of the next entry. If it is equal to `count`, the
+  // next entry is in another leaf.
   if (place.found || (place.index < count && direction == Direction::kForward)) {
     MoveToEntry(std::move(leaf), place.index);
   } else if (direction == Direction::kForward) {

@@ -1,21 +1,24 @@
-// The pages of a tree.
+// The pages of a B+tree.
 //
-// Leaf                                        Node
-//   0  u16  kind 3                              0  u16  kind 2
-//   2       check value and stamp               2       check value and stamp
-//   8  u16  entries                             8  u16  children
-//  10  i16  free bytes                         10  i16  free bytes
-//  12  u32  previous leaf, 0: none             12       for each child
-//  16  u32  next leaf, 0: none                      u32  its page
-//  20  u16  for each entry its offset               u32  the offset of the separator behind it
-//           ... free ...                                ... free ...
-//           the entries, the first one highest          the separators, the first one highest
+//   Leaf                                        Node
+//      0  u16  page type 3                         0  u16  page type 2
+//      2       checksum and version                2       checksum and version
+//      8  u16  number of entries                   8  u16  number of children
+//     10  i16  free bytes                         10  i16  free bytes
+//     12  u32  previous leaf, or 0                12       for each child:
+//     16  u32  next leaf, or 0                         u32  its page
+//     20  u16  for each entry: its offset              u32  the offset of the separator after it
+//              ... free space ...                          ... free space ...
+//              the entries, in reverse order               the separators, in reverse order
 //
-// An entry or separator ends where the one before it begins, the first one at 4096. Every key under a child
-// sorts before the separator behind it; every key under the next child sorts with or after that separator.
-// The last child's separator is empty. Bytes may follow the key in a separator: they mean nothing.
+// The first entry or separator ends at the end of the page. Each other one ends where the preceding one
+// starts.
 //
-// Whatever would lead outside of the page, or cannot be, throws DamagedBytes.
+// All keys under a child are smaller than the separator after it. All keys under the next child are greater
+// than this separator or equal to it. The separator after the last child is empty. A separator can contain
+// more bytes after its key, which have no meaning.
+//
+// Invalid offsets and numbers in a page cause a DamagedBytes exception.
 #pragma once
 
 #include <cstdint>
@@ -30,8 +33,9 @@ constexpr uint16_t kNodePage = 2;
 constexpr uint16_t kLeafPage = 3;
 constexpr size_t kTreePageCapacity = 4072;
 
-// What leaves and nodes share: a table of `stride` bytes an entry, in which offsets of the given type stand
-// from `firstOffset` on, and the spans of bytes that they delimit.
+// The common part of leaves and nodes: a table of offsets, and the byte sequences (entries or separators)
+// that start there. The first offset is at `firstOffset`, and the next ones follow at intervals of `stride`
+// bytes.
 template <typename OffsetType, size_t firstOffset, size_t stride>
 class SpanPage {
  public:
@@ -49,7 +53,7 @@ class SpanPage {
     if (start < TableEnd() || start > end || end > kPageSize) throw common::DamagedBytes();
     return {page_ + start, end - start};
   }
-  // Bytes of the spans from `first` up to, but without, `last`.
+  // Returns the total length of the byte sequences from `first` to `end`, excluding `end`.
   size_t CountBytes(size_t first, size_t end) const { return End(first) - End(end); }
 
  protected:
@@ -64,7 +68,7 @@ class SpanPage {
 class LeafPage : public SpanPage<uint16_t, 20, 2> {
  public:
   struct EntryPosition {
-    size_t index;  // of the entry with the key, or of the first one behind it
+    size_t index;  // index of the entry with the key, or of the first entry after it
     bool found;
   };
   enum class SearchHint { kAnywhere, kAtEnd };
@@ -85,12 +89,12 @@ class NodePage : public SpanPage<uint32_t, 16, 8> {
   }
 
   uint32_t GetChild(size_t i) const { return common::LoadLittleEndian<uint32_t>(page_ + 12 + 8 * i); }
-  // The child under which the key belongs.
+  // Returns the index of the child that can contain the key.
   size_t Search(ElementTable elements, common::Bytes key, LeafPage::SearchHint hint) const;
   size_t Free() const;
 };
 
-// Changes a page. There must be room for what is put in.
+// Changes a page. It must have enough free space for everything that is inserted.
 template <typename Page>
 class EditSpans : public Page {
  public:
@@ -99,7 +103,7 @@ class EditSpans : public Page {
  protected:
   void InsertSpan(size_t i, common::Bytes bytes);
   void RemoveSpan(size_t i);
-  // Keeps the first `count` entries of the table, and the first `spans` spans.
+  // Keeps only the first `count` entries of the table, and the first `spanCount` byte sequences.
   void Truncate(size_t count, size_t spanCount);
 
   uint8_t* edit_;
@@ -109,7 +113,7 @@ class EditSpans : public Page {
     common::StoreLittleEndian(edit_ + Page::kFirstOffset + Page::kStride * i,
                               static_cast<typename Page::Offset>(offset));
   }
-  void SetCount(size_t count);  // and the free bytes that follow from it
+  void SetCount(size_t count);  // also updates the number of free bytes
 };
 
 class EditLeafPage : public EditSpans<LeafPage> {
@@ -130,9 +134,9 @@ class EditNodePage : public EditSpans<NodePage> {
   using EditSpans::EditSpans;
   static EditNodePage Init(uint8_t* page, uint32_t child);
 
-  // A child was split: `separator` and the new page go behind it.
+  // Inserts a new child after child `i`, which was split, and `separator` between them.
   void InsertAfter(size_t i, common::Bytes separator, uint32_t child);
-  void Remove(size_t i);  // not the only child
+  void Remove(size_t i);  // must not be the only child
   void KeepFirst(size_t count) { Truncate(count, count - 1); }
 
  private:

@@ -59,7 +59,8 @@ void ExpectSound(const TestPages& pages, const CBPlusTree& tree) {
   }
 }
 
-// Keys of one length are alike up to their last bytes, so that separators are as long as keys.
+// The maximum lengths of the keys and of the remaining data, and the number of changes. Keys of equal length
+// differ only in their last bytes, so that separators must be as long as keys.
 struct Sizes {
   const char* name;
   size_t key, rest, steps;
@@ -82,7 +83,7 @@ TEST_P(RandomTree, IsLikeASortedMap) {
     CBPlusTree tree(pages, kTree, kItems);
     std::map<std::string, Entry> map;
     for (size_t step = 0; step < sizes.steps && !HasFailure(); ++step) {
-      // It grows, then shrinks to nothing.
+      // The tree first grows, and then shrinks until it is empty.
       bool growing = step < sizes.steps / 2;
       std::string name(Pick(random, 2) ? sizes.key : Pick(random, sizes.key), 'k');
       name += std::to_string(Pick(random, 999));
@@ -129,7 +130,7 @@ TEST(BTree, IteratorStandsWhereASortedMapDoes) {
   Random random(3);
   TestPages pages;
   CBPlusTree tree(pages, kTree, kItems);
-  std::map<std::string, bool> live;  // or a deletion marker
+  std::map<std::string, bool> live;  // false for a deletion marker
   for (int i = 0; i < 400; ++i) {
     std::string name = Numbered(Pick(random, 2000));
     bool marker = Pick(random, 2) == 0;
@@ -199,13 +200,13 @@ TEST(BTree, EntriesInOrderFillTheirPages) {
   EXPECT_TRUE(pages.GetLivePages().empty());
 }
 
-// Bytes behind the key of a separator mean nothing; files hold such separators.
+// Existing files contain separators with additional bytes after the key. These bytes have no meaning.
 TEST(BTree, ReadsSeparatorsByTheirKeyAlone) {
   TestPages pages;
   CBPlusTree tree(pages, kTree, kItems);
   for (size_t i = 0; i < 30; ++i) tree.Insert(MakeEntry(Numbered(2 * i), 900));
   {
-    // The first child's separator takes in the second one's bytes, as if the first child had been removed.
+    // Remove the first child, but not the bytes of its separator. They become part of the next separator.
     PageHandle root = pages.GetPage(pages.GetAddress(kTree), Intent::kWrite);
     uint8_t* page = root.WritableBytes();
     uint16_t children = common::LoadLittleEndian<uint16_t>(page + 8);
@@ -259,7 +260,7 @@ TEST(TreeChecker, NotesWhatIsNoTree) {
   EXPECT_EQ(lost.Problems().size(), 2u) << "a record page, whose table of slots leaves the page";
 }
 
-// Whatever stands in the pages, an operation ends, with a result or an exception.
+// Even if pages are damaged, every operation ends with a result or an exception.
 TEST(BTree, SurvivesDamagedPages) {
   for (uint32_t seed = 1; seed <= 2000; ++seed) {
     SCOPED_TRACE(seed);

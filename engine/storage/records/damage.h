@@ -1,4 +1,4 @@
-// The one answer to pages that cannot be what was written.
+// Exceptions for damaged pages.
 #pragma once
 
 #include "common/exception.h"
@@ -11,15 +11,17 @@ class DamagedPage : public common::CException {
   using CException::CException;
 };
 
-// Throws DamagedPage, whose text names the file and the page. A page that somebody else has just saved is no
-// damage: then the whole operation is to be started again, which TAV_CHANGED says.
+// Throws DamagedPage with a message that names the file and the page. If another program has just saved the
+// page, it isn't damaged but only newer than expected. In this case, the function throws TAV_CHANGED, so that
+// the whole operation is started again.
 [[noreturn]] void ThrowDamaged(const CTransaction& transaction, const PageHandle& page);
 [[noreturn]] void ThrowDamaged(const CTransaction& transaction, uint32_t page);
 
-// The page with this number, which must exist.
+// Returns the page with this number. Throws DamagedPage if it doesn't exist.
 PageHandle GetExistingPage(CTransaction& transaction, uint32_t pageNumber, Intent intent);
 
-// Does work that looks into a page, and names file and page when it throws DamagedBytes.
+// Calls `work`, which reads the page. If `work` throws DamagedBytes, this is replaced with an exception that
+// names the file and the page.
 template <typename Work>
 auto RunOnPage(const CTransaction& transaction, const PageHandle& page, Work work) {
   try {

@@ -35,7 +35,7 @@ void FreeLists::SetHead(size_t list, uint32_t page, size_t room) {
     common::StoreLittleEndian(page_.WritableBytes() + 3712 + 2 * list, static_cast<uint16_t>(room));
 }
 
-// A page of a list, which must name the page before it.
+// Returns a page in a list. Throws an exception if the page doesn't refer to the previous page in the list.
 PageHandle FreeLists::GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION partition, uint32_t previous) {
   PageHandle page = GetExistingPage(transaction_, pageNumber, Intent::kWrite);
   RecordPage record(page.Bytes());
@@ -110,7 +110,7 @@ void FreeLists::MoveToFittingList(PageHandle& page) {
   SetHead(*fitting, page.Number(), room);
 }
 
-// Its neighbours on the list need not even be read then.
+// If the page can stay in its list, its neighbors in the list don't even have to be read.
 void FreeLists::UpdateList(PageHandle& page, size_t roomBefore) {
   const RecordPage record(page.Bytes());
   const List fitting = FindListForRoom(record.Partition(), record.GetRoom());

@@ -1,15 +1,16 @@
-// The record store's lists of pages with room for more.
+// The lists of pages that have free space for more records.
 //
-// They start on one page of the file:
-//   0  u16       kind 18
-//   8  u32       0: one list a partition, while the file is being created; 1: sixteen lists a partition
-//  12  u32 12x   first page of each partition's list
-// or
-//  12  u32 192x  first page of each list; list b of a partition has pages with 256 b to 256 b + 255 bytes of
-//  room
-// 3712 u16 192x  the room that each first page had when it was put there
+// One page of the file contains the start of each list:
+//      0  u16       page type 18
+//      8  u32       0: one list per partition, while the file is being created; 1: 16 lists per partition
+//   If there is one list per partition:
+//     12  u32 12x   the first page of each list
+//   If there are 16 lists per partition, for pages with 0 to 255, 256 to 511, ... free bytes:
+//     12  u32 192x  the first page of each list
+//   3712  u16 192x  the number of free bytes that each of these pages had when it became the first one
 //
-// The pages of a list are linked both ways. A page with less than 16 bytes of room is on none.
+// Each page refers to the previous and the next page in its list. Pages with fewer than 16 free bytes aren't
+// in any list.
 #pragma once
 
 #include <optional>
@@ -20,23 +21,26 @@ namespace storage {
 
 constexpr YELLOW_NAME kFreeListsName = 64;
 
-// Holds the page of the lists, and makes it when the transaction has none yet.
+// Finds pages with free space and updates the lists. If the transaction has no lists yet, the constructor
+// creates them.
 class FreeLists {
  public:
   explicit FreeLists(CTransaction& transaction);
 
-  // A page to write a block of `needed` bytes to, still on its list; none when a new page is better. While a
-  // file is being created the page may have less room.
+  // Returns a page with enough free space for a block of `minRoom` bytes, without removing it from its list.
+  // Returns an empty handle if a new page should be used. While a file is being created, the page can have
+  // less free space.
   PageHandle Find(VSTREAM_PARTITION partition, size_t minRoom);
-  // Moves the page to the list that fits its room now.
+  // Moves the page to the list for its current amount of free space.
   void MoveToFittingList(PageHandle& page);
-  // The same for a page that had so much room before. Mostly it can stay where it is.
+  // Does the same as `MoveToFittingList`, but faster if the page can stay in its list. `roomBefore` is the
+  // free space that it had before.
   void UpdateList(PageHandle& page, size_t roomBefore);
-  // The same after blocks were freed: closes the gaps when nobody else holds the page, and deletes it when it
-  // is empty then.
+  // Updates the lists after records in the page were deleted. If nobody else is using the page, this also
+  // removes the data of these records, and deletes the page if it is then empty.
   void UpdateListAfterFree(PageHandle page);
 
-  // Turns the lists of a file being created into those that it keeps.
+  // Replaces the lists that are used while a file is being created with those for a finished file.
   void FinishCreating();
 
  private:

@@ -9,7 +9,7 @@ namespace storage {
 
 void VisitStreams(ElementTable elements, void* item,
                   const std::function<void(VHANDLE&, VSTREAM_PARTITION)>& visit) {
-  const void* before = nullptr;  // the field in front, which can name the partition
+  const void* before = nullptr;  // the preceding field, which can contain the partition
   for (const Element& element : elements) {
     void* field = const_cast<void*>(element.member(item));
     VHANDLE* record = nullptr;

@@ -1,4 +1,4 @@
-// The records that an item refers to.
+// Functions for the records that an item refers to.
 #pragma once
 
 #include <functional>
@@ -8,15 +8,17 @@
 
 namespace storage {
 
-// Calls `visit` for every handle in the item that is not null, with the partition of its record. `item` is an
-// object of the class for which the table was made; its handles may be changed.
+// Calls `visit` for each record that the item refers to. `visit` can change the handle in the item. `item`
+// must be an object of the class for which the element table was made.
 void VisitStreams(ElementTable elements, void* item,
                   const std::function<void(VHANDLE& record, VSTREAM_PARTITION partition)>& visit);
 
-// Frees the records that `before` refers to and `after` does not. `after` may be null.
+// Deletes the records that `oldItem` refers to, except those that `newItem` also refers to. `newItem` can be
+// null.
 void FreeReferences(ElementTable elements, void* oldItem, void* newItem, CTransaction& transaction);
 
-// Copies the item's records from one transaction to another and puts their new handles into the item.
+// Copies the records that an item refers to from one transaction to another, and stores the new handles in
+// the item.
 void CopyReferences(ElementTable elements, void* item, CTransaction& from, CTransaction& to);
 
 }  // namespace storage

@@ -1,4 +1,4 @@
-// Decoded items in one tree of a transaction, with the records that they refer to.
+// Reads and writes decoded items in a tree, together with the records that they refer to.
 #pragma once
 
 #include <utility>
@@ -9,17 +9,18 @@
 
 namespace storage {
 
-// Where the root of a tree is kept, and what its entries hold.
+// Describes a tree: the number under which the transaction stores its root, and the fields of its entries.
 struct BITEMDESCRIPTOR {
   YELLOW_NAME root;
   ElementTable elements;
 };
 
-// What becomes of the records that a replaced or removed entry referred to and the new one does not.
+// Specifies what happens to records that a replaced or removed entry referred to, if the new entry doesn't
+// refer to them.
 enum class OldRecords { kFree, kKeep };
 
-// `Item` is the class for which the tree's element table was made. Only this transaction is looked at, none
-// of its masters. Look-ups use the tree's own key alone.
+// A tree of items in a single transaction, without those of its masters. `Item` must be the class for which
+// the element table was made. Lookups only use the tree's own key.
 template <class Item>
 class ItemTree {
  public:
@@ -29,7 +30,8 @@ class ItemTree {
   const CBPlusTree& GetTree() const { return tree_; }
 
   EntryStatus LogicalExists(const Item& item) const { return tree_.LogicalExists(EncodeKey(item)); }
-  // Fills the item; of a deletion marker only its keys.
+  // Copies the fields of the entry with this key to the item, and returns the entry's status. A deletion
+  // marker has only key fields.
   EntryStatus LogicalRetrieve(Item& item) const {
     std::vector<uint8_t> entry;
     EntryStatus status = tree_.LogicalRetrieve(EncodeKey(item), entry);
@@ -37,9 +39,10 @@ class ItemTree {
     return status;
   }
 
-  // False, and nothing changes, when the key is there already.
+  // Returns false and changes nothing if the tree already contains the key.
   bool Add(const Item& item) { return tree_.Insert(EncodeEntry(EntryStatus::Live, item, Fields::All)); }
-  // Inserts or replaces. A marker status stores a deletion marker. Returns the status of what was there.
+  // Inserts the item, or replaces the one with the same key. Returns the status of the replaced entry. If
+  // `status` is that of a deletion marker, a deletion marker is stored.
   EntryStatus Update(EntryStatus status, Item item, OldRecords oldRecords, bool* hasSplit = nullptr) {
     std::vector<uint8_t> entry;
     EntryStatus was = tree_.Update(EncodeEntry(status, item, Fields::All), hasSplit, &entry);
@@ -53,7 +56,7 @@ class ItemTree {
     return removed;
   }
 
-  // Stores the item here with copies of its records, which lie in `source`.
+  // Stores an item from the transaction `source`, with copies of the records that it refers to.
   void CopyDeepFrom(EntryStatus status, Item item, CTransaction& source) {
     if (!IsDeletionMarker(status)) CopyReferences(elements_, &item, source, tree_.GetTransaction());
     Update(status, std::move(item), OldRecords::kFree);

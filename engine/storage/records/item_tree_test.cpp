@@ -32,7 +32,7 @@ Thing MakeThing(CTransaction& pages) {
           .value = CVRTLSession(pages, kRegistry).Alloc(Content(600, 'v'))};
 }
 
-// Everything in the pages belongs to this one thing.
+// Expects that the pages contain only this item and its records.
 void ExpectHoldsOnly(TestPages& pages, const Thing& thing) {
   TreeChecker checker(pages);
   checker.CheckTree(ItemTree<Thing>(pages, kThingTree).GetTree());

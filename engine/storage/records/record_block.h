@@ -1,4 +1,4 @@
-// One block of a record, held in memory with its page.
+// A block of a record, which keeps its page in use.
 #pragma once
 
 #include <cstdint>
@@ -9,28 +9,29 @@
 
 namespace storage {
 
-// A record is one block, or a chain of them that are linked both ways.
+// A record is stored in one block, or in a chain of blocks in which each one refers to its neighbors.
 class RecordBlock {
  public:
-  // The first block of a record.
+  // Returns the first block of a record.
   static RecordBlock First(CTransaction& transaction, VHANDLE record, Intent intent = Intent::kRead);
 
-  // Any block of a record, as its neighbours name it.
+  // Returns any block of a record, given its own handle.
   static RecordBlock At(CTransaction& transaction, VHANDLE block, Intent intent) {
     return RecordBlock(transaction, block, intent);
   }
 
   bool HasNext() const { return next_.page != 0; }
   bool HasPrevious() const { return previous_.page != 0; }
-  // The neighbour, which must name this block in turn.
+  // Return the next or previous block. They throw an exception if that block doesn't refer back to this one.
   RecordBlock Next(Intent intent = Intent::kRead) const;
   RecordBlock Previous() const;
 
-  // Freed by its owner while somebody still held the page: its bytes stand.
+  // Returns true if the record was deleted while the page was still in use. The data of the block is still
+  // there.
   bool IsFreed() const { return freed_; }
 
   VHANDLE Handle() const { return {page_.Number(), slot_}; }
-  // The record's bytes in this block, without its links.
+  // Returns the bytes of the record in this block, without the links.
   common::Bytes Data() const { return data_; }
   uint8_t* EditData() const { return page_.WritableBytes() + (data_.data() - page_.Bytes()); }
   PageHandle& Page() { return page_; }

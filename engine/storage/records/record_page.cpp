@@ -44,7 +44,8 @@ std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
                   .freed = (entry & kFreed) != 0,
                   .hasNext = (entry & kHasNext) != 0,
                   .hasPrevious = (entry & kHasPrevious) != 0};
-  // It ends where the next higher one begins. Pages can have hundreds of slots: eight are looked at together.
+  // The block ends where the next one starts, so its length is the distance to the nearest higher offset. A
+  // page can have hundreds of slots, so eight of them are processed at the same time.
   std::array<Eight, (kMaxSlots + 7) / 8> slots;
   const size_t eights = (count + 7) / 8;
   slots[eights - 1] = Eight{};
@@ -52,7 +53,8 @@ std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
   Eight length = Eight{} + static_cast<uint16_t>(kPageSize - block.offset), below{}, here{};
   for (size_t i = 0; i < eights; ++i) {
     const Eight offset = slots[i] & kOffset, stands = (slots[i] >= kInUse) & (offset != 0);
-    const Eight distance = (offset - block.offset) | ~stands;  // huge when it is lower
+    // The distance is very large if the other block has a lower offset.
+    const Eight distance = (offset - block.offset) | ~stands;
     below |= stands & (offset < static_cast<uint16_t>(start));
     here -= distance == 0;
     length = distance != 0 && distance < length ? distance : length;
@@ -77,7 +79,7 @@ uint16_t RecordPage::FindUnusedSlot(uint16_t usedSlots) const {
   constexpr std::array<uint8_t, 8> kFourInUse = {0, 0x80, 0, 0x80, 0, 0x80, 0, 0x80};
   constexpr uint64_t kMask = std::bit_cast<uint64_t>(kFourInUse);
   uint16_t slot = usedSlots, count = SlotCount();
-  // Small records make hundreds of slots, mostly all in use.
+  // Skip groups of 32 slots that are all in use. A page with small records has hundreds of slots.
   for (uint64_t fours[8]; slot + 32 <= count; slot += 32) {
     std::memcpy(fours, page_ + kHeader + 2 * slot, sizeof(fours));
     uint64_t all = kMask;
@@ -135,7 +137,7 @@ bool EditRecordPage::RemoveGaps() {
   return true;
 }
 
-// Moves the lower blocks up over a freed one.
+// Removes a deleted record's block, and moves the blocks with lower offsets to close the gap.
 bool EditRecordPage::RemoveFreedBlock(uint16_t slot) {
   std::optional<PageBlock> block = Find(slot);
   if (!block) return false;
@@ -144,7 +146,8 @@ bool EditRecordPage::RemoveFreedBlock(uint16_t slot) {
   return true;
 }
 
-// Moves all bytes before `end`. The blocks that begin at `last` or before it begin elsewhere then.
+// Moves all block data before `end` by `distance`, and changes the offsets of the blocks that start at or
+// before `last`.
 void EditRecordPage::MoveBlocks(uint16_t last, size_t end, ptrdiff_t distance) {
   const size_t start = DataStart(), moved = start + distance;
   std::memmove(page_ + moved, page_ + start, end - start);

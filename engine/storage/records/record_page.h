@@ -1,17 +1,18 @@
-// One page of the record store.
+// A page that contains records.
 //
-//   0  u16  kind of page: 5 + partition (the two top bits belong to the transaction)
-//   2       check value and stamp, kept by the transaction
-//   8  u32  previous page on its list of pages with room; 0: none
-//  12  u32  next page on that list; 0: none; 0xFFFFFFFF: the page is on no list
-//  16  u16  slots in the table
-//  18  u16  where the blocks begin
-//  20  u16  for each slot the offset of its block (0: an empty block) and flags
-//           ... free ...
-//           the blocks, growing downwards from 4096 without gaps
+//    0  u16  page type: 5 + partition (the two highest bits belong to the transaction)
+//    2       checksum and version, maintained by the transaction
+//    8  u32  previous page in the list of pages with free space, or 0
+//   12  u32  next page in this list, or 0; 0xFFFFFFFF: the page isn't in any list
+//   16  u16  number of slots
+//   18  u16  offset at which the blocks start
+//   20  u16  for each slot: flags and the offset of its block (0: an empty block)
+//            ... free space ...
+//            the blocks, stored without gaps up to the end of the page; new ones are added at the front
 //
-// A block ends where the next higher one begins. It holds the link to the record's previous block, the link
-// to its next one, each only when flagged, and then the record's bytes. A link is a u32 page and a u16 slot.
+// Each block extends to the start of the next one. It starts with links to the previous and the next block of
+// its record, if the flags say that there are any. A link consists of a u32 page and a u16 slot. The rest of
+// the block contains the bytes of the record.
 #pragma once
 
 #include <cstdint>
@@ -27,27 +28,27 @@ namespace storage {
 constexpr uint16_t kFirstRecordPage = 5;
 constexpr uint32_t kOnNoList = 0xFFFFFFFF;
 constexpr size_t kLinkSize = 6;
-constexpr size_t kEmptyPageRoom = 4074;  // for one block
+constexpr size_t kEmptyPageRoom = 4074;  // maximum size of a block in an empty page
 
 void SetPageKind(uint8_t* page, uint16_t kind);
 
 struct PageBlock {
   uint16_t slot = 0;
   uint16_t offset = 0;
-  uint16_t length = 0;  // with its links
-  bool freed = false;   // its bytes stand until the page is collapsed
+  uint16_t length = 0;  // including the links
+  bool freed = false;   // the record was deleted, but its bytes stay until `RemoveGaps` is called
   bool hasNext = false;
   bool hasPrevious = false;
 
   size_t GetLinkSize() const { return kLinkSize * (hasNext + hasPrevious); }
 };
 
-// Reads a page. Nothing that it finds there leads outside of the page's bytes.
+// Reads a page. Even if the page is damaged, nothing outside the page is read.
 class RecordPage {
  public:
   explicit RecordPage(const uint8_t* page) : page_(page) {}
 
-  bool IsValid() const;  // of the kind, with a table that fits
+  bool IsValid() const;  // returns true if the page type is correct and the slots fit into the page
   VSTREAM_PARTITION Partition() const {
     return static_cast<VSTREAM_PARTITION>(GetPageKind(page_) - kFirstRecordPage);
   }
@@ -55,15 +56,15 @@ class RecordPage {
   uint32_t NextPage() const { return common::LoadLittleEndian<uint32_t>(page_ + 12); }
   uint16_t SlotCount() const { return common::LoadLittleEndian<uint16_t>(page_ + 16); }
 
-  // The block in a slot; none when the slot is not in use, or when offsets or links cannot be right.
+  // Returns the block in a slot. Returns std::nullopt if the slot isn't in use, or if the page is damaged.
   std::optional<PageBlock> Find(uint16_t slot) const;
   VHANDLE PreviousLink(const PageBlock& block) const { return Link(block.offset); }
   VHANDLE NextLink(const PageBlock& block) const {
     return Link(block.offset + (block.hasPrevious ? kLinkSize : 0));
   }
 
-  // Bytes that one more block can have, links included. `used`: so many slots are known to be in use, and
-  // need not be looked at.
+  // Returns the maximum size of another block in this page, including its links. `usedSlots` is a number of
+  // slots, counted from the first, that are known to be in use. They are not checked again.
   size_t GetRoom(uint16_t usedSlots = 0) const;
 
  protected:
@@ -77,7 +78,7 @@ class RecordPage {
   const uint8_t* page_;
 };
 
-// Changes a page that is sound, or new and initialised here.
+// Changes a page. A new page must be initialized with `Init` first; any other page must be valid.
 class EditRecordPage : public RecordPage {
  public:
   explicit EditRecordPage(uint8_t* page) : RecordPage(page), page_(page) {}
@@ -86,17 +87,20 @@ class EditRecordPage : public RecordPage {
   void SetPreviousPage(uint32_t page) { common::StoreLittleEndian(page_ + 8, page); }
   void SetNextPage(uint32_t page) { common::StoreLittleEndian(page_ + 12, page); }
 
-  // Takes `length` bytes, links included, of which there must be room. The links are null until set.
+  // Allocates a block. `length` includes the links, and the page must have enough free space. The links are
+  // null until they are set.
   PageBlock Alloc(size_t length, bool hasPrevious, bool hasNext, uint16_t usedSlots = 0);
   void SetPreviousLink(const PageBlock& block, VHANDLE link) { SetLink(block.offset, link); }
   void SetNextLink(const PageBlock& block, VHANDLE link) {
     SetLink(block.offset + (block.hasPrevious ? kLinkSize : 0), link);
   }
-  // Puts other bytes in place of some of a block's, `at` counted from its begin. False when the page has no
-  // room for them. Only while nobody else looks at the page.
+  // Replaces a part of a block. `position` is relative to the start of the block, including its links.
+  // Returns false if the page has too little free space. Because this can move other blocks, nobody else may
+  // be using the page.
   bool Splice(const PageBlock& block, size_t position, size_t removedCount, common::Bytes inserted);
   void MarkFreed(uint16_t slot);
-  // Closes the gaps of freed blocks: only while nobody else looks at the page. False when it is damaged.
+  // Removes the blocks of deleted records. Because this moves other blocks, nobody else may be using the
+  // page. Returns false if the page is damaged.
   bool RemoveGaps();
 
  private:

@@ -13,7 +13,8 @@ namespace {
 
 constexpr size_t kSmallBlock = 1024;
 
-// Freed blocks stay in memory.
+// Removes the data of deleted records from a page before it is written, unless somebody else is still using
+// the page.
 bool CollapseBeforeWriting(CTransaction& transaction, PageHandle& page) {
   if (transaction.GetPageLockCount(page) == 1 && RecordPage(page.Bytes()).IsValid())
     EditRecordPage(page.WritableBytes()).RemoveGaps();
@@ -27,8 +28,8 @@ bool SetHooks() {
   return true;
 }
 
-// Puts as many of the bytes as the page takes into a block that is linked to the one before, and leaves the
-// others in `bytes`.
+// Stores as many bytes as possible in a new block of the page, and removes them from the start of `bytes`.
+// The block is linked to the previous block.
 PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, common::Bytes& bytes,
                      VHANDLE previous, bool more, uint16_t usedSlots = 0) {
   EditRecordPage record(page.WritableBytes());
@@ -47,7 +48,8 @@ PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, common::
   return block;
 }
 
-// The pages of a reservation have only records that it has put there: all of their slots are in use.
+// Stores bytes in a page that a `Reservation` fills. All slots of such a page are in use, so there is no need
+// to search for a free one.
 PageBlock PlaceReserved(const CTransaction& transaction, PageHandle& page, common::Bytes& bytes,
                         VHANDLE previous = {}) {
   return PlaceBlock(transaction, page, bytes, previous, false, RecordPage(page.Bytes()).SlotCount());
@@ -119,7 +121,7 @@ std::vector<uint8_t> CVRTLSession::Read(VHANDLE record) const {
   if (record.IsNull()) return {};
   RecordBlock block = RecordBlock::First(*transaction_, record);
   std::vector<uint8_t> bytes;
-  if (block.HasNext()) {  // a long one is copied once only
+  if (block.HasNext()) {  // get the length first, so that the bytes of a long record are copied only once
     size_t length = 0;
     for (; block.HasNext(); block = block.Next()) length += block.Data().size();
     bytes.reserve(length + block.Data().size());
@@ -148,9 +150,11 @@ std::vector<uint8_t> CVRTLSession::ReadWithoutCaching(VHANDLE record, size_t exp
 VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes,
                               std::span<const BlockPosition> knownBlocks) const {
   ReplaceProgress reached{{record, 0}};
-  size_t inserted = 0, removed = 0, changed = 0;  // so far; behind `changed` all blocks are as they were
+  // The numbers of bytes inserted and removed so far. All blocks after `changed`, an offset in the old
+  // record, are still unchanged.
+  size_t inserted = 0, removed = 0, changed = 0;
   for (auto next = changes.begin(); next != changes.end();) {
-    // Those that touch are one: between two of them the record might be empty.
+    // Combine adjacent changes. Otherwise, the record could be empty between two of them.
     Splice change = *next++;
     for (; next != changes.end() && next->offset == change.End(); ++next) {
       change.removed += next->removed;
@@ -168,7 +172,8 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes,
   return record;
 }
 
-// What only changes its value stays where it is, as does what grows or shrinks within its page.
+// Makes a single change. Bytes are overwritten in place if possible. A block that becomes longer or shorter
+// stays in its page if it still fits.
 VHANDLE CVRTLSession::Replace(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
                               common::Bytes inserted) const {
   progress.end = position + inserted.size();
@@ -177,7 +182,8 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, ReplaceProgress& progress, size_t 
                             ? RecordBlock::First(*transaction_, record)
                             : RecordBlock::At(*transaction_, progress.block, Intent::kRead);
     size_t place = position - progress.start;
-    // To the block that holds the next byte, or behind which the rest goes.
+    // Moves to the block with the next byte to replace, or to the one in which the remaining bytes are
+    // inserted.
     const auto seek = [&] {
       for (; place + (removedCount != 0) > block.Data().size() && block.HasNext(); block = block.Next())
         place -= block.Data().size();
@@ -201,7 +207,8 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, ReplaceProgress& progress, size_t 
   return Rebuild(record, progress, position, removedCount, inserted);
 }
 
-// Changes the length of one block of a good size. False when it has to move.
+// Replaces a part of a block without moving it to another page. Returns false if the block no longer fits
+// into its page, or would become too small.
 bool CVRTLSession::Resize(RecordBlock changedBlock, size_t position, size_t removedCount,
                           common::Bytes inserted) const {
   const size_t size = changedBlock.Data().size();
@@ -221,8 +228,9 @@ bool CVRTLSession::Resize(RecordBlock changedBlock, size_t position, size_t remo
   return true;
 }
 
-// Blocks that grow out of a page are cut into equal parts, so that the next ones find room, and small ones
-// join their neighbours: a record that is changed again and again keeps blocks of a good size.
+// Writes the changed blocks again. A block that no longer fits into a page is divided into equal parts, which
+// leaves space for later changes. Small blocks are merged with their neighbors. Even after many changes, the
+// blocks of a record therefore have a reasonable size.
 VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
                               common::Bytes inserted) const {
   constexpr size_t kMost = kEmptyPageRoom - 2 * kLinkSize;
@@ -260,7 +268,8 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t 
   common::Bytes rest = bytes;
   VHANDLE first, last = before;
   if (old.size() == 1 && parts > 1 && !after.IsNull()) {
-    // The front stays where it is if it can: then the block before needs no change.
+    // If possible, the first part stays in its old block, so that the previous block doesn't have to be
+    // changed.
     const common::Bytes front = rest.first(rest.size() / parts);
     RecordBlock block = RecordBlock::At(*transaction_, old[0], Intent::kRead);
     const size_t size = block.Data().size();
@@ -312,7 +321,7 @@ Reservation::~Reservation() {
   try {
     Finish();
   } catch (...) {
-    // The pages belong to a transaction that can only be rolled back now.
+    // After this error, the transaction can only be rolled back. This also releases the pages.
   }
 }
 

@@ -1,4 +1,5 @@
-// Records of any length, packed into pages of their kind.
+// Stores records of any length in the pages of a file. In this folder, a record is a sequence of bytes, such
+// as a text, a set or a style.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +13,7 @@
 
 namespace storage {
 
-// What a record holds. Records of one partition share pages with each other and with nothing else.
+// The partitions. Each contains one kind of record, and has its own pages.
 enum class VSTREAM_PARTITION : uint16_t {
   kRecordText = 0,
   kResource = 1,
@@ -25,19 +26,22 @@ enum class VSTREAM_PARTITION : uint16_t {
   kFastResource = 8,
   kStyle = 9,
   kCompression = 10,
-  kContainer = 11,  // simple containers and record lengths
+  kContainer = 11,  // other data of items, and the lengths of the records with text
 };
 constexpr uint16_t kPartitionCount = 12;
 
 class RecordBlock;
 
+// A block, which is the part of a record that is stored in one place.
 struct BlockPosition {
   VHANDLE block;
-  size_t start;  // in its record
+  size_t start;  // offset of the block's data in the record
 };
 
-// The records of one partition in one transaction. Cheap to make and to copy; it holds no page between calls.
-// A chain of blocks that cannot be what was stored ends in an exception, never in a wrong record.
+// Reads and writes the records of one partition in a transaction. Objects of this class are cheap to create
+// and to copy, and keep no pages in use between calls.
+//
+// If the blocks of a record are damaged, an exception is thrown. No function returns a wrong record.
 class CVRTLSession {
  public:
   CVRTLSession(CTransaction& transaction, VSTREAM_PARTITION partition);
@@ -45,28 +49,34 @@ class CVRTLSession {
   CTransaction& GetTransaction() const { return *transaction_; }
   VSTREAM_PARTITION GetPartition() const { return partition_; }
 
-  // Stores a record, which may be empty, and returns where. The handle is never null.
+  // Stores a record, which can be empty, and returns its handle. The handle is never null.
   VHANDLE Alloc(common::Bytes record) const;
-  // The whole record; empty for a null handle.
+  // Returns the whole record, or an empty one if the handle is null.
   std::vector<uint8_t> Read(VHANDLE record) const;
-  // The same for one that the caller keeps: its pages need not stay in memory as well. `room`: a generous
-  // guess at its size.
+  // Like `Read`, but doesn't keep the pages of the record in the cache. Use this function for records that
+  // you keep in memory yourself. `expectedSize` should be at least the size of the record, but it can be
+  // wrong.
   std::vector<uint8_t> ReadWithoutCaching(VHANDLE record, size_t expectedSize) const;
-  // Changes a record at places that follow one another, each as the record was before. Only the pages around
-  // them are written, however long the record is. Returns where it is now. The record must not become empty.
-  // `known`: blocks in their order, so that the way to the places need not be gone again.
+  // Replaces parts of a record and returns its new handle. Only pages near the changes are written, even if
+  // the record is long. The changes must be sorted, and their offsets refer to the unchanged record. The
+  // record must not become empty.
+  //
+  // `knownBlocks` can contain some of the record's blocks, in order. The function then finds the parts to
+  // replace faster.
   VHANDLE Replace(VHANDLE record, std::span<const Splice> changes,
                   std::span<const BlockPosition> knownBlocks = {}) const;
-  // Gives the record's space back. A null handle is no record: nothing happens.
+  // Deletes a record. Does nothing if the handle is null.
   void Free(VHANDLE record) const;
 
-  // Adds blocks behind `last`, the last block of a record that is being written (null: starts one), and
-  // returns the first of them. `last` becomes the new last block. `more`: others will follow it.
+  // Appends bytes to a record that is being written, and returns the first new block. `last` is the last
+  // block of the record, or null to start a new record. It is set to the new last block. `hasMore` must be
+  // true if more blocks will follow.
   VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool hasMore) const;
 
  private:
-  struct ReplaceProgress : BlockPosition {  // by the changes of a record so far
-    size_t end = 0;                         // of the last change, with the blocks that it has built anew
+  // The block from which `Replace` starts searching for the next change.
+  struct ReplaceProgress : BlockPosition {
+    size_t end = 0;  // end of the last change, including the blocks that were written again for it
   };
   VHANDLE Replace(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
                   common::Bytes inserted) const;
@@ -79,17 +89,17 @@ class CVRTLSession {
   VSTREAM_PARTITION partition_;
 };
 
-// Stores many records. They fill fresh neighbouring pages one after the other, without a search for room.
-// Only the small ones that fit into what an earlier page has left go there.
+// Stores many records quickly. They fill new, consecutive pages, so there is no need to search for pages with
+// free space. Only a record that fits into the remaining space of an earlier page is stored there.
 class Reservation {
  public:
   explicit Reservation(const CVRTLSession& session) : session_(session) {}
   Reservation(const Reservation&) = delete;
   Reservation& operator=(const Reservation&) = delete;
-  ~Reservation();  // finishes; use `Finish` to learn of a failure
+  ~Reservation();  // calls `Finish`, but ignores errors
 
   VHANDLE Store(common::Bytes record);
-  // Gives back the pages that were not needed.
+  // Ends the reservation and releases the pages that weren't needed.
   void Finish();
 
  private:
@@ -97,11 +107,11 @@ class Reservation {
   void StartNextPage();
 
   CVRTLSession session_;
-  PageHandle page_;          // the page being filled
-  PageHandle pageWithRoom_;  // of those before it the one with most room
+  PageHandle page_;          // page that is being filled
+  PageHandle pageWithRoom_;  // earlier page with the most free space
   size_t roomLeft_ = 0;
-  PageRun reserved_;        // reserved behind it
-  uint32_t usedPages_ = 0;  // pages: few records reserve few
+  PageRun reserved_;        // pages that are reserved, but not used yet
+  uint32_t usedPages_ = 0;  // number of pages used so far; the more there are, the more are reserved at once
   bool endsInTail_ = false;
 };
 

@@ -25,7 +25,8 @@ size_t Pick(Random& random, size_t most) {
   return std::uniform_int_distribution<size_t>(0, most)(random);
 }
 
-// Mostly short, often near the sizes at which records are split, at times long.
+// Returns a random record. Most are short, many have a length near the limits at which records are split, and
+// some are long.
 Content RandomRecord(Random& random) {
   constexpr size_t kMost[] = {3, 30, 600, 4100, 20000};
   size_t length = Pick(random, kMost[Pick(random, 4)]);
@@ -43,7 +44,7 @@ std::vector<size_t> BlockSizes(CTransaction& pages, VHANDLE record) {
   }
 }
 
-// As somebody knows them who has read the record.
+// Returns the positions of some blocks, as a caller could know them after reading the record.
 std::vector<BlockPosition> SomeBlocks(Random& random, const CVRTLSession& session, VHANDLE record) {
   std::vector<BlockPosition> known;
   CReadBlob in(session, record);
@@ -76,7 +77,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         CVRTLSession(pages, record->second.first).Free({record->first.first, record->first.second});
         stored.erase(record);
       } else if (choice < 60 && !stored.empty()) {
-        // Parts of a record become other ones.
+        // Replace parts of a record.
         auto record = std::next(stored.begin(), Pick(random, stored.size() - 1));
         auto [partition, content] = record->second;
         std::vector<Splice> changes;
@@ -86,7 +87,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
           changes.push_back({at, removed, Pick(random, 1) ? RandomRecord(random) : Content(Pick(random, 9))});
           at += removed;
         }
-        changes.back().inserted.push_back('!');  // no record becomes empty
+        changes.back().inserted.push_back('!');  // so that the record doesn't become empty
         const VHANDLE before{record->first.first, record->first.second};
         const CVRTLSession owner(pages, partition);
         const VHANDLE now = owner.Replace(before, changes, SomeBlocks(random, owner, before));
@@ -163,7 +164,7 @@ TEST(RecordStore, AReaderFinishesARecordThatIsFreedMeanwhile) {
   EXPECT_EQ(session.Read(other), Content(500, 'y'));
 }
 
-// Whatever stands in the pages, an operation ends, with a result or an exception.
+// Even if pages are damaged, every operation ends with a result or an exception.
 TEST(RecordStore, SurvivesDamagedPages) {
   for (uint32_t seed = 1; seed <= 3000; ++seed) {
     SCOPED_TRACE(seed);

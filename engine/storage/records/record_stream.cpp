@@ -11,8 +11,9 @@
 namespace storage {
 namespace {
 
-// A record that is longer than a page fills its pages.
 constexpr size_t kBuffer = 4096;
+// The amount of data in a full block: in the only block of a record, in the first of several blocks, and in
+// those between the first and the last. The more links a block contains, the less space there is for data.
 constexpr size_t kWholeRecord = kEmptyPageRoom;
 constexpr size_t kFirstBlock = kWholeRecord - kLinkSize;
 constexpr size_t kMiddleBlock = kFirstBlock - kLinkSize;
@@ -24,7 +25,7 @@ CReadBlob::CReadBlob(const CVRTLSession& session, VHANDLE record, Intent intent)
   if (!record.IsNull()) block_ = RecordBlock::First(session_.GetTransaction(), record);
 }
 
-// Steps into the next block that has data; at the end of the record nothing moves.
+// Moves to the next block that contains data. At the end of the record, returns false and doesn't move.
 bool CReadBlob::NextBlock() {
   if (!block_ || !block_->HasNext()) return false;
   RecordBlock next = block_->Next(intent_);
@@ -45,7 +46,8 @@ bool CReadBlob::PreviousBlock() {
   return true;
 }
 
-// Hands out the next `count` bytes in the pieces in which they are stored.
+// Moves forward by up to `count` bytes, and passes the bytes of each block to `visit`. Returns the number of
+// bytes.
 template <typename Take>
 uint64_t CReadBlob::MoveForward(uint64_t count, Take visit) {
   uint64_t left = count;
@@ -141,7 +143,7 @@ CReadWriteBlob::~CReadWriteBlob() {
   try {
     session_.Free(first_);
   } catch (...) {
-    // The blocks belong to a transaction that can only be rolled back now.
+    // After this error, the transaction can only be rolled back. This also deletes the blocks.
   }
 }
 

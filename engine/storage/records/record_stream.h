@@ -1,4 +1,4 @@
-// Records read and written piece by piece.
+// Reads and writes long records in parts.
 #pragma once
 
 #include <cstdint>
@@ -11,24 +11,26 @@
 
 namespace storage {
 
-// Reads a stored record forwards and backwards. It holds one page while it stands in a record, so it ends
-// before the level of its transaction does. `CVRTLSession::Read` gives a whole record at once.
+// Reads a record forward and backward. The reader keeps a page in use, so it must be destroyed before the
+// current subtransaction ends. To read a whole record at once, use `CVRTLSession::Read`.
 class CReadBlob {
  public:
-  // Stands at the start; a null handle is empty. `intent`: kReadOnce when it is read to its end and kept.
+  // The reader starts at the beginning of the record. A null handle stands for an empty record. Pass
+  // kReadOnce if you read the whole record and keep it: its pages then don't stay in the cache.
   CReadBlob(const CVRTLSession& session, VHANDLE record, Intent intent = Intent::kRead);
 
-  size_t Read(uint8_t* out, size_t count);  // bytes copied: less than asked for only at the end
-  common::Bytes ReadChunk();                // what comes next, valid until the next call; none at the end
-  VHANDLE GetBlock() const { return block_->Handle(); }  // that it stands in
-  bool ReadForward(uint8_t& byte);                       // false at the end
-  bool ReadBackward(uint8_t& byte);                      // the byte before the position; false at the start
-  // Variable-length numbers, as `CReadWriteBlob::WriteNumber` stores them.
+  // Returns the number of bytes, which is less than `count` only at the end.
+  size_t Read(uint8_t* out, size_t count);
+  common::Bytes ReadChunk();  // returns the next part, which is valid until the next call; empty at the end
+  VHANDLE GetBlock() const { return block_->Handle(); }  // the current block
+  bool ReadForward(uint8_t& byte);                       // returns false at the end
+  bool ReadBackward(uint8_t& byte);  // reads the previous byte; returns false at the start
+  // Read a variable-length number that was written by `CReadWriteBlob::WriteNumber`.
   bool ReadForward(uint32_t& number);
   bool ReadBackward(uint32_t& number);
-  uint64_t SeekForward(uint64_t count);  // the distance moved
+  uint64_t SeekForward(uint64_t count);  // returns the distance moved
   uint64_t SeekBackward(uint64_t count);
-  uint64_t Size();  // of the whole record; the position stays
+  uint64_t Size();  // size of the whole record; doesn't change the position
 
  private:
   template <typename Take>
@@ -40,11 +42,11 @@ class CReadBlob {
   VHANDLE first_;
   Intent intent_;
   std::optional<RecordBlock> block_;
-  size_t at_ = 0;  // in the block's data
+  size_t at_ = 0;  // position in the data of the current block
 };
 
-// Stores a new record of any length. What was stored is freed again unless `Flush` has finished the record,
-// so the writer ends before the level of its transaction does.
+// Writes a new record of any length. If `Flush` isn't called, the destructor deletes the incomplete record.
+// The writer must therefore be destroyed before the current subtransaction ends.
 class CReadWriteBlob {
  public:
   explicit CReadWriteBlob(const CVRTLSession& session) : session_(session) {}
@@ -54,10 +56,10 @@ class CReadWriteBlob {
 
   void Write(common::Bytes bytes);
   void Write(uint8_t byte);
-  void WriteNumber(uint32_t number);  // 1 to 5 bytes
-  void CopyFrom(CReadBlob& source);   // all that follows the source's position
+  void WriteNumber(uint32_t number);  // writes a variable-length number of 1 to 5 bytes
+  void CopyFrom(CReadBlob& source);   // copies the source from its current position to its end
 
-  // Ends the record and returns its handle; nothing can be written afterwards.
+  // Completes the record and returns its handle. Nothing can be written afterwards.
   VHANDLE Flush();
 
  private:
@@ -70,7 +72,8 @@ class CReadWriteBlob {
   bool flushed_ = false;
 };
 
-// A copy of the record in another transaction or partition. A null handle gives a null handle.
+// Copies a record to another transaction or partition, and returns the handle of the copy. If the handle of
+// the record is null, the result is null, too.
 VHANDLE CopyBlob(const CVRTLSession& source, VHANDLE record, const CVRTLSession& target);
 
 }  // namespace storage

@@ -1,4 +1,4 @@
-// Records and trees in real files, through levels, saves and files opened anew.
+// Tests records and trees in real files that are changed in nested subtransactions, saved and opened again.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -27,7 +27,7 @@ class SavedFile : public platform::TestFolder {
   SavedFile() { TestValues::Install(); }
   ~SavedFile() override { SetTransactionServicesFactory(nullptr); }
 
-  // A tree whose entries each name a record.
+  // A tree in which each entry refers to a record.
   struct Notes {
     explicit Notes(CTransaction& transaction)
         : tree(transaction, kRoot, kNotes), texts(transaction, VSTREAM_PARTITION::kRecordText) {}

@@ -1,4 +1,4 @@
-// A change in the middle of something long.
+// A change in the middle of a long sequence of bytes.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +7,7 @@
 
 namespace storage {
 
-// Other bytes in place of some.
+// Replaces `removed` bytes at `offset` with the bytes in `inserted`.
 struct Splice {
   size_t offset = 0;
   size_t removed = 0;

@@ -1,4 +1,4 @@
-// Pages for tests: in memory, and counted.
+// A transaction in memory for tests, which records what pages exist.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -12,7 +12,7 @@ namespace storage {
 
 class TestPages : public CMemTransaction {
  public:
-  // While a file is being created, records are placed otherwise.
+  // If `creating` is true, records are stored as in a file that is being created.
   explicit TestPages(bool creating = false) : creating_(creating) { StartSubtransaction(); }
 
   PageHandle NewPage() override {
@@ -38,7 +38,7 @@ class TestPages : public CMemTransaction {
 
   const std::set<uint32_t>& GetLivePages() const { return live_; }
 
-  // Nothing is wrong, and every page has its owner.
+  // Expects that the checker has found no problems, and that it has seen all existing pages.
   void ExpectValid(const TreeChecker& checker) const {
     EXPECT_EQ(checker.Problems(), std::vector<std::string>());
     std::set<uint32_t> seen;

@@ -14,10 +14,10 @@ struct TreeChecker::TreeWalk {
   ElementTable elements;
   size_t leafDepth = SIZE_MAX;
   uint32_t lastLeaf = 0;
-  uint32_t announced = 0;  // the leaf that the last one names as the next
+  uint32_t announced = 0;  // the page that the last leaf names as the next one
 };
 
-// Damage ends the work at hand and is noted.
+// Runs a check. If it throws an exception because of damage, its text is added to the list of problems.
 template <typename Work>
 void TreeChecker::RunCheck(Work check) {
   try {
@@ -45,7 +45,8 @@ void TreeChecker::CheckTree(const CBPlusTree& tree) {
   Require(!walk.announced, walk.lastLeaf, "is the last leaf and names a next one");
 }
 
-// `low` and `high` are the separators around the page, empty at either end of the tree.
+// `minKey` and `maxKey` are the separators before and after the page. They are empty at the start and at the
+// end of the tree.
 void TreeChecker::CheckPage(TreeWalk& walk, uint32_t pageNumber, size_t depth, Bytes minKey, Bytes maxKey) {
   PageHandle page = GetExistingPage(transaction_, pageNumber, Intent::kRead);
   uint16_t kind = GetPageKind(page.Bytes());
@@ -137,7 +138,7 @@ void TreeChecker::CheckRecordStore() {
   }
 }
 
-// Room may have grown since a page was put on its list, never shrunk.
+// The free space of a page can have increased since the page was added to its list, but never decreased.
 void TreeChecker::CheckList(uint32_t head, uint16_t kind, size_t minRoom, std::set<uint32_t>& listedPages) {
   for (uint32_t number = head, previous = 0; number;) {
     PageHandle page = GetExistingPage(transaction_, number, Intent::kRead);

@@ -1,4 +1,4 @@
-// Finds out whether what is stored in the pages of a transaction hangs together.
+// Checks whether the trees and records in a transaction are consistent.
 #pragma once
 
 #include <cstdint>
@@ -12,20 +12,22 @@
 
 namespace storage {
 
-// Shown every tree and every record, it walks all of them and collects what is wrong: pages with two owners,
-// keys out of order, links that do not agree, blocks that no record names. It never throws for damage.
+// Finds pages that are used twice, keys in the wrong order, links that don't match, and blocks that don't
+// belong to a record. All trees and records must be passed to the checker, which collects a list of problems.
+// Damage never causes an exception.
 class TreeChecker {
  public:
   explicit TreeChecker(CTransaction& transaction) : transaction_(transaction) {}
 
   void CheckTree(const CBPlusTree& tree);
   void CheckRecord(VSTREAM_PARTITION partition, VHANDLE record);
-  // Last: the lists of pages with room, and the blocks of every page seen.
+  // Checks the lists of pages with free space, and the blocks in all pages that were found before. Call this
+  // function last.
   void CheckRecordStore();
 
   void Add(std::string problem) { problems_.push_back(std::move(problem)); }
   const std::vector<std::string>& Problems() const { return problems_; }
-  // The pages seen, each with the kind of its page.
+  // Returns the pages that were found, with their page types.
   const std::map<uint32_t, uint16_t>& Pages() const { return pages_; }
 
  private:
@@ -43,7 +45,7 @@ class TreeChecker {
   CTransaction& transaction_;
   std::vector<std::string> problems_;
   std::map<uint32_t, uint16_t> pages_;
-  std::map<uint32_t, std::vector<bool>> usedSlots_;  // the slots of each record page that a record has
+  std::map<uint32_t, std::vector<bool>> usedSlots_;  // for each page, the slots that belong to a record
 };
 
 }  // namespace storage
