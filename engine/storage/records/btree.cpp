@@ -10,12 +10,12 @@ namespace storage {
 namespace {
 
 using common::Bytes;
-using Expect = LeafPage::SearchHint;
+using SearchHint = LeafPage::SearchHint;
 
 // Returns how many entries stay in a page that is split. `fits` reports whether both halves would fit into
 // their pages. Of all suitable numbers, the function returns the one that is nearest to `middle`.
 template <typename Fits>
-size_t SplitNear(size_t middle, size_t count, Fits fits) {
+size_t FindSplit(size_t middle, size_t count, Fits fits) {
   for (size_t away = 0; away <= count; ++away) {
     if (middle + away <= count && fits(middle + away)) return middle + away;
     if (middle > away && fits(middle - away)) return middle - away;
@@ -25,7 +25,7 @@ size_t SplitNear(size_t middle, size_t count, Fits fits) {
 
 // Returns the smallest number of entries that use at least half of the occupied bytes.
 template <typename Page>
-size_t MiddleOf(const Page& page) {
+size_t FindMiddle(const Page& page) {
   size_t half = page.CountBytes(0, page.Count()) / 2, i = 1;
   while (i < page.Count() && page.CountBytes(0, i) < half) ++i;
   return i;
@@ -70,8 +70,8 @@ PageHandle CBPlusTree::Descend(Choose choose, Path* path) const {
 }
 
 PageHandle CBPlusTree::FindLeaf(Bytes key, Path* path) const {
-  Expect expect = path ? Expect::kAtEnd : Expect::kAnywhere;
-  return Descend([&](const NodePage& node) { return node.Search(elements_, key, expect); }, path);
+  SearchHint hint = path ? SearchHint::kAtEnd : SearchHint::kAnywhere;
+  return Descend([&](const NodePage& node) { return node.Search(elements_, key, hint); }, path);
 }
 PageHandle CBPlusTree::GetFirstLeaf() const {
   return Descend([](const NodePage&) { return 0; }, nullptr);
@@ -113,23 +113,23 @@ EntryStatus CBPlusTree::InsertOrReplace(Bytes entry, bool replace, bool* hasSpli
   leaf = GetLeafForWriting(std::move(leaf));
   return RunOnPage(*transaction_, leaf, [&] {
     EditLeafPage page(leaf.WritableBytes());
-    LeafPage::EntryPosition place = page.Search(elements_, entry, Expect::kAtEnd);
+    LeafPage::EntryPosition position = page.Search(elements_, entry, SearchHint::kAtEnd);
     EntryStatus before = EntryStatus::NotFound;
-    if (place.found) {
-      Bytes old = page.Span(place.index);
+    if (position.found) {
+      Bytes old = page.Span(position.index);
       before = GetObjectStatus(old);
       if (!replace) return before;
       if (oldEntry) oldEntry->assign(old.begin(), old.end());
       if (entry.size() <= old.size() + page.Free()) {
-        page.Replace(place.index, entry);
+        page.Replace(position.index, entry);
         return before;
       }
-      page.Remove(place.index);
+      page.Remove(position.index);
     }
     if (entry.size() + 2 <= page.Free()) {
-      page.Insert(place.index, entry);
+      page.Insert(position.index, entry);
     } else {
-      SplitLeaf(path, leaf, place.index, entry);
+      SplitLeaf(path, leaf, position.index, entry);
       if (hasSplit) *hasSplit = true;
     }
     return before;
@@ -138,12 +138,12 @@ EntryStatus CBPlusTree::InsertOrReplace(Bytes entry, bool replace, bool* hasSpli
 
 void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes entry) {
   EditLeafPage old(leaf.WritableBytes());
-  size_t count = old.Count(), stay = count;
+  size_t count = old.Count(), keptCount = count;
   uint32_t next = old.NextLeaf();
   // If entries are added in order, fill each leaf completely instead of splitting it in half.
   bool appends = !next && index == count;
   if (!appends) {
-    stay = SplitNear(MiddleOf(old), count, [&](size_t first) {
+    keptCount = FindSplit(FindMiddle(old), count, [&](size_t first) {
       size_t left = old.CountBytes(0, first) + 2 * first, all = old.CountBytes(0, count) + 2 * count;
       size_t right = all - left;
       (index < first ? left : right) += entry.size() + 2;
@@ -152,13 +152,13 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes ent
   }
 
   PageHandle added = transaction_->NewPage();
-  EditLeafPage fresh = EditLeafPage::Init(added.WritableBytes());
-  for (size_t i = stay; i < count; ++i) fresh.Insert(i - stay, old.Span(i));
-  old.KeepFirst(stay);
-  if (index < stay)
+  EditLeafPage newPage = EditLeafPage::Init(added.WritableBytes());
+  for (size_t i = keptCount; i < count; ++i) newPage.Insert(i - keptCount, old.Span(i));
+  old.KeepFirst(keptCount);
+  if (index < keptCount)
     old.Insert(index, entry);
   else
-    fresh.Insert(index - stay, entry);
+    newPage.Insert(index - keptCount, entry);
 
   if (next) {
     PageHandle after = GetLeaf(next);
@@ -168,10 +168,10 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes ent
       neighbour.SetPreviousLeaf(added.Number());
     });
   }
-  fresh.SetPreviousLeaf(leaf.Number());
-  fresh.SetNextLeaf(next);
+  newPage.SetPreviousLeaf(leaf.Number());
+  newPage.SetNextLeaf(next);
   old.SetNextLeaf(added.Number());
-  AddToParent(path, leaf.Number(), MakeSeparator(elements_, fresh.Span(0)), added.Number());
+  AddToParent(path, leaf.Number(), MakeSeparator(elements_, newPage.Span(0)), added.Number());
 }
 
 // Adds a new child after `page`, which was split. All keys in the new child are greater than the separator or
@@ -198,7 +198,7 @@ void CBPlusTree::AddToParent(Path& path, uint32_t page, Bytes separator, uint32_
 void CBPlusTree::SplitNode(Path& path, PageHandle& node, size_t index, Bytes separator, uint32_t newChild) {
   EditNodePage old(node.WritableBytes());
   size_t count = old.Count();
-  size_t stay = SplitNear(MiddleOf(old), count - 1, [&](size_t first) {
+  size_t keptCount = FindSplit(FindMiddle(old), count - 1, [&](size_t first) {
     size_t left = old.CountBytes(0, first - 1) + 8 * (first - 1);
     size_t right = old.CountBytes(first, count) + 8 * (count - first - 1);
     (index < first ? left : right) += separator.size() + 8;
@@ -206,15 +206,15 @@ void CBPlusTree::SplitNode(Path& path, PageHandle& node, size_t index, Bytes sep
   });
 
   PageHandle right = transaction_->NewPage();
-  EditNodePage fresh = EditNodePage::Init(right.WritableBytes(), old.GetChild(stay));
-  for (size_t i = stay; i + 1 < count; ++i)
-    fresh.InsertAfter(i - stay, MakeSeparator(elements_, old.Span(i)), old.GetChild(i + 1));
-  std::vector<uint8_t> between = MakeSeparator(elements_, old.Span(stay - 1));
-  old.KeepFirst(stay);
-  if (index < stay)
+  EditNodePage newPage = EditNodePage::Init(right.WritableBytes(), old.GetChild(keptCount));
+  for (size_t i = keptCount; i + 1 < count; ++i)
+    newPage.InsertAfter(i - keptCount, MakeSeparator(elements_, old.Span(i)), old.GetChild(i + 1));
+  std::vector<uint8_t> between = MakeSeparator(elements_, old.Span(keptCount - 1));
+  old.KeepFirst(keptCount);
+  if (index < keptCount)
     old.InsertAfter(index, separator, newChild);
   else
-    fresh.InsertAfter(index - stay, separator, newChild);
+    newPage.InsertAfter(index - keptCount, separator, newChild);
   AddToParent(path, node.Number(), between, right.Number());
 }
 
@@ -227,11 +227,11 @@ bool CBPlusTree::Delete(Bytes key, std::vector<uint8_t>* oldEntry) {
   bool empty = false;
   bool found = RunOnPage(*transaction_, leaf, [&] {
     EditLeafPage page(leaf.WritableBytes());
-    LeafPage::EntryPosition place = page.Search(elements_, key);
-    if (!place.found) return false;
-    Bytes entry = page.Span(place.index);
+    LeafPage::EntryPosition position = page.Search(elements_, key);
+    if (!position.found) return false;
+    Bytes entry = page.Span(position.index);
     if (oldEntry) oldEntry->assign(entry.begin(), entry.end());
-    page.Remove(place.index);
+    page.Remove(position.index);
     empty = !page.Count();
     return true;
   });
@@ -323,9 +323,9 @@ EntryStatus CBPlusTree::VisitEntry(Bytes key, Take visit) const {
   if (!leaf) return EntryStatus::NotFound;
   return RunOnPage(*transaction_, leaf, [&] {
     LeafPage page(leaf.Bytes());
-    LeafPage::EntryPosition place = page.Search(elements_, key);
-    if (!place.found) return EntryStatus::NotFound;
-    Bytes entry = page.Span(place.index);
+    LeafPage::EntryPosition position = page.Search(elements_, key);
+    if (!position.found) return EntryStatus::NotFound;
+    Bytes entry = page.Span(position.index);
     visit(entry);
     return GetObjectStatus(entry);
   });

@@ -24,8 +24,8 @@ struct Item {
 constexpr Element kItems[] = {Elements<Item>::Key<&Item::name, 1000>,
                               Elements<Item>::Field<&Item::rest, 1000>};
 
-size_t Pick(Random& random, size_t most) {
-  return std::uniform_int_distribution<size_t>(0, most)(random);
+size_t Pick(Random& random, size_t max) {
+  return std::uniform_int_distribution<size_t>(0, max)(random);
 }
 
 Entry MakeEntry(const std::string& name, size_t rest = 0, EntryStatus status = EntryStatus::Live) {
@@ -40,17 +40,17 @@ Entry MakeKey(const std::string& name) {
   Compress(kItems, EntryStatus::New, &item, Fields::OwnKey, out);
   return out.TakeBytes();
 }
-std::string NameOf(common::Bytes entry) {
+std::string ReadName(common::Bytes entry) {
   Item item;
   Decompress(kItems, entry, &item);
   return item.name;
 }
-std::string Numbered(size_t i) {
+std::string MakeName(size_t i) {
   std::string digits = std::to_string(i);
   return std::string(8 - digits.size(), '0') + digits;
 }
 
-void ExpectSound(const TestPages& pages, const CBPlusTree& tree) {
+void ExpectConsistent(const TestPages& pages, const CBPlusTree& tree) {
   TreeChecker checker(tree.GetTransaction());
   checker.CheckTree(tree);
   pages.ExpectValid(checker);
@@ -74,7 +74,7 @@ INSTANTIATE_TEST_SUITE_P(, RandomTree,
                                          Sizes{"Largest", 1000, 1000, 4000}),
                          [](const auto& info) { return info.param.name; });
 
-TEST_P(RandomTree, IsLikeASortedMap) {
+TEST_P(RandomTree, BehavesLikeSortedMap) {
   const Sizes& sizes = GetParam();
   for (uint32_t seed = 1; seed <= 4; ++seed) {
     SCOPED_TRACE(seed);
@@ -90,9 +90,9 @@ TEST_P(RandomTree, IsLikeASortedMap) {
       auto there = map.lower_bound(name);
       if (!growing && there != map.end() && Pick(random, 3)) name = there->first;
       there = map.find(name);
-      size_t most = kMaxEntrySize - 4 - name.size();
-      Entry entry = MakeEntry(name, Pick(random, std::min(sizes.rest, most)),
-                              static_cast<EntryStatus>(Pick(random, 3)));
+      size_t max = kMaxEntrySize - 4 - name.size();
+      Entry entry =
+          MakeEntry(name, Pick(random, std::min(sizes.rest, max)), static_cast<EntryStatus>(Pick(random, 3)));
       EntryStatus before = there == map.end() ? EntryStatus::NotFound : GetObjectStatus(there->second);
 
       size_t choice = Pick(random, 9);
@@ -110,7 +110,7 @@ TEST_P(RandomTree, IsLikeASortedMap) {
       if (there != map.end()) {
         ASSERT_EQ(found, there->second);
       }
-      if (step % 8 == 0) ExpectSound(pages, tree);
+      if (step % 8 == 0) ExpectConsistent(pages, tree);
       if (step % 256 == 0) {
         CBPIterator at(tree, CBPIterator::Show::kPhysical);
         for (const auto& [key, stored] : map) {
@@ -126,13 +126,13 @@ TEST_P(RandomTree, IsLikeASortedMap) {
   }
 }
 
-TEST(BTree, IteratorStandsWhereASortedMapDoes) {
+TEST(BTree, IteratorMatchesSortedMap) {
   Random random(3);
   TestPages pages;
   CBPlusTree tree(pages, kTree, kItems);
   std::map<std::string, bool> live;  // false for a deletion marker
   for (int i = 0; i < 400; ++i) {
-    std::string name = Numbered(Pick(random, 2000));
+    std::string name = MakeName(Pick(random, 2000));
     bool marker = Pick(random, 2) == 0;
     tree.Update(MakeEntry(name, 100, marker ? EntryStatus::Deleted : EntryStatus::Live));
     live[name] = !marker;
@@ -146,12 +146,12 @@ TEST(BTree, IteratorStandsWhereASortedMapDoes) {
       ASSERT_EQ(at.IsBeforeFirst(), index < 0);
       ASSERT_EQ(at.IsPastLast(), index == std::ssize(names));
       if (at.IsOnEntry()) {
-        ASSERT_EQ(NameOf(at.GetCompressed()), names[index]);
+        ASSERT_EQ(ReadName(at.GetCompressed()), names[index]);
       }
     };
     ptrdiff_t index = -1;
     for (int step = 0; step < 5000 && !HasFailure(); ++step) {
-      std::string name = Numbered(Pick(random, 2010));
+      std::string name = MakeName(Pick(random, 2010));
       auto next = std::ranges::lower_bound(names, name);
       switch (Pick(random, 7)) {
         case 0:
@@ -184,13 +184,13 @@ TEST(BTree, IteratorStandsWhereASortedMapDoes) {
   }
 }
 
-TEST(BTree, EntriesInOrderFillTheirPages) {
+TEST(BTree, EntriesAddedInOrderFillTheirPages) {
   TestPages pages;
   CBPlusTree tree(pages, kTree, kItems);
-  for (size_t i = 0; i < 40000; ++i) tree.Insert(MakeEntry(Numbered(i)));
-  size_t perLeaf = 4072 / (MakeEntry(Numbered(0)).size() + 2);
+  for (size_t i = 0; i < 40000; ++i) tree.Insert(MakeEntry(MakeName(i)));
+  size_t perLeaf = 4072 / (MakeEntry(MakeName(0)).size() + 2);
   EXPECT_EQ(tree.GetPages(), (40000 + perLeaf - 1) / perLeaf);
-  ExpectSound(pages, tree);
+  ExpectConsistent(pages, tree);
 
   std::vector<uint8_t> map(*pages.GetLivePages().rbegin() + 1);
   EXPECT_EQ(tree.GetPageUsage(map, 1, 8), 40000u);
@@ -201,10 +201,10 @@ TEST(BTree, EntriesInOrderFillTheirPages) {
 }
 
 // Existing files contain separators with additional bytes after the key. These bytes have no meaning.
-TEST(BTree, ReadsSeparatorsByTheirKeyAlone) {
+TEST(BTree, IgnoresBytesAfterKeyOfSeparator) {
   TestPages pages;
   CBPlusTree tree(pages, kTree, kItems);
-  for (size_t i = 0; i < 30; ++i) tree.Insert(MakeEntry(Numbered(2 * i), 900));
+  for (size_t i = 0; i < 30; ++i) tree.Insert(MakeEntry(MakeName(2 * i), 900));
   {
     // Remove the first child, but not the bytes of its separator. They become part of the next separator.
     PageHandle root = pages.GetPage(pages.GetAddress(kTree), Intent::kWrite);
@@ -220,16 +220,16 @@ TEST(BTree, ReadsSeparatorsByTheirKeyAlone) {
   }
   std::vector<std::string> names;
   CBPIterator at(tree);
-  while (at.Next()) names.push_back(NameOf(at.GetCompressed()));
+  while (at.Next()) names.push_back(ReadName(at.GetCompressed()));
   at = CBPIterator(tree);
-  for (size_t i = 0; i < 2000; ++i) tree.Insert(MakeEntry(Numbered(100000 + i) + std::string(200, 'x'), 300));
+  for (size_t i = 0; i < 2000; ++i) tree.Insert(MakeEntry(MakeName(100000 + i) + std::string(200, 'x'), 300));
   for (const std::string& name : names) EXPECT_TRUE(tree.Exists(MakeKey(name))) << name;
   TreeChecker checker(pages);
   checker.CheckTree(tree);
   EXPECT_EQ(checker.Problems(), std::vector<std::string>());
 }
 
-TEST(BTree, RefusesEntriesThatDoNotFit) {
+TEST(BTree, RejectsTooLongEntries) {
   TestPages pages;
   CBPlusTree tree(pages, kTree, kItems);
   EXPECT_THROW(tree.Insert(Entry(kMaxEntrySize + 1, 1)), common::CException);
@@ -237,7 +237,7 @@ TEST(BTree, RefusesEntriesThatDoNotFit) {
   EXPECT_FALSE(tree.Delete(MakeKey("a")));
 }
 
-TEST(TreeChecker, NotesWhatIsNoTree) {
+TEST(TreeChecker, ReportsInvalidTrees) {
   TestPages pages;
   CBPlusTree tree(pages, kTree, kItems);
   tree.Insert(MakeEntry("a"));
@@ -268,7 +268,7 @@ TEST(BTree, SurvivesDamagedPages) {
     TestPages pages;
     CBPlusTree tree(pages, kTree, kItems);
     for (int i = 0; i < 60; ++i)
-      tree.Update(MakeEntry(Numbered(Pick(random, 999)) + std::string(300, 'x'), 300));
+      tree.Update(MakeEntry(MakeName(Pick(random, 999)) + std::string(300, 'x'), 300));
     std::vector<uint32_t> live(pages.GetLivePages().begin(), pages.GetLivePages().end());
     for (int i = 0; i < 3; ++i) {
       PageHandle page = pages.GetPage(live[Pick(random, live.size() - 1)], Intent::kWrite);
@@ -294,7 +294,7 @@ TEST(BTree, SurvivesDamagedPages) {
           at.GetCompressed();
       });
     for (int i = 0; i < 60; ++i) {
-      std::string name = Numbered(Pick(random, 999)) + std::string(300, 'x');
+      std::string name = MakeName(Pick(random, 999)) + std::string(300, 'x');
       attempt([&] {
         Pick(random, 1) ? void(tree.Update(MakeEntry(name, 600))) : void(tree.Delete(MakeKey(name)));
       });

@@ -9,8 +9,8 @@ namespace storage {
 namespace {
 
 constexpr uint16_t kFreeListsKind = 18;
-constexpr size_t kLeastRoom = 16;
-constexpr size_t kMostRoomFromLists = 3840;
+constexpr size_t kMinRoom = 16;
+constexpr size_t kMaxRoomFromLists = 3840;
 
 }  // namespace
 
@@ -46,7 +46,7 @@ PageHandle FreeLists::GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION parti
 }
 
 PageHandle FreeLists::Find(VSTREAM_PARTITION partition, size_t minRoom) {
-  if (minRoom > kMostRoomFromLists) return {};
+  if (minRoom > kMaxRoomFromLists) return {};
   size_t lists = GetListsPerPartition(), first = lists * static_cast<size_t>(partition), list = first;
   if (HasBuckets()) {
     list += minRoom / 256;
@@ -88,7 +88,7 @@ void FreeLists::Unlink(PageHandle& page, List listStartingHere) {
 }
 
 FreeLists::List FreeLists::FindListForRoom(VSTREAM_PARTITION partition, size_t room) const {
-  if (room < kLeastRoom) return {};
+  if (room < kMinRoom) return {};
   const size_t lists = GetListsPerPartition();
   return lists * static_cast<size_t>(partition) + (lists > 1 ? room / 256 : 0);
 }

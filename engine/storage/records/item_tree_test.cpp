@@ -33,7 +33,7 @@ Thing MakeThing(CTransaction& pages) {
 }
 
 // Expects that the pages contain only this item and its records.
-void ExpectHoldsOnly(TestPages& pages, const Thing& thing) {
+void ExpectContainsOnly(TestPages& pages, const Thing& thing) {
   TreeChecker checker(pages);
   checker.CheckTree(ItemTree<Thing>(pages, kThingTree).GetTree());
   checker.CheckRecord(kText, thing.text);
@@ -43,26 +43,26 @@ void ExpectHoldsOnly(TestPages& pages, const Thing& thing) {
   pages.ExpectValid(checker);
 }
 
-TEST(ItemTree, FreesWhatAnItemNoLongerRefersTo) {
+TEST(ItemTree, DeletesRecordsThatAnItemNoLongerRefersTo) {
   TestPages pages;
   ItemTree<Thing> things(pages, kThingTree);
   Thing thing = MakeThing(pages);
   EXPECT_TRUE(things.Add(thing));
   EXPECT_FALSE(things.Add(thing));
-  ExpectHoldsOnly(pages, thing);
+  ExpectContainsOnly(pages, thing);
 
   thing.text = CVRTLSession(pages, kText).Alloc(Content(70, 'n'));
   thing.value = 7u;
   EXPECT_EQ(things.Update(EntryStatus::Live, thing, OldRecords::kFree), EntryStatus::Live);
-  ExpectHoldsOnly(pages, thing);
+  ExpectContainsOnly(pages, thing);
 
   EXPECT_EQ(things.Update(EntryStatus::HidesNext, thing, OldRecords::kFree), EntryStatus::Live);
-  ExpectHoldsOnly(pages, {});
+  ExpectContainsOnly(pages, {});
   EXPECT_EQ(things.LogicalRetrieve(thing), EntryStatus::HidesNext);
   EXPECT_TRUE(thing.text.IsNull());
   EXPECT_TRUE(things.Remove(thing, OldRecords::kFree));
   EXPECT_FALSE(things.Remove(thing, OldRecords::kFree));
-  ExpectHoldsOnly(pages, {});
+  ExpectContainsOnly(pages, {});
 }
 
 TEST(ItemTree, CopiesAnItemWithItsRecords) {
@@ -73,7 +73,7 @@ TEST(ItemTree, CopiesAnItemWithItsRecords) {
   copies.CopyDeepFrom(EntryStatus::Live, thing, source);
   Thing copy{.number = 5};
   EXPECT_EQ(copies.LogicalRetrieve(copy), EntryStatus::Live);
-  ExpectHoldsOnly(target, copy);
+  ExpectContainsOnly(target, copy);
   EXPECT_EQ(CVRTLSession(target, kText).Read(copy.text), Content(5000, 't'));
   EXPECT_EQ(CVRTLSession(target, kRegistry).Read(std::get<VHANDLE>(copy.value)), Content(600, 'v'));
 }

@@ -17,7 +17,7 @@ constexpr uint16_t kOffset = 0x0FFF;
 constexpr size_t kHeader = 20;
 constexpr size_t kMaxSlots = (kPageSize - kHeader) / 2;
 
-using Eight [[gnu::vector_size(16)]] = uint16_t;
+using EightSlots [[gnu::vector_size(16)]] = uint16_t;
 static_assert(std::endian::native == std::endian::little);
 
 }  // namespace
@@ -46,26 +46,26 @@ std::optional<PageBlock> RecordPage::Find(uint16_t slot) const {
                   .hasPrevious = (entry & kHasPrevious) != 0};
   // The block ends where the next one starts, so its length is the distance to the nearest higher offset. A
   // page can have hundreds of slots, so eight of them are processed at the same time.
-  std::array<Eight, (kMaxSlots + 7) / 8> slots;
+  std::array<EightSlots, (kMaxSlots + 7) / 8> slots;
   const size_t eights = (count + 7) / 8;
-  slots[eights - 1] = Eight{};
+  slots[eights - 1] = EightSlots{};
   std::memcpy(slots.data(), page_ + kHeader, 2 * count);
-  Eight length = Eight{} + static_cast<uint16_t>(kPageSize - block.offset), below{}, here{};
+  EightSlots length = EightSlots{} + static_cast<uint16_t>(kPageSize - block.offset), invalid{}, sameOffset{};
   for (size_t i = 0; i < eights; ++i) {
-    const Eight offset = slots[i] & kOffset, stands = (slots[i] >= kInUse) & (offset != 0);
+    const EightSlots offset = slots[i] & kOffset, isUsed = (slots[i] >= kInUse) & (offset != 0);
     // The distance is very large if the other block has a lower offset.
-    const Eight distance = (offset - block.offset) | ~stands;
-    below |= stands & (offset < static_cast<uint16_t>(start));
-    here -= distance == 0;
+    const EightSlots distance = (offset - block.offset) | ~isUsed;
+    invalid |= isUsed & (offset < static_cast<uint16_t>(start));
+    sameOffset -= distance == 0;
     length = distance != 0 && distance < length ? distance : length;
   }
-  uint16_t least = kPageSize, blocksHere = 0;
+  uint16_t minLength = kPageSize, blocksHere = 0;
   for (size_t i = 0; i < 8; ++i) {
-    if (below[i]) return {};
-    least = std::min<uint16_t>(least, length[i]);
-    blocksHere += here[i];
+    if (invalid[i]) return {};
+    minLength = std::min<uint16_t>(minLength, length[i]);
+    blocksHere += sameOffset[i];
   }
-  if (block.offset) block.length = blocksHere == 1 ? least : 0;
+  if (block.offset) block.length = blocksHere == 1 ? minLength : 0;
   if (block.GetLinkSize() > block.length) return {};
   return block;
 }

@@ -11,11 +11,11 @@
 namespace storage {
 namespace {
 
-constexpr size_t kSmallBlock = 1024;
+constexpr size_t kMinBlockSize = 1024;
 
 // Removes the data of deleted records from a page before it is written, unless somebody else is still using
 // the page.
-bool CollapseBeforeWriting(CTransaction& transaction, PageHandle& page) {
+bool RemoveGapsBeforeWriting(CTransaction& transaction, PageHandle& page) {
   if (transaction.GetPageLockCount(page) == 1 && RecordPage(page.Bytes()).IsValid())
     EditRecordPage(page.WritableBytes()).RemoveGaps();
   return true;
@@ -23,7 +23,7 @@ bool CollapseBeforeWriting(CTransaction& transaction, PageHandle& page) {
 
 bool SetHooks() {
   for (uint16_t i = 0; i < kPartitionCount; ++i)
-    SetPageFlushProc(kFirstRecordPage + i, CollapseBeforeWriting);
+    SetPageFlushProc(kFirstRecordPage + i, RemoveGapsBeforeWriting);
   SetDoneCreatingProc([](CTransaction& transaction) { FreeLists(transaction).FinishCreating(); });
   return true;
 }
@@ -31,17 +31,17 @@ bool SetHooks() {
 // Stores as many bytes as possible in a new block of the page, and removes them from the start of `bytes`.
 // The block is linked to the previous block.
 PageBlock PlaceBlock(const CTransaction& transaction, PageHandle& page, common::Bytes& bytes,
-                     VHANDLE previous, bool more, uint16_t usedSlots = 0) {
+                     VHANDLE previous, bool hasMore, uint16_t usedSlots = 0) {
   EditRecordPage record(page.WritableBytes());
-  size_t links = kLinkSize * (!previous.IsNull() + more), room = record.GetRoom(usedSlots);
+  size_t links = kLinkSize * (!previous.IsNull() + hasMore), room = record.GetRoom(usedSlots);
   size_t taken = bytes.size();
   if (taken + links > room) {
-    if (!more) links += kLinkSize;
+    if (!hasMore) links += kLinkSize;
     if (room <= links) ThrowDamaged(transaction, page);
     taken = room - links;
-    more = true;
+    hasMore = true;
   }
-  PageBlock block = record.Alloc(taken + links, !previous.IsNull(), more, usedSlots);
+  PageBlock block = record.Alloc(taken + links, !previous.IsNull(), hasMore, usedSlots);
   if (block.hasPrevious) record.SetPreviousLink(block, previous);
   if (taken) std::memcpy(page.WritableBytes() + block.offset + block.GetLinkSize(), bytes.data(), taken);
   bytes = bytes.subspan(taken);
@@ -54,7 +54,7 @@ PageBlock PlaceReserved(const CTransaction& transaction, PageHandle& page, commo
                         VHANDLE previous = {}) {
   return PlaceBlock(transaction, page, bytes, previous, false, RecordPage(page.Bytes()).SlotCount());
 }
-size_t RoomOfReserved(const PageHandle& page) {
+size_t GetReservedRoom(const PageHandle& page) {
   if (!page) return 0;
   const RecordPage record(page.Bytes());
   return record.GetRoom(record.SlotCount());
@@ -136,11 +136,11 @@ std::vector<uint8_t> CVRTLSession::Read(VHANDLE record) const {
 }
 
 std::vector<uint8_t> CVRTLSession::ReadWithoutCaching(VHANDLE record, size_t expectedSize) const {
-  constexpr size_t kMostGuessed = 64 << 20;
+  constexpr size_t kMaxReservedSize = 64 << 20;
   std::vector<uint8_t> bytes;
   if (record.IsNull()) return bytes;
   RecordBlock block = RecordBlock::First(*transaction_, record);
-  if (block.HasNext()) bytes.reserve(std::min(expectedSize, kMostGuessed));
+  if (block.HasNext()) bytes.reserve(std::min(expectedSize, kMaxReservedSize));
   for (;; block = block.Next(Intent::kReadOnce)) {
     bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
     if (!block.HasNext()) return bytes;
@@ -214,7 +214,7 @@ bool CVRTLSession::Resize(RecordBlock changedBlock, size_t position, size_t remo
   const size_t size = changedBlock.Data().size();
   if (position + removedCount > size) return false;
   const size_t left = size - removedCount + inserted.size();
-  if (!left || (left < kSmallBlock && (changedBlock.HasPrevious() || changedBlock.HasNext()))) return false;
+  if (!left || (left < kMinBlockSize && (changedBlock.HasPrevious() || changedBlock.HasNext()))) return false;
   const VHANDLE handle = changedBlock.Handle();
   changedBlock.Page().Release();
   PageHandle page = GetExistingPage(*transaction_, handle.page, Intent::kWrite);
@@ -233,7 +233,7 @@ bool CVRTLSession::Resize(RecordBlock changedBlock, size_t position, size_t remo
 // blocks of a record therefore have a reasonable size.
 VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t position, size_t removedCount,
                               common::Bytes inserted) const {
-  constexpr size_t kMost = kEmptyPageRoom - 2 * kLinkSize;
+  constexpr size_t kMaxDataSize = kEmptyPageRoom - 2 * kLinkSize;
   VHANDLE before, after;
   std::vector<VHANDLE> old;
   std::vector<uint8_t> bytes;
@@ -244,7 +244,7 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t 
       old.push_back(block.Handle());
       bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
     };
-    while (block.HasPrevious() && (position == 0 || block.Data().size() < kSmallBlock)) {
+    while (block.HasPrevious() && (position == 0 || block.Data().size() < kMinBlockSize)) {
       block = block.Previous();
       position += block.Data().size();
       progress.start -= block.Data().size();
@@ -252,7 +252,7 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t 
     before = block.HasPrevious() ? block.Previous().Handle() : VHANDLE();
     take();
     while (block.HasNext() && (bytes.size() < position + removedCount ||
-                               bytes.size() - removedCount + inserted.size() < kSmallBlock)) {
+                               bytes.size() - removedCount + inserted.size() < kMinBlockSize)) {
       block = block.Next();
       take();
     }
@@ -264,7 +264,7 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t 
   bytes.insert(bytes.begin() + position, inserted.begin(), inserted.end());
   progress.end = progress.start + bytes.size();
 
-  size_t parts = (bytes.size() + kMost - 1) / kMost;
+  size_t parts = (bytes.size() + kMaxDataSize - 1) / kMaxDataSize;
   common::Bytes rest = bytes;
   VHANDLE first, last = before;
   if (old.size() == 1 && parts > 1 && !after.IsNull()) {
@@ -326,9 +326,10 @@ Reservation::~Reservation() {
 }
 
 void Reservation::StartNextPage() {
-  constexpr uint32_t kMostPagesAhead = 16;
+  constexpr uint32_t kMaxReservedPages = 16;
   CTransaction& transaction = session_.GetTransaction();
-  if (!reserved_.count) reserved_ = transaction.ReservePages(std::clamp(usedPages_ / 8, 1u, kMostPagesAhead));
+  if (!reserved_.count)
+    reserved_ = transaction.ReservePages(std::clamp(usedPages_ / 8, 1u, kMaxReservedPages));
   page_ = GetExistingPage(transaction, reserved_.first, Intent::kWrite);
   if (GetPageKind(page_.Bytes()) > 1) ThrowDamaged(transaction, page_);
   EditRecordPage(page_.WritableBytes()).Init(session_.GetPartition());
@@ -339,7 +340,7 @@ void Reservation::StartNextPage() {
 }
 
 void Reservation::FinishPage() {
-  const size_t room = RoomOfReserved(page_);
+  const size_t room = GetReservedRoom(page_);
   if (room > roomLeft_) {
     pageWithRoom_ = std::move(page_);
     roomLeft_ = room;
@@ -348,16 +349,16 @@ void Reservation::FinishPage() {
 }
 
 VHANDLE Reservation::Store(common::Bytes bytes) {
-  constexpr size_t kLeastRoomForHead = 14;
+  constexpr size_t kMinRoomForFirstBlock = 14;
   CTransaction& transaction = session_.GetTransaction();
   transaction.GetWriteControl();
   if (bytes.size() < roomLeft_) {
     const PageBlock block = PlaceReserved(transaction, pageWithRoom_, bytes);
-    roomLeft_ = RoomOfReserved(pageWithRoom_);
+    roomLeft_ = GetReservedRoom(pageWithRoom_);
     return {pageWithRoom_.Number(), block.slot};
   }
-  const size_t room = RoomOfReserved(page_);
-  if (!room || (bytes.size() > room && (endsInTail_ || room < kLeastRoomForHead))) {
+  const size_t room = GetReservedRoom(page_);
+  if (!room || (bytes.size() > room && (endsInTail_ || room < kMinRoomForFirstBlock))) {
     FinishPage();
     StartNextPage();
   }

@@ -21,22 +21,22 @@ using testing::ElementsAre;
 
 constexpr VSTREAM_PARTITION kText = VSTREAM_PARTITION::kRecordText;
 
-size_t Pick(Random& random, size_t most) {
-  return std::uniform_int_distribution<size_t>(0, most)(random);
+size_t Pick(Random& random, size_t max) {
+  return std::uniform_int_distribution<size_t>(0, max)(random);
 }
 
 // Returns a random record. Most are short, many have a length near the limits at which records are split, and
 // some are long.
 Content RandomRecord(Random& random) {
-  constexpr size_t kMost[] = {3, 30, 600, 4100, 20000};
-  size_t length = Pick(random, kMost[Pick(random, 4)]);
+  constexpr size_t kMaxLengths[] = {3, 30, 600, 4100, 20000};
+  size_t length = Pick(random, kMaxLengths[Pick(random, 4)]);
   if (Pick(random, 4) == 0) length = 4050 + Pick(random, 40);
   Content record(length);
   for (uint8_t& byte : record) byte = static_cast<uint8_t>(random());
   return record;
 }
 
-std::vector<size_t> BlockSizes(CTransaction& pages, VHANDLE record) {
+std::vector<size_t> GetBlockSizes(CTransaction& pages, VHANDLE record) {
   std::vector<size_t> sizes;
   for (RecordBlock block = RecordBlock::First(pages, record);; block = block.Next()) {
     sizes.push_back(block.Data().size());
@@ -45,7 +45,7 @@ std::vector<size_t> BlockSizes(CTransaction& pages, VHANDLE record) {
 }
 
 // Returns the positions of some blocks, as a caller could know them after reading the record.
-std::vector<BlockPosition> SomeBlocks(Random& random, const CVRTLSession& session, VHANDLE record) {
+std::vector<BlockPosition> GetSomeBlocks(Random& random, const CVRTLSession& session, VHANDLE record) {
   std::vector<BlockPosition> known;
   CReadBlob in(session, record);
   size_t at = 0;
@@ -90,7 +90,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         changes.back().inserted.push_back('!');  // so that the record doesn't become empty
         const VHANDLE before{record->first.first, record->first.second};
         const CVRTLSession owner(pages, partition);
-        const VHANDLE now = owner.Replace(before, changes, SomeBlocks(random, owner, before));
+        const VHANDLE now = owner.Replace(before, changes, GetSomeBlocks(random, owner, before));
         for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
           const auto place = content.erase(content.begin() + change->offset, content.begin() + change->End());
           content.insert(place, change->inserted.begin(), change->inserted.end());
@@ -123,7 +123,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
   }
 }
 
-TEST(RecordStore, SplitsLongRecordsInOneWay) {
+TEST(RecordStore, SplitsLongRecordsConsistently) {
   struct {
     size_t length;
     std::vector<size_t> blocks;
@@ -138,16 +138,16 @@ TEST(RecordStore, SplitsLongRecordsInOneWay) {
     TestPages pages;
     CVRTLSession session(pages, kText);
     Content record(length, 'x');
-    EXPECT_EQ(BlockSizes(pages, session.Alloc(record)), blocks);
+    EXPECT_EQ(GetBlockSizes(pages, session.Alloc(record)), blocks);
     Reservation reservation(session);
-    EXPECT_EQ(BlockSizes(pages, reservation.Store(record)), blocks);
+    EXPECT_EQ(GetBlockSizes(pages, reservation.Store(record)), blocks);
     CReadWriteBlob writer(session);
     for (uint8_t byte : record) writer.Write(byte);
-    EXPECT_EQ(BlockSizes(pages, writer.Flush()), blocks);
+    EXPECT_EQ(GetBlockSizes(pages, writer.Flush()), blocks);
   }
 }
 
-TEST(RecordStore, AReaderFinishesARecordThatIsFreedMeanwhile) {
+TEST(RecordStore, ReaderCanFinishDeletedRecord) {
   TestPages pages;
   CVRTLSession session(pages, kText);
   Content record(3000, 'x');
@@ -199,7 +199,7 @@ TEST(RecordStore, SurvivesDamagedPages) {
   }
 }
 
-TEST(RecordStream, ReadsBothWaysLikeAPlainArray) {
+TEST(RecordStream, ReadsForwardAndBackwardLikeArray) {
   Random random(7);
   TestPages pages;
   CVRTLSession session(pages, kText);
@@ -252,7 +252,7 @@ TEST(RecordStream, ReadsBothWaysLikeAPlainArray) {
   }
 }
 
-TEST(RecordStream, ReadsNumbersBothWays) {
+TEST(RecordStream, ReadsNumbersForwardAndBackward) {
   TestPages pages;
   CVRTLSession session(pages, kText);
   CReadWriteBlob writer(session);
@@ -273,7 +273,7 @@ TEST(RecordStream, ReadsNumbersBothWays) {
   EXPECT_FALSE(reader.ReadBackward(read));
 }
 
-TEST(RecordStream, LeavesNothingOfARecordThatWasNotFinished) {
+TEST(RecordStream, DeletesUnfinishedRecord) {
   TestPages pages;
   {
     CReadWriteBlob writer(CVRTLSession(pages, kText));

@@ -58,7 +58,7 @@ class SavedFile : public platform::TestFolder {
   };
   using State = std::map<uint32_t, Content>;
 
-  static void ExpectHolds(CTransaction& transaction, const State& state) {
+  static void ExpectContent(CTransaction& transaction, const State& state) {
     Notes notes(transaction);
     TreeChecker checker(transaction);
     checker.CheckTree(notes.tree);
@@ -88,7 +88,7 @@ class SavedFile : public platform::TestFolder {
   }
 };
 
-TEST_F(SavedFile, HoldsWhatItsLevelsLeave) {
+TEST_F(SavedFile, ContainsResultOfCommitsAndRollbacks) {
   for (uint32_t seed = 1; seed <= 5; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -99,13 +99,13 @@ TEST_F(SavedFile, HoldsWhatItsLevelsLeave) {
       CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
       first.StartSubtransaction();
       for (int i = 0; i < 8; ++i) Change(first, saved, random);
-      ExpectHolds(first, saved);
+      ExpectContent(first, saved);
       first.Commit();
     }
     for (int round = 0; round < 12 && !HasFailure(); ++round) {
       CPageFileView& view = CPageFileView::Connect(name, kInfobaseFile, kOpenForEditing);
       CPageFileTransaction transaction(view, nullptr, {"User", kOpenForEditing, false, true});
-      ExpectHolds(transaction, saved);
+      ExpectContent(transaction, saved);
       PageHandle lists = transaction.GetPage(transaction.GetAddress(kFreeListsName), Intent::kRead);
       EXPECT_EQ(lists.Bytes()[8], 1) << "creating is done with";
       lists.Release();
@@ -121,7 +121,7 @@ TEST_F(SavedFile, HoldsWhatItsLevelsLeave) {
       } else {
         transaction.Rollback();
       }
-      ExpectHolds(transaction, outer);
+      ExpectContent(transaction, outer);
       Change(transaction, outer, random);
       if (random() % 3) {
         transaction.Commit();

@@ -14,7 +14,7 @@ struct TreeChecker::TreeWalk {
   ElementTable elements;
   size_t leafDepth = SIZE_MAX;
   uint32_t lastLeaf = 0;
-  uint32_t announced = 0;  // the page that the last leaf names as the next one
+  uint32_t nextLeaf = 0;  // the page that the last leaf names as the next one
 };
 
 // Runs a check. If it throws an exception because of damage, its text is added to the list of problems.
@@ -42,7 +42,7 @@ void TreeChecker::CheckTree(const CBPlusTree& tree) {
   uint32_t root = transaction_.GetAddress(tree.GetName());
   if (!root) return;
   RunCheck([&] { CheckPage(walk, root, 0, {}, {}); });
-  Require(!walk.announced, walk.lastLeaf, "is the last leaf and names a next one");
+  Require(!walk.nextLeaf, walk.lastLeaf, "is the last leaf and names a next one");
 }
 
 // `minKey` and `maxKey` are the separators before and after the page. They are empty at the start and at the
@@ -75,9 +75,9 @@ void TreeChecker::CheckLeaf(TreeWalk& walk, const PageHandle& page, Bytes minKey
   LeafPage leaf(page.Bytes());
   uint32_t number = page.Number();
   Require(leaf.PreviousLeaf() == walk.lastLeaf, number, "does not name the leaf before it");
-  Require(!walk.lastLeaf || walk.announced == number, number, "is not named by the leaf before it");
+  Require(!walk.lastLeaf || walk.nextLeaf == number, number, "is not named by the leaf before it");
   walk.lastLeaf = number;
-  walk.announced = leaf.NextLeaf();
+  walk.nextLeaf = leaf.NextLeaf();
 
   Require(leaf.Count() > 0, number, "is an empty leaf");
   Require(common::LoadLittleEndian<uint16_t>(page.Bytes() + 10) == leaf.Free(), number,
