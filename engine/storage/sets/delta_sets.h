@@ -1,12 +1,12 @@
-// The changes of a set that is too large to be written anew for each of them.
+// Changes to a set that is too large to be written again after each change.
 #pragma once
 
 #include "engine/storage/sets/record_set.h"
 
 namespace storage {
 
-// What has come to the set and what has left it; no record is in both. Only records that the set lacks are
-// added, only its members removed.
+// The members that were added to a set and removed from it. No record is in both sets. `Add` must be called
+// only with records that aren't in the changed set, and `Remove` only with members of it.
 struct DeltaSets {
   Set added, removed;
 
@@ -15,7 +15,7 @@ struct DeltaSets {
   Set ApplyTo(const Set& base) const { return Merge(base, added, removed); }
 
  private:
-  // A record that goes back to where it was needs no note.
+  // If a change reverses an earlier one, neither of them has to be stored.
   static void Move(const Set& records, Set& from, Set& to) {
     to = Union(to, Difference(records, from));
     from = Difference(from, records);

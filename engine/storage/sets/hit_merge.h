@@ -1,4 +1,4 @@
-// Reading and writing members together with their hits.
+// Classes that read and write the members of a set together with their hits.
 #pragma once
 
 #include <algorithm>
@@ -10,14 +10,15 @@
 
 namespace storage {
 
-// The hits of one set, quick in increasing order of its members. Hit data that it lacks reads like an empty
-// stream.
+// Reads the hits of a set. This is fast if the members are requested in increasing order. Missing frequencies
+// are returned as 0, missing offsets as an empty list.
 class HitReader {
  public:
   explicit HitReader(const CSmartSet& set) : frequencies_(set.Frequencies()), offsets_(set.Offsets()) {}
 
   uint32_t GetFrequency(uint32_t member) { return frequencies_.GetFrequency(member); }
-  // Word positions; none when they are not known. Valid until the next call.
+  // Returns the word positions in a member, or an empty list if they are unknown. The result is valid until
+  // the next call.
   std::span<const uint32_t> GetOffsets(uint32_t member) {
     auto offsets = offsets_.GetOffsets(member);
     return offsets.front() ? offsets : offsets.subspan(1);
@@ -34,14 +35,14 @@ class HitReader {
   OffsetReader offsets_;
 };
 
-// Builds a set with the hit data that it is to keep, in the order of its members.
+// Creates a set with hits. The members must be appended in increasing order.
 class SmartSetWriter {
  public:
   explicit SmartSetWriter(HitData hitsToKeep) : keep_(hitsToKeep) {}
   SmartSetWriter(const SmartSetWriter&) = delete;
   SmartSetWriter& operator=(const SmartSetWriter&) = delete;
 
-  // Members of one run, with their hits.
+  // Appends members of the same run, with their hits.
   void Append(const SetCursor& members, uint32_t memberCount, HitReader& hits) {
     loop_.CountStep();
     out_.Append(members.GetPackedPosition(), memberCount);
@@ -67,7 +68,7 @@ class SmartSetWriter {
   LongLoop loop_;
 };
 
-// The hits that several sets have in one record, as one.
+// Combines the hits that several sets have in the same record.
 class HitMerger {
  public:
   void Clear() {
@@ -84,7 +85,7 @@ class HitMerger {
     std::set_union(offsets_.begin(), offsets_.end(), more.begin(), more.end(), std::back_inserter(merged_));
     offsets_.swap(merged_);
   }
-  // Unless every set had some.
+  // Discards the offsets if at least one set had none.
   void DropIncompleteOffsets() {
     if (!isComplete_) offsets_.clear();
   }

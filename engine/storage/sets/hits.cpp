@@ -54,7 +54,7 @@ void AppendToHalfByte(std::vector<uint8_t>& frequencies, Bytes appended) {
   const size_t at = frequencies.size() - 1;
   frequencies.resize(frequencies.size() + appended.size());
   uint8_t* out = &frequencies[at];
-  uint64_t held = *out;  // what the next byte begins with
+  uint64_t held = *out;  // lower half of the next byte
   for (; appended.size() >= 8; appended = appended.subspan(8), out += 8) {
     const uint64_t groups = common::LoadLittleEndian<uint64_t>(appended.data());
     common::StoreLittleEndian(out, groups << 4 | held);
@@ -73,7 +73,7 @@ uint8_t GroupAt(Bytes bytes, size_t i) {
   return bytes[i / 2] >> (i % 2 * 4) & 15;
 }
 
-// A frequency and all that repeat it.
+// A frequency and the number of consecutive members that have it.
 struct Repeated {
   uint32_t frequency = 0;
   uint32_t members = 0;
@@ -90,7 +90,7 @@ class GroupReader {
  public:
   explicit GroupReader(Bytes bytes, size_t at = 0) : bytes_(bytes), at_(at) {}
   size_t At() const { return at_; }
-  // False at the end, also when a number ends early.
+  // Returns false at the end, even if the last number is incomplete.
   bool Read(uint32_t& number) {
     uint64_t value = 0;
     for (;; value = (value + 1) << 3) {
@@ -103,14 +103,15 @@ class GroupReader {
     number = static_cast<uint32_t>(value);
     return true;
   }
-  // False at the end. Repeats with which everything begins have the frequency 0.
+  // Reads the next frequency with all its repeats. Returns false at the end. If the data starts with repeats,
+  // their frequency is 0.
   bool Read(Repeated& next) {
     next = {};
     if (!AtRepeats()) next.members = Read(next.frequency);
     while (AtRepeats()) {
       const size_t mark = at_++;
       uint32_t count;
-      if (!Read(count)) {  // it is the unused half of the last byte
+      if (!Read(count)) {  // the 0 is only the unused half of the last byte
         at_ = mark;
         break;
       }
@@ -120,8 +121,8 @@ class GroupReader {
     return next.members != 0;
   }
 
-  // Passes at most so many members, a dozen groups at a time, up to where a frequency is written. Returns how
-  // many.
+  // Skips up to `most` members and returns their number. About a dozen groups are processed at a time. The
+  // function only stops before a group that starts a new frequency.
   uint32_t Pass(uint32_t most) {
     constexpr uint64_t kEach = 0x0111111111111111;  // one bit for each of 15 groups
     constexpr uint64_t kLowHalves = 0x0F0F0F0F0F0F0F0F, kBytes = 0x0101010101010101;
@@ -131,13 +132,14 @@ class GroupReader {
       const uint64_t goOn = groups >> 3 & kEach, begins = ~(goOn << 4) & kEach;
       const uint64_t zeros = ~(groups | groups >> 1 | groups >> 2 | groups >> 3) & begins;
       const uint64_t marks = zeros & ~(zeros << 4), counts = marks << 4;
-      // Long runs, and runs in a row, are left to `Read`.
+      // Long runs, and several runs in a row, must be read with `Read`.
       const uint64_t others = (counts & goOn) | (counts << 4 & zeros);
       const uint64_t frequencies = begins & ~zeros & ~counts & (others - 1) & ~others;
       if (frequencies <= 1) break;
       const int bits = std::bit_width(frequencies) - 1;
       const uint64_t taken = (uint64_t{1} << bits) - 1;
-      // Each number is a member, and the count of a run says how many more there are.
+      // Each number stands for one member. A run is stored as two numbers, 0 and r - 2. Adding the second one
+      // to their count results in r members.
       const uint64_t each = (begins & taken) + (groups & counts * 7 & taken);
       const auto members = static_cast<uint32_t>(((each + (each >> 4)) & kLowHalves) * kBytes >> 56);
       if (members > most - passed) break;
@@ -154,10 +156,10 @@ class GroupReader {
   size_t at_;
 };
 
-// Frequencies that take the place of stored ones.
+// Encodes frequencies that replace stored ones.
 class FreqRewriter {
  public:
-  // `begun`: the group before them, when it has half of their first byte.
+  // `begun` is the group before them, if it is in the same byte as the first one.
   explicit FreqRewriter(std::optional<uint8_t> begun) : begun_(begun) {}
 
   void Append(uint32_t frequency, uint32_t members) {
@@ -165,9 +167,10 @@ class FreqRewriter {
     if (frequency != last_.frequency || members > UINT32_MAX - last_.members) WriteLast();
     last_ = {frequency, last_.members + members};
   }
-  // Whether the last byte is half used.
+  // Returns true if half of the last byte is unused.
   bool IsOdd() const { return (begun_.has_value() + encoder_.GetGroupCount() + last_.CountGroups()) % 2; }
-  // Changes that, if it can, by writing the last frequency once more in place of one of its repeats.
+  // Makes the encoded form half a byte longer or shorter, if possible: the last frequency is written once
+  // more instead of being counted as a repeat.
   bool Stretch() {
     if (last_.members < 2) return false;
     const Repeated first{last_.frequency, 1}, rest{last_.frequency, last_.members - 1};
@@ -206,8 +209,9 @@ CFreqSet CFreqSet::Decode(std::vector<uint8_t> stored) {
   return set;
 }
 
-// What follows a change can stay where it is only when it moves by whole bytes. So more is written anew,
-// until that is so or a run can be made half a byte longer.
+// The stored frequencies after a change can stay in place only if they move by a whole number of bytes.
+// Therefore, frequencies after the change are also written again, until they move by whole bytes or a run can
+// be made half a byte longer.
 std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChange> changes,
                                         const CFreqSet& newFrequencies) {
   std::vector<Splice> splices;
@@ -216,9 +220,9 @@ std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChan
   const auto frequencyOf = [&](const MemberChange& change) {
     return std::max(frequencies.GetFrequency(change.newOrdinal), 1u);
   };
-  uint32_t passed = 0;  // members before `at`
+  uint32_t passed = 0;  // number of members before `at`
   for (auto next = changes.begin(); next != changes.end();) {
-    Repeated at;  // among which the member stands
+    Repeated at;  // the run that contains the changed member
     size_t from;
     bool hasMore;
     for (;; passed += at.members) {
@@ -228,7 +232,7 @@ std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChan
       if (!hasMore || next->member - passed < at.members) break;
     }
 
-    // Two changes may meet in one byte.
+    // The previous change can end in the same byte in which this one starts.
     const bool goesOn = from % 2 && !splices.empty() && splices.back().End() > from / 2;
     std::optional<uint8_t> begun;
     if (from % 2) begun = goesOn ? splices.back().inserted.back() & 15 : GroupAt(stored, from - 1);
@@ -238,7 +242,7 @@ std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChan
     }
     FreqRewriter out(begun);
     for (;; hasMore = in.Read(at)) {
-      uint32_t done = 0;  // of these members
+      uint32_t done = 0;  // number of members in `at` that have been processed
       for (; next != changes.end() && (!hasMore || next->member - passed < at.members); ++next) {
         out.Append(at.frequency, next->member - passed - done);
         if (next->newOrdinal != MemberChange::kRemoved) out.Append(frequencyOf(*next), 1);
@@ -282,7 +286,7 @@ bool FreqReader::Next() {
   first_ += members_;
   members_ = 0;
   if (const std::vector<uint8_t>& stored = set_->stored_; !stored.empty()) {
-    // Mostly a frequency of one group, repeated a few times at most.
+    // Most frequencies fit into one group and are repeated only a few times.
     if (stored.size() - at_ / 2 >= 8 && first_ < UINT32_MAX - 16) {
       const uint64_t groups = common::LoadLittleEndian<uint64_t>(&stored[at_ / 2]) >> at_ % 2 * 4;
       const uint32_t frequency = groups & 15, next = groups >> 4 & 15, repeats = groups >> 8 & 15;
@@ -368,9 +372,10 @@ void OffsetEncoder::Finish(std::vector<uint8_t>* out) {
 
 namespace {
 
-constexpr uint8_t kNone = 1;  // the lone position 0
+constexpr uint8_t kNone = 1;  // a list that contains only the position 0
 
-// The last byte of a record's list: it ends a number, and the number is marked as the last.
+// Reports whether this is the last byte of a member's list: it ends a number, and this number is marked as
+// the last one.
 constexpr bool EndsList(uint8_t byte) {
   return (byte & 0x81) == 1;
 }
@@ -385,7 +390,8 @@ COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
 }
 
 std::vector<uint8_t> COffsetSet::Encode() const {
-  constexpr uint32_t kMostWithoutPositions = 1 << 26;  // one byte each would fill the disk
+  // Each of them needs a byte, so a damaged set could fill the disk.
+  constexpr uint32_t kMostWithoutPositions = 1 << 26;
   if (trailingWithoutOffsets_ > kMostWithoutPositions) throw common::DamagedBytes();
   std::vector<uint8_t> stored = bytes_;
   stored.insert(stored.end(), trailingWithoutOffsets_, kNone);
@@ -394,13 +400,14 @@ std::vector<uint8_t> COffsetSet::Encode() const {
 
 namespace {
 
-// Passes up to `count` lists from `at` on and returns how many there were.
+// Skips up to `count` lists, starting at `at`, and returns their number.
 inline uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
   uint32_t passed = 0;
-  // Counts their ends, eight bytes at a time.
+  // Count the ends of lists in eight bytes at a time.
   constexpr uint64_t kOnes = 0x0101010101010101;
   for (; passed < count && lists.size() - at >= 8; at += 8) {
-    // Bits 0 and 7 of a byte are clear where a list ends. Each byte of the product has the ends up to there.
+    // In `other`, bits 0 and 7 of a byte are 0 if a list ends there. The multiplication adds up the ends, so
+    // that each byte of `ends` contains their number up to this byte.
     const uint64_t other = common::LoadLittleEndian<uint64_t>(&lists[at]) ^ kOnes;
     const uint64_t ends = (~(other >> 7 | other) & kOnes) * kOnes;
     if (ends >> 56 >= count - passed) {
@@ -413,8 +420,8 @@ inline uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
   return passed;
 }
 
-// The same for lists that come in pieces, of which `piece` is the rest of the last one. `take` gets all
-// bytes.
+// Skips up to `count` lists that are read in chunks, and returns their number. `piece` is the unread part of
+// the current chunk. `take` is called with the skipped bytes.
 template <class Take>
 uint32_t PassLists(const std::function<Bytes()>& read, Bytes& piece, uint32_t count, Take&& take) {
   uint32_t passed = 0;
@@ -438,7 +445,7 @@ COffsetSet COffsetSet::Decode(const std::function<Bytes()>& readNextChunk,
     passed += PassLists(readNextChunk, piece, member - passed, [](Bytes) {});
     passed += PassLists(readNextChunk, piece, 1,
                         [&](Bytes list) { lists.insert(lists.end(), list.begin(), list.end()); });
-    if (passed <= member) break;  // this one and all behind it have no list
+    if (passed <= member) break;  // there are no lists for this member and later ones
   }
   return Decode(std::move(lists));
 }
@@ -448,7 +455,7 @@ std::vector<Splice> GetOffsetChanges(const std::function<Bytes()>& readNextChunk
   std::vector<Splice> splices;
   OffsetReader offsets(newOffsets);
   Bytes piece;
-  uint32_t lists = 0;  // that have been passed
+  uint32_t lists = 0;  // number of lists read so far
   size_t at = 0;
   for (const MemberChange& change : changes) {
     lists += PassLists(readNextChunk, piece, change.member - lists, [&](Bytes bytes) { at += bytes.size(); });
@@ -457,7 +464,7 @@ std::vector<Splice> GetOffsetChanges(const std::function<Bytes()>& readNextChunk
       PassLists(readNextChunk, piece, 1,
                 [&](Bytes bytes) { old.insert(old.end(), bytes.begin(), bytes.end()); });
     COffsetSet one;
-    one.AppendWithoutOffsets(change.member - lists);  // those behind the last list have none
+    one.AppendWithoutOffsets(change.member - lists);  // members after the last list have no positions
     if (change.newOrdinal != MemberChange::kRemoved) offsets.CopyTo(one, change.newOrdinal, 1);
     lists = change.member + change.existed;
     std::vector<uint8_t> inserted = one.Encode();
@@ -522,7 +529,8 @@ void OffsetReader::CopyTo(COffsetSet& target, uint32_t first, uint32_t memberCou
   target.AppendWithoutOffsets(memberCount - held);
 }
 
-// Modulo 64 the last byte of a number says all. No branch depends on the bytes.
+// The last byte of a stored number determines the position modulo 64. To be fast, the loop has no branches
+// that depend on the data.
 uint64_t OffsetMaskReader::Load(uint32_t member) {
   size_t skipped = 0;
   first_ = end_ += SkipLists(lists_, skipped, member - end_);
@@ -530,9 +538,9 @@ uint64_t OffsetMaskReader::Load(uint32_t member) {
 
   size_t size = std::min(lists_.size(), outlines_.size());
   while (size && !EndsList(lists_[size - 1])) --size;
-  if (!size) return UINT64_MAX;  // it has no list, or a very long one
+  if (!size) return UINT64_MAX;  // the member has no list, or a very long one
 
-  uint64_t outline = 0, behind = 0;  // behind the last position
+  uint64_t outline = 0, behind = 0;  // `behind` is the position after the last one
   size_t count = 0;
   for (const uint64_t byte : lists_.first(size)) {
     const uint64_t endsNumber = 1 - (byte >> 7), endsList = endsNumber & byte;

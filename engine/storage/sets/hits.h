@@ -1,4 +1,4 @@
-// How often and where a term occurs in each record of its set.
+// The hits of a term: how often and where it occurs in each record of its set.
 #pragma once
 
 #include <array>
@@ -12,18 +12,23 @@
 
 namespace storage {
 
-// The encoders take little room, so that one can be kept for each of many terms. Without an output they only
-// count the bytes.
+// The encoders in this file need little memory, so that one can be kept for each of many terms. If `out` is
+// null, they only count the bytes.
 
-// Writes frequencies one by one as they are stored: numbers of 3-bit groups, the highest first, bit 3 set on
-// all but the last, each group before the last less one; two groups to a byte, the first in its low half. A
-// frequency that repeats the one before is left out; a 0 and r - 2 stand for r repeats, a single one is
-// written again. Where streams were joined or changed, a frequency may also be written again in place of a
-// repeat.
+// Encodes frequencies: the number of hits in each record.
+//
+// A number is divided into groups of 3 bits, starting with the highest ones. If another group follows, bit 3
+// is set. The values of each length start where those of the next shorter length end, as in varint.h. Each
+// byte contains two groups, the first one in its lower half.
+//
+// If r more records have the same frequency as the one before, a 0 and the number r - 2 are stored for them.
+// A single repeat is stored as the frequency itself. After changes, longer sequences of equal frequencies can
+// also contain such repeats.
 class FreqEncoder {
  public:
-  void Append(uint32_t frequency, uint32_t memberCount, std::vector<uint8_t>* out);  // 0 is written as 1
-  void Finish(std::vector<uint8_t>* out);  // what is appended afterwards doesn't refer to what went before
+  // A frequency of 0 is stored as 1.
+  void Append(uint32_t frequency, uint32_t memberCount, std::vector<uint8_t>* out);
+  void Finish(std::vector<uint8_t>* out);  // later frequencies are encoded without reference to earlier ones
   size_t Size() const { return (groups_ + 1) / 2; }
   size_t GetGroupCount() const { return groups_; }
 
@@ -35,12 +40,12 @@ class FreqEncoder {
   size_t groups_ = 0;
 };
 
-// Puts frequencies as they are stored behind others that leave half of their last byte free.
+// Appends encoded frequencies to others that leave half of their last byte unused.
 void AppendToHalfByte(std::vector<uint8_t>& frequencies, common::Bytes appended);
 
-// Writes word positions one by one as they are stored: for each a variable-length number, of which bit 0
-// marks the last position of a record and the rest is the distance from the one before, less one. The first
-// position of a record, and one that follows the position 0, are written as they are.
+// Encodes word positions as variable-length numbers. Bit 0 is set for the last position in a record. The
+// other bits contain the distance from the previous position, minus 1. The first position in a record, and a
+// position after the position 0, are stored unchanged.
 class OffsetEncoder {
  public:
   void Append(uint32_t offset, bool isFirstOfRecord, std::vector<uint8_t>* out);
@@ -49,13 +54,14 @@ class OffsetEncoder {
 
  private:
   uint32_t last_ = 0;
-  uint32_t pending_ = 0;  // what is to be written of the last position
+  uint32_t pending_ = 0;  // encoded form of the last position, which hasn't been written yet
   bool hasOffsets_ = false;
   size_t size_ = 0;
 };
 
-// One frequency for each member of a set, in their order. Members behind the last one have frequency 0. What
-// comes from the store stays as it is stored: a third of a byte for each member.
+// The frequencies for the members of a set, in the same order. Members after the last frequency have the
+// frequency 0. Frequencies that were read from a file stay encoded in memory, and need about a third of a
+// byte for each member.
 class CFreqSet {
  public:
   static CFreqSet Decode(std::vector<uint8_t> stored);
@@ -72,12 +78,12 @@ class CFreqSet {
     uint32_t frequency;
   };
 
-  std::vector<uint8_t> stored_;  // those of all members; else the runs have them
+  std::vector<uint8_t> stored_;  // encoded frequencies; if empty, `runs_` contains them
   std::vector<Run> runs_;
-  uint32_t count_ = 0;  // in the runs
+  uint32_t count_ = 0;  // number of members in `runs_`
 };
 
-// Quick when members are asked for in increasing order.
+// Reads frequencies. This is fast if the members are requested in increasing order.
 class FreqReader {
  public:
   explicit FreqReader(const CFreqSet& set) : set_(&set) {}
@@ -89,27 +95,30 @@ class FreqReader {
   friend class CFreqSet;
 
   uint32_t Find(uint32_t member);
-  // To the members behind those that were found last. False when there are none: all further ones have 0.
+  // Moves to the next members that have the same frequency. Returns false if there are none: all further
+  // members have the frequency 0.
   bool Next();
 
   const CFreqSet* set_;
-  size_t at_ = 0;  // what follows: a group of the stored form, or a run
-  // Members with the same frequency.
+  size_t at_ = 0;  // index of the next group in `stored_`, or of the next element in `runs_`
+  // The current members, which have the same frequency.
   uint32_t first_ = 0, members_ = 0, frequency_ = 0;
 };
 
-// The word positions of the hits in each member of a set, in their order, each list increasing. Kept as
-// stored, so that lists nobody asks for are never decoded and whole stretches are copied. A member of which
-// no positions are known has the lone position 0, as has one behind the last list.
+// The word positions of the hits in each member of a set: a sorted list for each member, in the order of the
+// set. The lists stay encoded in memory, so that only those that are needed are decoded, and many can be
+// copied at once. If the positions in a member are unknown, its list contains only the position 0. The same
+// applies to members after the last list.
 class COffsetSet {
  public:
   static COffsetSet Decode(std::vector<uint8_t> stored);
-  // Only those of some members, which come in increasing order. `read` gives the next piece, none at the end.
+  // Reads only the lists of some members, whose indexes must be in increasing order. `readNextChunk` returns
+  // the next chunk of the stored lists, or an empty one at the end.
   static COffsetSet Decode(const std::function<common::Bytes()>& readNextChunk,
                            std::span<const uint32_t> members);
   std::vector<uint8_t> Encode() const;
 
-  void Append(std::span<const uint32_t> offsets);  // of one member
+  void Append(std::span<const uint32_t> offsets);  // adds the list of one member
   void AppendWithoutOffsets(uint32_t memberCount) { trailingWithoutOffsets_ += memberCount; }
   size_t GetMemory() const { return bytes_.capacity(); }
 
@@ -117,15 +126,16 @@ class COffsetSet {
   friend class OffsetReader;
   friend class OffsetMaskReader;
 
-  // To write behind all that has been appended.
+  // Returns `bytes_` for adding another list.
   std::vector<uint8_t>& PrepareToAppend();
 
   std::vector<uint8_t> bytes_;
-  // Members without positions behind these lists: a damaged set may have any number of them.
+  // The number of members without positions after the lists in `bytes_`. They are only counted, because a
+  // damaged set can contain any number of them.
   uint32_t trailingWithoutOffsets_ = 0;
 };
 
-// Quick when members are asked for in increasing order.
+// Reads word positions. This is fast if the members are requested in increasing order.
 class OffsetReader {
  public:
   explicit OffsetReader(const COffsetSet& set) : set_(&set) {}
@@ -138,30 +148,31 @@ class OffsetReader {
 
   const COffsetSet* set_;
   size_t at_ = 0;
-  uint32_t member_ = 0;                  // whose list begins there; past the end it is the first without one
-  uint32_t decodedMember_ = UINT32_MAX;  // whose positions stand in `offsets_`
+  // The member whose list starts at `at_`. At the end of the lists, it is the first member without one.
+  uint32_t member_ = 0;
+  uint32_t decodedMember_ = UINT32_MAX;  // member whose positions are in `offsets_`
   std::vector<uint32_t> offsets_;
 };
 
-// A member that comes, goes or has other hits.
+// A member that is added to a set, removed from it, or gets other hits.
 struct MemberChange {
   static constexpr uint32_t kRemoved = UINT32_MAX;
 
-  uint32_t member;      // its ordinal as it was; of one that comes, that of the member behind it
-  bool existed;         // it has been there
-  uint32_t newOrdinal;  // its ordinal among the new hits, or kGoes
+  uint32_t member;      // index in the old set; for a new member, that of the next old one
+  bool existed;         // true if it was in the old set
+  uint32_t newOrdinal;  // index in the new hits, or kRemoved
 };
-// How the stored form changes with some members, which come in increasing order.
+// Returns how stored frequencies change. The changed members must be in increasing order.
 std::vector<Splice> GetFrequencyChanges(common::Bytes stored, std::span<const MemberChange> changes,
                                         const CFreqSet& newFrequencies);
-// Positions are read only as far as the last member, piece by piece: `read` gives the next one, none at the
-// end.
+// Returns how stored word positions change. They are read only up to the last changed member. `readNextChunk`
+// returns the next chunk of them, or an empty one at the end.
 std::vector<Splice> GetOffsetChanges(const std::function<common::Bytes()>& readNextChunk,
                                      std::span<const MemberChange> changes, const COffsetSet& newOffsets);
 
-// The positions of a member in outline, much sooner had than the positions themselves: bit (position + 1)
-// modulo 64 is set for each of them, and all bits are when they are not known. Members are asked for in
-// increasing order.
+// Returns a mask that shows approximately where a term occurs in a member. This is much faster than decoding
+// the positions. For each position, bit (position + 1) modulo 64 is set. If the positions are unknown, all
+// bits are set. Members must be requested in increasing order.
 class OffsetMaskReader {
  public:
   explicit OffsetMaskReader(const COffsetSet& set) : lists_(set.bytes_) {}
@@ -173,8 +184,8 @@ class OffsetMaskReader {
  private:
   uint64_t Load(uint32_t member);
 
-  common::Bytes lists_;           // of the members from `end_` on
-  uint32_t first_ = 0, end_ = 0;  // the members whose outlines are at hand
+  common::Bytes lists_;           // lists of the members from `end_` on
+  uint32_t first_ = 0, end_ = 0;  // members whose masks are in `outlines_`
   std::array<uint64_t, 128> outlines_;
 };
 

@@ -93,7 +93,7 @@ TEST(Hits, ReadBackInAnyOrder) {
   }
 }
 
-// Else every save of a record would write half of what is stored of each of its common words.
+// Otherwise, each save of a record would write half of the data that is stored for its common words.
 TEST(Hits, ChangedFrequenciesLeaveTheOthersWhereTheyAre) {
   std::mt19937 random(3);
   std::poisson_distribution<uint32_t> more(2);
@@ -106,7 +106,7 @@ TEST(Hits, ChangedFrequenciesLeaveTheOthersWhereTheyAre) {
   };
   Stored stored = encode();
   for (int step = 0; step < 2000; ++step) {
-    const size_t spread = step % 2 ? 5 : 5000;  // members that change lie side by side, or far apart
+    const size_t spread = step % 2 ? 5 : 5000;  // the changed members are next to each other, or far apart
     size_t member = random() % (frequencies.size() / 2);
     std::vector<MemberChange> changes;
     CFreqSet now;
@@ -135,11 +135,11 @@ TEST(Hits, ChangedFrequenciesLeaveTheOthersWhereTheyAre) {
 }
 
 TEST(Hits, ShortStreamsLackTheRest) {
-  COffsetSet cut = COffsetSet::Decode({8, 3, 6, 0x80});  // the second list never ends
+  COffsetSet cut = COffsetSet::Decode({8, 3, 6, 0x80});  // the second list has no end
   OffsetReader offset(cut);
   EXPECT_EQ(offset.GetOffsets(0).back(), 6u);
   EXPECT_EQ(offset.GetOffsets(1).front(), 0u);
-  cut.AppendWithoutOffsets(UINT32_MAX);  // as many as a damaged set may claim
+  cut.AppendWithoutOffsets(UINT32_MAX);  // as many as a damaged set can claim to have
   EXPECT_THROW(cut.Encode(), common::DamagedBytes);
 
   std::mt19937 random(1);

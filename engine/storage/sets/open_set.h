@@ -1,4 +1,4 @@
-// A set that changes record by record.
+// A set for frequent changes of single records.
 #pragma once
 
 #include <map>
@@ -10,8 +10,8 @@
 
 namespace storage {
 
-// Records that arrive in order are appended at once; other changes wait and are merged in one pass when the
-// set is asked for, or when they take more room than the set would.
+// Records after the last member are appended immediately. Other changes are collected. They are applied
+// together when the set is read, or when they need more memory than the set.
 class COpenSet {
  public:
   explicit COpenSet(Set set = {}) : set_(std::make_shared<Set>(std::move(set))) {}
@@ -21,24 +21,29 @@ class COpenSet {
 
   bool Contains(const CTumbler& position) const;
 
-  // Shared with whoever still reads it: later changes do not show there.
+  // Returns the current set. Later changes don't affect the returned object.
   std::shared_ptr<const Set> GetSet();
 
-  // Changes made since the last StartLevel can be undone. A level remembers each record that it has changed.
+  // Changes since the last call of `StartLevel` can be undone. Each level stores the previous state of every
+  // record that it has changed.
   void StartLevel() { undo_.emplace_back(); }
-  void CommitLevel();  // its changes become those of the level around it, if there is one
+  void CommitLevel();  // makes the changes a part of the enclosing level, if there is one
   void RollbackLevel();
 
  private:
-  // For each position whether it is a member. The parts of a position sort as characters do.
+  // For each position, specifies whether it is a member. The parts of the position are stored like the
+  // characters of a string, because strings have the same order as positions.
   using Changes = std::map<std::u32string, bool>;
 
-  // What the records were before a level changed them.
+  // The state of the changed records before a level was started.
   struct Undo {
     Changes before;
-    Set absent;  // those that came in order: a level may add millions
+    // Records that weren't members and were added in increasing order. A level can add millions of them, and
+    // a Set needs little memory.
+    Set absent;
 
-    void Note(const CTumbler& position, bool wasMember);  // unless something is known of it
+    // Does nothing if the state of the record is already stored.
+    void Note(const CTumbler& position, bool wasMember);
   };
 
   void AddChange(const CTumbler& position, bool isMember);

@@ -40,7 +40,7 @@ TEST(OpenSet, KeepsChangesOfLevelsThatStay) {
           Set expected;
           for (const CTumbler& member : now) expected.Add(member);
           ASSERT_EQ(*set, expected);
-          open.Add({5000});  // does not show in a set that was given out
+          open.Add({5000});  // must not change the set that was returned
           now.insert({5000});
           ASSERT_EQ(*set, expected);
           break;
@@ -57,7 +57,7 @@ TEST(OpenSet, KeepsChangesOfLevelsThatStay) {
   }
 }
 
-// Whole texts come and go at once, forwards or backwards, next to one another or with room between.
+// Adds and removes whole texts, forward or backward, with or without gaps between the records.
 TEST(OpenSet, KeepsManyChanges) {
   for (uint32_t seed = 0; seed < 8; ++seed) {
     SCOPED_TRACE(seed);

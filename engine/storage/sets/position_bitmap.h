@@ -1,4 +1,4 @@
-// The members of a dense part of a set, as one bit for each place.
+// A bitmap for a dense part of a record set, with one bit for each possible position.
 #pragma once
 
 #include <array>
@@ -11,27 +11,33 @@ class PositionBitmap {
  public:
   static constexpr uint32_t kBitCount = 65536, kWordBits = 64;
 
-  // Members come behind all others. Those behind the map are left out. `Count` tells, when some have come,
-  // which is the last of them now.
+  // Set the bits of new members, which must be after all existing ones. Afterwards, call `Count` with the
+  // index of the last new member. Members after the end of the bitmap are ignored if they are added with
+  // `Mark(first, count)`.
   void Mark(uint32_t index) { bits_[index / kWordBits] |= uint64_t{1} << index % kWordBits; }
   void Mark(uint32_t first, uint32_t count);
-  void MarkBits(uint32_t first, uint64_t bits) {  // of a word's length, all of it in the map
+  // `bits` stands for 64 positions, which must all be in the bitmap.
+  void MarkBits(uint32_t first, uint64_t bits) {
     bits_[first / kWordBits] |= bits << first % kWordBits;
     if (first % kWordBits) bits_[first / kWordBits + 1] |= bits >> (kWordBits - first % kWordBits);
   }
-  void Insert(uint32_t index);  // anywhere
+  void Insert(uint32_t index);  // adds a member at any index
   void Count(uint32_t lastMember) {
     if (lastMember / kBlockBits >= countedBlocks_) CountBlocks(lastMember / kBlockBits);
   }
 
-  // The first place from one on that is a member, or that is none; kPlaces when there is none of them.
+  // Return the first index at or after `start` whose bit is set (`FindMember`) or isn't set (`FindGap`), or
+  // kBitCount if there is none.
   uint32_t FindMember(uint32_t start) const { return Find(start, 0); }
   uint32_t FindGap(uint32_t start) const { return Find(start, ~uint64_t{0}); }
   uint32_t FindLast() const;
-  uint32_t FindMemberAt(uint32_t ordinal) const;  // the last one when there are not so many
-  // Members before a place, of which there were `known` before another one at or before it.
+  // Returns the index of the member with this number, counted from 0, or of the last one if there are fewer
+  // members.
+  uint32_t FindMemberAt(uint32_t ordinal) const;
+  // Returns the number of members before an index. If the caller already knows this number for an earlier
+  // index, it can be passed to make the function faster.
   uint32_t CountBefore(uint32_t index, uint32_t knownIndex = 0, uint32_t knownCount = 0) const;
-  // The places from one on, which may lie before or behind the map.
+  // Returns 64 bits, starting at any index. Bits before the start and after the end of the bitmap are 0.
   uint64_t GetBits(int64_t start) const {
     const int64_t word = start >> 6;
     const int shift = static_cast<int>(start & 63);
@@ -57,9 +63,9 @@ class PositionBitmap {
   }
 
   std::array<uint64_t, kBitCount / kWordBits> bits_{};
-  std::array<uint16_t, kBitCount / kBlockBits>
-      before_;                  // members before each block, as far as they are counted
-  uint32_t countedBlocks_ = 0;  // up to the last member's block
+  // The number of members before each block, for the blocks that have been counted.
+  std::array<uint16_t, kBitCount / kBlockBits> before_;
+  uint32_t countedBlocks_ = 0;  // number of blocks up to the one with the last member
 };
 
 }  // namespace storage

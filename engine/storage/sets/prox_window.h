@@ -1,4 +1,4 @@
-// How far apart the words of a match may stand.
+// Windows: the parts of a text that can contain all words of a match.
 #pragma once
 
 #include <cstdint>
@@ -8,26 +8,29 @@
 
 namespace storage {
 
-// Word positions, both included; none when they cross.
+// The first and the last word position in a window. There is no window if `low` is greater than `high`.
 struct Bounds {
   int64_t low = 1;
   int64_t high = 0;
 };
 
-// Gives the bounds for each first word of a record, in increasing order.
+// Returns the window for each possible first word of a match. In a record, these words must be requested in
+// increasing order.
 class CProxWindow {
  public:
   static constexpr int64_t kUnbounded = UINT32_MAX;
 
   virtual ~CProxWindow() = default;
-  virtual void Initialize(const PackedPosition&) {}  // a record, behind the one before
-  // For a match of which `lead` words come before the first that has a position, and `trail` behind the last.
+  // Starts a new record, which must be after the previous one.
+  virtual void Initialize(const PackedPosition&) {}
+  // Returns the window for a match whose first known word position is `firstWord`. The match has
+  // `wordsBefore` more words before its first known position and `wordsAfter` more words after its last one.
   virtual Bounds GetNext(int64_t firstWord, int64_t wordsBefore, int64_t wordsAfter) = 0;
-  virtual bool IsExclusive() const { return false; }          // limits also a word alone
-  virtual int64_t GetMaxWords() const { return kUnbounded; }  // of any match
+  virtual bool IsExclusive() const { return false; }  // true if a single word must also be in a window
+  virtual int64_t GetMaxWords() const { return kUnbounded; }  // maximum number of words in a window
 };
 
-// A number of words.
+// A window of a fixed number of words.
 class CFixedWindow final : public CProxWindow {
  public:
   explicit CFixedWindow(uint32_t size) : size_(size) {}
@@ -40,7 +43,7 @@ class CFixedWindow final : public CProxWindow {
   int64_t size_;
 };
 
-// The word positions that a marker has in each record.
+// Reads the word positions of a marker, such as the start of a sentence, in each record.
 class MarkerReader {
  public:
   explicit MarkerReader(const CSmartSet& marker) : at_(marker), hits_(marker) {}
@@ -55,7 +58,7 @@ class MarkerReader {
   HitReader hits_;
 };
 
-// One sentence or paragraph.
+// A window that is a sentence or a paragraph.
 class CDividedWindow final : public CProxWindow {
  public:
   explicit CDividedWindow(const CSmartSet& breaks) : breaks_(breaks) {}
@@ -83,7 +86,7 @@ class CDividedWindow final : public CProxWindow {
   int64_t begin_ = 1, end_ = kUnbounded;
 };
 
-// One occurrence of a field.
+// A window that is an occurrence of a field.
 class CVariableWindow final : public CProxWindow {
  public:
   explicit CVariableWindow(const FieldBoundaries& field) : beginMarks_(field.begins), endMarks_(field.ends) {}
@@ -106,7 +109,7 @@ class CVariableWindow final : public CProxWindow {
   std::span<const uint32_t> begins_, ends_;
 };
 
-// Another window, as far as it lies in one occurrence of a field.
+// The part of another window that is in the same occurrence of a field.
 template <class Window>
 class CWindowInField final : public CProxWindow {
  public:

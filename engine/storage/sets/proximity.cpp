@@ -9,15 +9,16 @@ namespace storage {
 namespace {
 
 using Offsets = std::span<const uint32_t>;
-using Words = std::vector<Offsets>;  // of one record, for each set
+using Words = std::vector<Offsets>;  // word positions in one record, for each word
 
 struct Match {
   uint32_t windows = 0;
   std::vector<uint32_t> hits;
 };
 
-// Whether words that share positions can each have one of their own up to `high`: a word that finds all of
-// its positions taken makes another one move on.
+// Checks whether all words can have different positions up to `high`. This matters if the query contains the
+// same word twice. If all positions of a word are already used by others, one of these must move to another
+// position.
 class Distinct {
  public:
   Distinct(const Words& words, int64_t high) : words_(words), high_(high) {}
@@ -31,7 +32,7 @@ class Distinct {
 
  private:
   bool Give(size_t word) {
-    // With as many positions as there are words, one is always left.
+    // If a word has as many positions as there are words, at least one of them is free.
     for (uint32_t offset : words_[word].first(std::min(words_[word].size(), words_.size()))) {
       if (offset > high_) break;
       if (std::find(tried_.begin(), tried_.end(), offset) != tried_.end()) continue;
@@ -64,8 +65,10 @@ bool HavePlacesOfTheirOwn(const Words& words, int64_t high) {
   return !shared || Distinct(words, high).Exists();
 }
 
-// `words` holds those with positions, at least one, and is used up. Positions are tried as the first of a
-// match as long as every word has one left; all others within its bounds then take part.
+// Finds matches in which the words are in any order. `words` contains the positions of at least one word,
+// without words whose positions are unknown. The function removes positions from it. Each position is tried
+// as the start of a match, until a word has no positions left. All positions in the window of a match are
+// hits.
 template <class Window>
 void FindInAnyOrder(Words& words, Window& window, Match& match) {
   int64_t until = 0;
@@ -90,16 +93,17 @@ void FindInAnyOrder(Words& words, Window& window, Match& match) {
     for (size_t i = 0; i < offsets.size() && offsets[i] <= until; ++i) match.hits.push_back(offsets[i]);
 }
 
-// A word of an ordered search.
+// A word in an ordered search.
 struct Word {
-  Offsets offsets;   // none: it counts as one word wherever it is needed
-  size_t next = 0;   // its place in the match that is tried
-  size_t taken = 0;  // the positions before are among the hits, or never will be
+  Offsets offsets;   // empty if the positions are unknown: the word then fits anywhere
+  size_t next = 0;   // index of the position in the current match
+  size_t taken = 0;  // positions before this index are already hits, or can't become hits
 };
 
-// The first word, which has positions, is tried position by position; each further word is then taken at its
-// first place behind the one before. What takes part lies between these places and those found in the same
-// way backwards from the end of the window.
+// Finds matches in which the words are in the given order. Each position of the first word, which must be
+// known, is tried as the start of a match. Each of the other words is then expected at its first position
+// after the previous word. The last possible position of each word is found in the same way, going backward
+// from the end of the window. All positions between the first and the last one are hits.
 template <class Window>
 void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, Window& window, Match& match) {
   for (Word& start = words[0]; start.next < start.offsets.size(); ++start.next) {
@@ -131,8 +135,9 @@ void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, Window& 
   }
 }
 
-// Tells from outlines alone, without a position being decoded, that the words of most records stand too far
-// apart. A match has a place from which word i stands `stride` * i words on, or at most `slack` more.
+// Excludes records in which the words are too far apart. It only uses the masks of `OffsetMaskReader`, so
+// that the positions of most records don't have to be decoded. In a match, there must be a position from
+// which word number i is `stride` * i words away, or up to `slack` words more.
 class Sieve {
  public:
   Sieve(SmartSets sets, int stride, int64_t slack) : stride_(stride), slack_(slack) {
@@ -140,7 +145,7 @@ class Sieve {
     for (const CSmartSet* set : sets) words_.emplace_back(set->Offsets());
   }
 
-  // `member`: counted from where the cursors stand.
+  // `member` is relative to the current members of the cursors.
   bool MayMatch(std::span<const SetCursor> cursors, uint32_t member) {
     uint64_t places = UINT64_MAX;
     for (size_t i = 0; i < words_.size(); ++i) {
@@ -153,14 +158,15 @@ class Sieve {
   }
 
  private:
-  static constexpr int64_t kMostSlack = 24;  // beyond it nearly everything passes
+  static constexpr int64_t kMostSlack = 24;  // with more, almost no records would be excluded
 
   const int stride_;
   const int64_t slack_;
   std::vector<OffsetMaskReader> words_;
 };
 
-// Passes over the records that hold every set. `find` gets the sets' offsets there.
+// Calls `find` for the records that contain all words, with the word positions in the record. Returns the
+// records with matches.
 template <class Window, class Find>
 CSmartSet FindMatches(SmartSets sets, Window& window, Sieve sieve, HitData keep, Find&& find) {
   std::vector<SetCursor> cursors;
@@ -204,7 +210,8 @@ CSmartSet AnyOrder(SmartSets sets, Window& window, HitData keep) {
                      [&](const Words& words, Match& match) {
                        placed.clear();
                        for (size_t i : known)
-                         if (!words[i].empty()) placed.push_back(words[i]);  // else it is only in the record
+                         // Otherwise, the word can be anywhere in the record.
+                         if (!words[i].empty()) placed.push_back(words[i]);
                        if (placed.empty())
                          match.windows = 1;
                        else
@@ -223,7 +230,7 @@ CSmartSet Ordered(SmartSets sets, Window& window, HitData keep) {
   std::vector<Word> placed;
   return FindMatches(sets, window, Sieve(sets, 1, window.GetMaxWords() - std::ssize(sets)), keep,
                      [&](const Words& words, Match& match) {
-                       // A set may know some records' positions only.
+                       // A set can lack the positions for some of its members.
                        size_t begin = 0, end = words.size();
                        while (begin < end && words[begin].empty()) ++begin;
                        while (begin < end && words[end - 1].empty()) --end;

@@ -3,8 +3,8 @@
 namespace storage {
 namespace {
 
-// Visits the ranges that hold a member: `found` gets the members, standing on the first one in the range, and
-// the range's end, and may move the members on within it.
+// Calls `found` for each range that contains a hit. The arguments are cursors for the start of the range, its
+// end and the first hit in it. `found` can move the last cursor forward to other hits in the range.
 template <class Take>
 void WalkRangesWithHits(const CRangeSet& ranges, const Set& hits, Take&& found) {
   SetCursor start(ranges.Starts()), end(ranges.Ends()), at(hits);
@@ -17,7 +17,7 @@ void WalkRangesWithHits(const CRangeSet& ranges, const Set& hits, Take&& found) 
       end.Next();
       continue;
     }
-    end.SkipTo(at.GetPackedPosition());  // the first range that reaches beyond the member
+    end.SkipTo(at.GetPackedPosition());  // the first range that ends after the hit
     if (!end.AtEnd() && end.GetPackedPosition() == at.GetPackedPosition()) end.Next();
     start.SkipToOrdinal(end.Ordinal());
   }

@@ -1,4 +1,4 @@
-// Ranges of records: how the records of an infobase fall under the headings of a level.
+// Ranges of records, such as the text under each heading of a level.
 #pragma once
 
 #include <cstdint>
@@ -9,37 +9,39 @@
 
 namespace storage {
 
-// How a span of records lies among the ranges.
+// Specifies whether records are in a range: none of them, all of them in the same range, or only a part.
 enum class RANGECONTAINED : uint8_t { None = 0, Whole = 1, Part = 2 };
 
-// Where the range of a record ends, as the infobase knows it.
+// Returns the end of the range that starts with this record. The infobase provides this function.
 using FindRangeEnd = std::function<CTumbler(const CTumbler& start)>;
 
-// Ranges in increasing order without overlap. Each holds the positions from its start up to, not including,
-// its end, which may be the start of the next. As a set, its members are the ranges, each read as its start.
+// Ranges in increasing order, which don't overlap. Each contains the positions from its start to its end,
+// excluding the end. The next range can start there. As a CBasicSet, its members are the starts of the
+// ranges.
 class CRangeSet : public CBasicSet {
  public:
   CRangeSet() = default;
 
-  // One range for each break, up to the next one; the last ends behind all records.
+  // Creates a range from each break to the next one. The last range ends after all records.
   static CRangeSet FromBreaks(const Set& breaks);
-  // One range for each record of a level, up to the first break behind it.
+  // Creates a range for each record of a level. It ends at the first break after the record.
   static CRangeSet FromLevel(const Set& level, const Set& breaks);
 
-  void Append(const PackedPosition& start,
-              const PackedPosition& end);  // behind the last one; an empty range is left out
+  // Appends a range after the last one. Empty ranges are ignored.
+  void Append(const PackedPosition& start, const PackedPosition& end);
   void Append(const CTumbler& start, const CTumbler& end) {
     Append(PackedPosition(start), PackedPosition(end));
   }
-  void Add(const CTumbler& from, const CTumbler& to);     // joins what it touches
-  void Remove(const CTumbler& from, const CTumbler& to);  // cuts ranges where it must
-  // A record comes into the level, or leaves it. `split`: it begins a range of its own, within another's too;
-  // otherwise it only ends the range in which it lies.
+  void Add(const CTumbler& from, const CTumbler& to);     // merges the new range with ranges that it touches
+  void Remove(const CTumbler& from, const CTumbler& to);  // shortens or divides ranges if necessary
+  // Update the ranges after a record was added to the level or removed from it. If `startsRange` is true, a
+  // new range starts with the record, even within another range. Otherwise, the record only ends the range
+  // that contains it.
   void AddBoundary(const CTumbler& position, bool startsRange, const FindRangeEnd& findRangeEnd);
   void RemoveBoundary(const CTumbler& position, const FindRangeEnd& findRangeEnd);
 
   const Set& Starts() const { return starts_; }
-  const Set& Ends() const { return ends_; }  // one for each start
+  const Set& Ends() const { return ends_; }  // one end for each start
 
   bool Contains(const CTumbler& position) const { return FindTumbler(position).order == 0; }
   RANGECONTAINED RangeIn(const CTumbler& from, const CTumbler& to) const;
@@ -52,9 +54,9 @@ class CRangeSet : public CBasicSet {
   bool ReadAt(uint32_t ordinal, CTumbler& position) const override {
     return starts_.ReadAt(ordinal, position);
   }
-  // 0 when the position lies in the range that the ordinal names.
+  // The order is 0 if the range with this ordinal contains the position.
   SearchResult FindTumbler(const CTumbler& position) const override;
-  // 0 only at the start of a range.
+  // The order is 0 only if a range starts at the position.
   SearchResult FindExactTumbler(const CTumbler& position) const override;
   std::unique_ptr<CBasicSet> Duplicate() const override { return std::make_unique<CRangeSet>(*this); }
   const Set& GetOrderedSet() const override { return starts_; }
@@ -64,17 +66,18 @@ class CRangeSet : public CBasicSet {
   }
 
  private:
-  // The ranges from `first` up to, not including, `last` give way to these.
+  // Replaces the ranges from `first` to `end`, excluding `end`.
   void Replace(uint32_t first, uint32_t end, const CRangeSet& ranges);
   uint32_t FindFirstEndingAfter(const CTumbler& position) const;
 
   Set starts_, ends_;
 };
 
-CRangeSet RangesWithHits(const CRangeSet& ranges, const Set& hits);  // the ranges that hold a member
-CRangeSet Difference(const CRangeSet& a, const CRangeSet& b);  // without ranges that begin inside one of b
+CRangeSet RangesWithHits(const CRangeSet& ranges, const Set& hits);  // ranges that contain a hit
+// Ranges of `a` that don't start within a range of `b`.
+CRangeSet Difference(const CRangeSet& a, const CRangeSet& b);
 
-Set Intersect(const Set& set, const CRangeSet& ranges);  // the members that lie in some range
+Set Intersect(const Set& set, const CRangeSet& ranges);  // members of the set that are in a range
 Set GetStartsOfRangesWithHits(const CRangeSet& ranges, const Set& hits);
 Set GetStartsOfRangesWithoutHits(const CRangeSet& ranges, const Set& hits);
 

@@ -10,7 +10,7 @@
 namespace storage {
 namespace {
 
-// Records 1 to 40 stand for all positions.
+// These tests use only the positions 1 to 40.
 constexpr uint32_t kAll = 40;
 using Spans = std::vector<std::pair<uint32_t, uint32_t>>;
 using Plain = std::set<uint32_t>;
@@ -25,7 +25,7 @@ Set From(const Plain& members) {
   for (uint32_t member : members) set.Add({member});
   return set;
 }
-// Each stretch of covered records is one range.
+// Returns a range for each sequence of covered records.
 Spans Covered(const std::vector<bool>& covered) {
   Spans spans;
   for (uint32_t i = 1; i <= kAll; ++i) {

@@ -14,7 +14,7 @@ constexpr uint32_t kGroup = 256;
 
 using LengthTable = std::array<uint32_t, 256>;
 
-// By code.
+// Returns the length for each code.
 const LengthTable& GetLengths() {
   static const LengthTable& lengths = *[] {
     auto* table = new LengthTable;
@@ -35,7 +35,7 @@ uint32_t AsOneCodeTells(uint64_t sum) {
   return TwoToLog2_53(Log2_53(static_cast<uint32_t>(std::min<uint64_t>(sum, UINT32_MAX))));
 }
 
-// Appends members of a set that is being walked, together with their codes.
+// Returns a function for `VisitBoth` that appends members of a set and their codes.
 auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector<uint8_t>& source) {
   return [&](const SetCursor& at, uint32_t count) {
     records.Append(at.GetPackedPosition(), count);
@@ -114,7 +114,7 @@ std::optional<SelectedLengths> SelectLengths(const Set& records,
                                              const std::function<common::Bytes()>& readCodes,
                                              const Set& selection) {
   uint64_t sum = 0;
-  uint32_t first = 0;  // whose code begins the piece
+  uint32_t first = 0;  // index of the record whose code is the first one in `piece`
   common::Bytes piece;
   const auto readOn = [&] {
     first += static_cast<uint32_t>(piece.size());

@@ -1,4 +1,4 @@
-// How long each record is, for ranking.
+// The lengths of records, which are used to rank search results.
 #pragma once
 
 #include <cstdint>
@@ -11,44 +11,47 @@
 namespace storage {
 
 struct LengthCodes {
-  Set records;                 // those with a length
-  std::vector<uint8_t> codes;  // one for each of them, in their order
+  Set records;                 // records that have a length
+  std::vector<uint8_t> codes;  // length codes of these records, in the same order
 };
 LengthCodes RemoveLengths(LengthCodes lengths, const Set& removed);
-// Where both have a record, the upper one counts.
+// If both contain a record, its length in `upper` is used.
 LengthCodes Merge(const LengthCodes& upper, LengthCodes lower);
 
-// What one transaction stores about the lengths of its records.
+// The record lengths that a transaction stores.
 struct StoredLengths : LengthCodes {
-  Set changedRecords;  // all that it has changed or deleted: they hide what its masters say of them
+  // The records that this transaction has changed or deleted. Their lengths in the masters are ignored.
+  Set changedRecords;
 };
 
-// What ranking some records needs to know: how long each of them is, 0 for one that has no length, and what
-// RecordLengths::GetSectionLength tells of all records.
+// The lengths that are needed to rank certain records. `lengths` contains 0 for a record that has no length.
+// `count` and `total` are the number and the total length of all records, as returned by
+// RecordLengths::GetSectionLength.
 struct SelectedLengths {
   std::vector<uint32_t> lengths;
   uint32_t count = 0, total = 0;
 };
-// `readCodes` gives the codes of all `records` piece by piece, none at the end. None when there are not as
-// many.
+// Returns the lengths of the records in `selection`. `readCodes` returns the next chunk of the length codes
+// for `records`, or an empty one at the end. If there are fewer codes than records, the function returns
+// std::nullopt.
 std::optional<SelectedLengths> SelectLengths(const Set& records,
                                              const std::function<common::Bytes()>& readCodes,
                                              const Set& selection);
 
-// The lengths of all records that a transaction and its masters show together.
+// The lengths of all records in a transaction and its masters.
 class RecordLengths {
  public:
-  // From the transaction itself down to its last master.
+  // The first element is the transaction itself. Its masters follow.
   explicit RecordLengths(std::vector<StoredLengths> transactionLengths);
 
-  const Set& GetRecords() const { return records_; }  // those with a length
+  const Set& GetRecords() const { return records_; }  // records that have a length
   uint8_t GetCode(uint32_t ordinal) const { return codes_[ordinal]; }
 
-  // In words, about; 0 for a record that has none.
+  // Returns the approximate number of words in a record, or 0 if the record has no length.
   uint32_t GetRecordLength(const CTumbler& record) const;
   SelectedLengths GetSelectedLengths(const Set& records) const;
-  // All records from `from` up to, not including, `to` together, as exactly as one code tells; their number
-  // too.
+  // Returns the total length of the records from `from` to `to`, excluding `to`. It is rounded to a value
+  // that a length code can represent. `count` is set to the number of records.
   uint32_t GetSectionLength(const CTumbler& from, const CTumbler& to, uint32_t& count) const;
 
  private:
@@ -56,7 +59,7 @@ class RecordLengths {
 
   Set records_;
   std::vector<uint8_t> codes_;
-  std::vector<uint64_t> sums_;  // the length of all records before each group of codes
+  std::vector<uint64_t> sums_;  // total length of the records before each group of 256 codes
 };
 
 }  // namespace storage

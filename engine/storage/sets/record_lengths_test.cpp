@@ -11,8 +11,8 @@
 namespace storage {
 namespace {
 
-// A file, its shadow and the shadow's own changes, each with some records, against a walk through all of
-// them.
+// An infobase, a shadow and the unsaved changes in the shadow contain random records. The lengths are
+// compared with those from a simple search in all three layers.
 TEST(RecordLengths, AreThoseOfTheUppermostLayerThatKnowsTheRecord) {
   for (uint32_t seed = 1; seed <= 20; ++seed) {
     SCOPED_TRACE(seed);

@@ -3,7 +3,8 @@
 namespace storage {
 namespace {
 
-// Maps are shared with copies of their set. The place is not the only member.
+// Returns a copy of the bitmap without one of its members, which must not be the only one. The original isn't
+// changed, because copies of the set can share it.
 std::shared_ptr<PositionBitmap> Without(const PositionBitmap& map, uint32_t place) {
   auto changed = std::make_shared<PositionBitmap>();
   uint32_t last = 0;
@@ -46,7 +47,8 @@ uint32_t PackedPosition::CountFurtherPartsBefore(const PackedPosition& other, ui
     uint64_t mine = uint64_t{furtherParts[i]} + (i == last ? increment : 0);
     uint64_t its = uint64_t{other.furtherParts[i]} + (i + 1 == other.furtherPartCount ? other.increment : 0);
     if (i == last) {
-      its += other.furtherPartCount > furtherPartCount;  // a place below the same parts lies behind them
+      // A position with more parts sorts after the same one without them.
+      its += other.furtherPartCount > furtherPartCount;
       return its <= mine ? 0 : static_cast<uint32_t>(std::min<uint64_t>(its - mine, count));
     }
     if (mine != its) return mine < its ? count : 0;
@@ -74,7 +76,9 @@ size_t Set::GetMemory() const {
 
 PackedPosition Set::Last() const {
   const Group& group = groups_.back();
-  uint32_t places, members;  // how far a member of its last run lies behind the first
+  // The distance of a member in the last run from the first member of the group: in positions, and in
+  // members.
+  uint32_t places, members;
   if (group.bitmap) {
     places = GetBitmap(group).FindLast();
     members = GetBitmap(group).CountBefore(places);
@@ -114,9 +118,11 @@ bool Set::HasRoomBefore(size_t group, const PackedPosition& position) const {
   return position.CountBefore(GetFirstPosition(at), kGroupSpan) + last < kGroupSpan;
 }
 
-// Only the groups on either side of the place, whose runs may join, are made anew. Else inserting a long text
-// before others would pass over all its records for each of them. A full group behind a new member is left
-// alone: with that in front, it would have to give its last member to a group of its own, each time.
+// Adds or removes a single member. Only the groups next to it are built again, because their runs may have to
+// be joined. If all groups were processed, inserting a long text before others would take very long.
+//
+// A new member isn't added to the group after it if this group is full. Otherwise, the last member of that
+// group would need a group of its own, and the same would happen with every further member.
 void Set::AddOrRemove(const PackedPosition& position, bool add) {
   const size_t before = std::ranges::partition_point(
                             groups_, [&](const Group& group) { return GetFirstPosition(group) < position; }) -
@@ -153,7 +159,8 @@ bool Set::AddToBitmap(const PackedPosition& position) {
   if (next == groups_.begin() || !std::prev(next)->bitmap) return false;
   const PackedPosition base = GetFirstPosition(*std::prev(next));
   const uint32_t places = base.CountBefore(position, kGroupSpan - 1);
-  // The run that it may end has to go on to the next group.
+  // If the new member is directly before the next group, their runs must be joined. This function can't do
+  // that.
   if (base.Plus(places) != position || (next != groups_.end() && GetFirstPosition(*next) == position.Plus(1)))
     return false;
   std::shared_ptr<PositionBitmap>& map = bitmaps_[std::prev(next)->bitmap - 1];
@@ -183,7 +190,8 @@ bool Set::Remove(const CTumbler& position) {
   const bool isInMap = next != groups_.begin() && std::prev(next)->bitmap;
   const uint32_t places =
       isInMap ? GetFirstPosition(*std::prev(next)).CountBefore(place, kGroupSpan) : kGroupSpan;
-  // Its last run may go on behind the map.
+  // If the member is in the last run of the bitmap, this run can continue after the end of the bitmap.
+  // `AddOrRemove` handles this case.
   if (places == kGroupSpan || GetBitmap(*std::prev(next)).FindGap(places) == kGroupSpan ||
       (next != groups_.end() && GetFirstPosition(*next) == place)) {
     AddOrRemove(place, false);
@@ -238,8 +246,9 @@ bool operator==(const Set& a, const Set& b) {
 
 namespace {
 
-// The last one that `isBefore` holds for; it counts as holding for the first. Looks ahead in growing strides,
-// then halves.
+// Returns the last element for which `isBefore` returns true. The first element is assumed to be one. The
+// search starts with steps that become longer and longer, followed by a binary search, so that it finds near
+// elements quickly.
 template <class Element, class IsBefore>
 const Element* FindLast(const Element* first, const Element* end, IsBefore&& isBefore) {
   ptrdiff_t stride = 1;
@@ -281,7 +290,7 @@ void SetCursor::SkipForward(const PackedPosition& position) {
   if (bitmap_) {
     SkipToBitmapIndex(places);
     if (const uint32_t before = CountInRunBefore(position))
-      Skip(before);  // where the last run goes on behind the map
+      Skip(before);  // the last run can continue after the end of the bitmap
     return;
   }
   const Set::Run* const run =
@@ -386,7 +395,7 @@ void SetWriter::AppendWithFurtherParts(const PackedPosition& position, uint32_t 
 }
 
 void SetWriter::StartGroup(const PackedPosition& position) {
-  // A dense stretch that is longer than a map.
+  // If a dense part of the set is longer than a bitmap, the next group gets a bitmap from the start.
   const bool isDense =
       bitmap_ && !position.furtherPartCount && GetDistanceFromBase(position) < 2 * Set::kGroupSpan;
   auto& rests = set_->furtherParts_;

@@ -1,4 +1,4 @@
-// Sets of record positions.
+// Sets of records, which are represented by their positions.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,8 @@ namespace storage {
 
 class Set;
 
-// What kind of set this is, or what it is to serve as: a set with hits also serves as a plain one.
+// The type of a set, or the purpose for which a set is needed: a set with hits (Smart) can also be used as a
+// Plain one.
 enum class SetType : uint8_t {
   Any = 0,
   Plain = 1,
@@ -26,16 +27,17 @@ enum class SetType : uint8_t {
   RankedRecords = 5
 };
 
-// Where a position lies among the members: 0 at a member, 1 before the member that the ordinal names, -1
-// behind all members, of which it then names the last (0xFFFFFFFF when there are none).
+// The result of a search for a position. If the set contains it, `order` is 0 and `ordinal` is its index.
+// Otherwise, `order` is 1 and `ordinal` is the index of the next member. If there is no next member, `order`
+// is -1 and `ordinal` is the index of the last member, or 0xFFFFFFFF if the set is empty.
 struct SearchResult {
   int order;
   uint32_t ordinal;
   friend bool operator==(const SearchResult&, const SearchResult&) = default;
 };
 
-// Every answer of the system: records in an order of its own, counted from 0. Once built it is only read, so
-// that any number of readers can share it.
+// The base class of all sets, such as the results of queries: records in a certain order, counted from 0. A
+// finished set doesn't change any more, so that any number of readers can share it.
 class CBasicSet {
  public:
   virtual ~CBasicSet() = default;
@@ -43,30 +45,31 @@ class CBasicSet {
   virtual SetType GetType(SetType purpose = SetType::Any) const = 0;
   virtual uint32_t GetCount() const = 0;
   virtual uint32_t GetCount(const CTumbler& from, const CTumbler& to) const = 0;  // from <= member < to
-  virtual bool ReadAt(uint32_t ordinal, CTumbler& position) const = 0;            // false past the end
+  virtual bool ReadAt(uint32_t ordinal, CTumbler& position) const = 0;  // false if there is no such member
   virtual SearchResult FindTumbler(const CTumbler& position) const = 0;
   virtual SearchResult FindExactTumbler(const CTumbler& position) const { return FindTumbler(position); }
   virtual uint32_t GetWeight(uint32_t) const { return 0; }
   virtual std::unique_ptr<CBasicSet> Duplicate() const = 0;
-  // The members in the order of their positions; lives as long as this set.
+  // Returns the same records sorted by position. The result is valid as long as this set exists.
   virtual const Set& GetOrderedSet() const = 0;
 };
 
-// A member, as sets compare it. Most positions have one or two parts: both stand in one word, the first above
-// the second, which is 0 when missing and one more than its value otherwise. The parts behind stand apart.
+// A position in a form that can be compared quickly. `key` contains the first part in its upper 32 bits, and
+// the second part plus 1 in its lower 32 bits, or 0 if there is no second part. Only few positions have
+// further parts, which are stored separately.
 struct PackedPosition {
   uint64_t key = 0;
   const uint32_t* furtherParts = nullptr;
   uint32_t furtherPartCount = 0;
-  uint32_t increment = 0;  // to the last of the parts behind
+  uint32_t increment = 0;  // number that is added to the last of the further parts
 
   PackedPosition() = default;
-  explicit PackedPosition(const CTumbler& position)
-      : PackedPosition(position.Parts()) {}  // refers to the position
+  // The new object refers to the parts of `position`, so `position` must exist longer.
+  explicit PackedPosition(const CTumbler& position) : PackedPosition(position.Parts()) {}
   explicit PackedPosition(std::span<const uint32_t> parts);
   CTumbler Unpack() const;
 
-  // The places that follow this one directly, if their records exist: the last part counts up.
+  // Returns the position whose last part is greater by `count`.
   PackedPosition Plus(uint32_t count) const {
     PackedPosition place = *this;
     if (furtherPartCount) {
@@ -78,7 +81,8 @@ struct PackedPosition {
   }
   uint64_t Step() const { return static_cast<uint32_t>(key) ? 1 : uint64_t{1} << 32; }
 
-  // How many of the `count` places that begin here lie before another one.
+  // Returns how many of `count` positions are before `other`. The first one is this position, and the last
+  // part increases by 1 from each position to the next.
   uint32_t CountBefore(const PackedPosition& other, uint32_t count) const {
     if (furtherPartCount) return CountFurtherPartsBefore(other, count);
     uint64_t limit = other.key + (other.furtherPartCount != 0);
@@ -101,29 +105,32 @@ inline bool operator==(const PackedPosition& a, const PackedPosition& b) {
   return Compare(a, b) == 0;
 }
 
-// A plain set in increasing order. It is kept as runs of records whose last part counts up by one, so that
-// the records of a level take little room and are passed over at once. Where a common word has very many
-// runs, each place is a bit instead.
+// A set of records, sorted by position. Internally, it consists of runs: records whose positions differ only
+// in the last part, which increases by 1 from each record to the next. A run needs little memory and can be
+// skipped in one step. If there are very many short runs, as for a common word, a bitmap is used instead.
 class Set : public CBasicSet {
  public:
   Set() = default;
   Set(std::initializer_list<CTumbler> positions);
 
-  // The stored form is described in set_coding.h. Bytes that cannot be a set throw TAV_FAILED.
+  // Reads a stored set. Its format is described in set_coding.h. Throws TAV_FAILED if the bytes can't be a
+  // set.
   static Set Decode(common::Bytes stored);
-  // The same piece by piece: `read` gives the next one, valid until it is called again, and none at the end.
+  // Reads a stored set in chunks. `readNextChunk` returns the next one, which must be valid until the next
+  // call. At the end, it returns an empty one.
   static Set Decode(const std::function<common::Bytes()>& readNextChunk);
   std::vector<uint8_t> Encode() const;
 
-  // Both return whether the set has changed. Only adding behind the last member is cheap; see COpenSet.
+  // Return true if the set has changed. `Add` is only fast for records after the last one. For many other
+  // changes, use COpenSet.
   bool Add(const CTumbler& position);
   bool Remove(const CTumbler& position);
 
   bool Empty() const { return count_ == 0; }
-  size_t GetMemory() const;  // in bytes, about
+  size_t GetMemory() const;  // approximate size in bytes
   bool Contains(const CTumbler& position) const { return FindTumbler(position).order == 0; }
   CTumbler At(uint32_t ordinal) const;
-  // The ordinal of the first member that is not before the position; GetCount() when there is none.
+  // Returns the index of the first member that isn't before the position, or GetCount() if there is none.
   uint32_t LowerBound(const CTumbler& position) const;
 
   SetType GetType(SetType = SetType::Any) const override { return SetType::Plain; }
@@ -140,22 +147,28 @@ class Set : public CBasicSet {
   friend class SetCursor;
   friend class SetWriter;
 
-  // Runs whose positions differ in their last part only, and by less than 65,536, make a group. A run ends
-  // where the next one begins.
+  // A group contains the runs whose positions differ only in the last part, by less than 65,536. A run ends
+  // where the next one starts.
   struct Group {
-    uint64_t key;           // of the first member
-    uint32_t furtherParts;  // 0, or where `rests_` holds the number of parts behind the second, and these
-    uint32_t first;         // its ordinal
+    uint64_t key;  // key of the first member; see PackedPosition
+    // 0, or the index in `furtherParts_` at which the number of further parts and the parts themselves are
+    // stored.
+    uint32_t furtherParts;
+    uint32_t first;  // index of the first member in the set
     uint32_t run;
-    // 0, or the number of the map that it has in place of runs. Its last run may go on behind that.
+    // 0, or the number of the bitmap that the group uses instead of runs. Its last run can continue after the
+    // end of the bitmap.
     uint32_t bitmap;
   };
-  struct Run {  // how far its first member lies behind that of the group
+  // The distance of a run's first member from the first member of the group: in positions, and in members of
+  // the set.
+  struct Run {
     uint16_t places, members;
   };
   static constexpr uint32_t kGroupSpan = PositionBitmap::kBitCount;
-  // Few enough that records inserted one after another, which leave room between them, make maps: then a view
-  // that grows record by record is copied quickly.
+  // A group with more runs gets a bitmap. Records that are inserted one after another have gaps between their
+  // positions. This limit is low enough that they get bitmaps, too: a view to which records are added one by
+  // one can then be copied quickly.
   static constexpr size_t kMaxRuns = 1000;
 
   PackedPosition GetFirstPosition(const Group& group) const;
@@ -166,22 +179,26 @@ class Set : public CBasicSet {
     return group + 1 < groups_.size() ? groups_[group + 1].first : count_;
   }
   const PositionBitmap& GetBitmap(const Group& group) const { return *bitmaps_[group.bitmap - 1]; }
-  PackedPosition Last() const;  // of a set that is not empty
-  // Their first run does not go on with the last one here.
+  PackedPosition Last() const;  // the set must not be empty
+  // Appends groups of another set. Their first run must not be a direct continuation of the last run in this
+  // set.
   void AppendGroups(const Set& from, size_t begin, size_t end);
-  bool AddToBitmap(const PackedPosition& position);  // false: it has to be done otherwise
-  // The place lies before all members of the group, which would have to make room for it.
+  bool AddToBitmap(const PackedPosition& position);  // returns false if this isn't possible
+  // Returns true if `position`, which is before all members of the group, can be added to the group without
+  // making it too long.
   bool HasRoomBefore(size_t group, const PackedPosition& position) const;
   void AddOrRemove(const PackedPosition& position, bool add);
 
   std::vector<Group> groups_;
   std::vector<Run> runs_;
   std::vector<uint32_t> furtherParts_;
-  std::vector<std::shared_ptr<PositionBitmap>> bitmaps_;  // shared with copies of the set; see SetWriter
+  // Shared with copies of the set, and copied before a change.
+  std::vector<std::shared_ptr<PositionBitmap>> bitmaps_;
   uint32_t count_ = 0;
 };
 
-// Walks a set forwards. The set outlives it and does not change meanwhile.
+// Iterates over a set in increasing order. The set must not change or be destroyed while the cursor is in
+// use.
 class SetCursor {
  public:
   explicit SetCursor(const Set& set) : set_(&set) { EnterGroup(0); }
@@ -190,13 +207,13 @@ class SetCursor {
   uint32_t Ordinal() const { return ordinal_; }
   CTumbler Position() const { return place_.Unpack(); }
   const PackedPosition& GetPackedPosition() const { return place_; }
-  uint32_t CountLeftInRun() const { return leftInRun_; }  // members of this run from here on
+  uint32_t CountLeftInRun() const { return leftInRun_; }  // number of members from here to the end of the run
   uint32_t CountInRunBefore(const PackedPosition& position) const {
     return leftInRun_ ? place_.CountBefore(position, leftInRun_) : 0;
   }
 
   void Next() { Skip(1); }
-  void Skip(uint32_t count) {  // at most RunLeft()
+  void Skip(uint32_t count) {  // `count` must not be greater than CountLeftInRun()
     if (count == leftInRun_) {
       GoToNextRun();
     } else {
@@ -205,27 +222,28 @@ class SetCursor {
       place_ = place_.Plus(count);
     }
   }
-  void SkipTo(const PackedPosition& position) {  // the first member from here on that is not before it
+  void SkipTo(const PackedPosition& position) {  // moves to the next member that isn't before the position
     if (AtEnd() || !(place_ < position)) return;
     const uint32_t before = CountInRunBefore(position);
     before < leftInRun_ ? Skip(before) : SkipForward(position);
   }
   void SkipTo(const CTumbler& position) { SkipTo(PackedPosition(position)); }
-  void SkipToOrdinal(uint32_t ordinal);  // forwards only
+  void SkipToOrdinal(uint32_t ordinal);  // can only move forward
 
-  // Where members are dense, many of them can be taken at once. Null: it does not stand in a map.
+  // In a dense part of the set, many members can be read at once from a bitmap. Returns null if the cursor
+  // isn't in such a part.
   const PositionBitmap* GetBitmap() const { return bitmap_; }
   const PackedPosition& GetBitmapStart() const { return base_; }
-  uint32_t GetBitmapEnd() const;  // from there on the members are elsewhere
+  uint32_t GetBitmapEnd() const;  // index from which on the members are stored elsewhere
   uint32_t GetBitmapIndex() const {
     return base_.furtherPartCount ? place_.increment - base_.increment
                                   : static_cast<uint32_t>((place_.key - base_.key) / base_.Step());
   }
-  void SkipToBitmapIndex(uint32_t index);  // to the first member that does not lie before it
+  void SkipToBitmapIndex(uint32_t index);  // moves to the first member at or after this index
 
  private:
   void SkipForward(const PackedPosition& position);
-  void EnterGroup(size_t group);  // at its first run
+  void EnterGroup(size_t group);  // moves to the first run of the group
   void GoToNextRun() {
     if (bitmap_)
       ordinal_ + leftInRun_ == membersEnd_
@@ -234,13 +252,14 @@ class SetCursor {
     else
       run_ + 1 != runsEnd_ ? Load(run_ + 1) : EnterGroup(group_ + 1);
   }
-  void Load(const Set::Run* run) {  // of this group
+  void Load(const Set::Run* run) {  // `run` must be in the current group
     run_ = run;
     ordinal_ = first_ + run->members;
     leftInRun_ = (run + 1 != runsEnd_ ? first_ + run[1].members : membersEnd_) - ordinal_;
     place_ = base_.Plus(run->places);
   }
-  void LoadRunFromBitmap(uint32_t member, uint32_t ordinal) {  // of this group
+  // `member` is an index in the bitmap of the current group.
+  void LoadRunFromBitmap(uint32_t member, uint32_t ordinal) {
     ordinal_ = ordinal;
     bitmapRunEnd_ = bitmap_->FindGap(member);
     leftInRun_ = bitmapRunEnd_ == Set::kGroupSpan ? membersEnd_ - ordinal : bitmapRunEnd_ - member;
@@ -249,23 +268,23 @@ class SetCursor {
 
   const Set* set_;
   size_t group_ = 0;
-  PackedPosition base_;  // its first member
+  PackedPosition base_;  // position of the first member in the group
   uint32_t first_ = 0, membersEnd_ = 0;
   const Set::Run *run_ = nullptr, *runsEnd_ = nullptr;
-  const PositionBitmap* bitmap_ = nullptr;  // in place of runs
+  const PositionBitmap* bitmap_ = nullptr;  // null if the group uses runs
   uint32_t bitmapRunEnd_ = 0;
   uint32_t leftInRun_ = 0;
   uint32_t ordinal_ = 0;
   PackedPosition place_;
 };
 
-// Builds a set from its first member to its last, each greater than the one before. The set is not copied
-// while there is a writer.
+// Appends members to a set in increasing order. The set must not be copied while a writer exists.
 class SetWriter {
  public:
-  explicit SetWriter(Set& set);  // appends to what the set holds
+  explicit SetWriter(Set& set);  // keeps the existing members of the set
 
-  // The record, with `count` - 1 more that follow it directly.
+  // Appends `count` members. `position` is the first one, and the last part increases by 1 from each member
+  // to the next.
   void Append(const PackedPosition& position, uint32_t count = 1) {
     if (position.furtherPartCount) {
       AppendWithFurtherParts(position, count);
@@ -277,16 +296,17 @@ class SetWriter {
     set_->count_ += count;
   }
   void Append(const CTumbler& position) { Append(PackedPosition(position)); }
-  // Those of the places that begin here whose bits are set.
+  // Appends some of 64 consecutive positions, which start with `firstPosition`: those whose bits are set. The
+  // lowest bit stands for the first position.
   void AppendBits(const PackedPosition& firstPosition, uint64_t bits);
 
-  // Where members are dense, those that follow the last one can be had at once. How far they may lie behind
-  // it; 0: not at all.
+  // In a dense part of the set, many members can be appended at once with `AppendToBitmap`. Returns their
+  // maximum distance from the current last member, or 0 if this isn't possible.
   uint32_t GetRoomInBitmap() const {
     return bitmap_ && base_ != kNone ? Set::kGroupSpan - std::min(GetNextBitmapIndex(), Set::kGroupSpan) : 0;
   }
-  // `feed` gets a function that takes how far a member lies behind what is the last one now, and how many
-  // count up from there.
+  // Calls `addMembers` with a function that appends a run. Its arguments are the distance of the run from the
+  // member that is the last one now, and the number of members in the run.
   template <class Feed>
   void AppendToBitmap(Feed&& addMembers) {
     const uint32_t last = GetNextBitmapIndex() - 1;
@@ -304,10 +324,11 @@ class SetWriter {
  private:
   static constexpr uint64_t kNone = UINT64_MAX;
 
-  uint64_t Step() const { return static_cast<uint32_t>(base_) ? 1 : uint64_t{1} << 32; }  // of the map
+  // Difference between the keys of consecutive positions.
+  uint64_t Step() const { return static_cast<uint32_t>(base_) ? 1 : uint64_t{1} << 32; }
   uint32_t GetNextBitmapIndex() const { return static_cast<uint32_t>((next_ - base_) / Step()); }
 
-  void StartRun(const PackedPosition& position) {  // of one or two parts
+  void StartRun(const PackedPosition& position) {  // `position` must have one or two parts
     const uint64_t places = GetDistanceFromBase(position);
     if (places >= Set::kGroupSpan) return StartGroup(position);
     AddRunOrBitmap(static_cast<uint32_t>(places));
@@ -316,16 +337,16 @@ class SetWriter {
     if (!bitmap_ && set_->runs_.size() - set_->groups_.back().run == Set::kMaxRuns) ConvertRunsToBitmap();
     if (!bitmap_) AddRun(distance);
   }
-  uint64_t GetDistanceFromBase(
-      const PackedPosition& position) const {  // kNone: it can't be in the same group
+  // Returns kNone if the position can't be in the same group.
+  uint64_t GetDistanceFromBase(const PackedPosition& position) const {
     if (static_cast<uint32_t>(position.key | base_) == 0) return (position.key - base_) >> 32;
     return static_cast<uint32_t>(base_) != 0 && (position.key ^ base_) >> 32 == 0 ? position.key - base_
                                                                                   : kNone;
   }
-  void ConvertRunsToBitmap();  // of the last group
+  void ConvertRunsToBitmap();  // converts the last group
   void MarkInBitmap(const PackedPosition& position, uint32_t count) {
     const uint64_t places = (position.key - base_) / Step();
-    if (places >= Set::kGroupSpan) return;  // its last run goes on
+    if (places >= Set::kGroupSpan) return;  // the last run continues after the end of the bitmap
     const auto first = static_cast<uint32_t>(places);
     bitmap_->Mark(first, count);
     bitmap_->Count(first + std::min(count, Set::kGroupSpan - first) - 1);
@@ -338,22 +359,24 @@ class SetWriter {
   }
 
   Set* set_;
-  // The keys with which the last group begins and its last run goes on, unless it has more than two parts.
+  // The key of the first member in the last group, and the key that would continue the last run. Both are
+  // kNone if their positions have more than two parts.
   uint64_t base_ = kNone, next_ = kNone;
-  PositionBitmap* bitmap_ = nullptr;  // of the last group
+  PositionBitmap* bitmap_ = nullptr;  // bitmap of the last group, or null
 };
 
 Set Union(const Set& a, const Set& b);
 Set Union(std::vector<const Set*> sets);
 Set Intersection(const Set& a, const Set& b);
 Set Intersection(std::vector<const Set*> sets);
-Set SymmetricDifference(const Set& a, const Set& b);  // members of exactly one of them
-Set Difference(const Set& a, const Set& b);           // members of a that b lacks
-// Base without the removed members and with the added ones; what is both added and removed is a member.
+Set SymmetricDifference(const Set& a, const Set& b);  // members of exactly one of the sets
+Set Difference(const Set& a, const Set& b);           // members of `a` that aren't in `b`
+// Removes members from `base` and then adds others. The result also contains members that are in both `added`
+// and `removed`.
 Set Merge(const Set& base, const Set& added, const Set& removed);
 
 Set SelectRange(const Set& set, const CTumbler& from, const CTumbler& to);  // from <= member < to
-// Without the descendants that lie in the range; a member equal to `from` stays.
+// Removes the members for which from < member < to.
 Set RemoveRange(const Set& set, const CTumbler& from, const CTumbler& to);
 Set Slice(const Set& set, uint32_t first, uint32_t count);
 

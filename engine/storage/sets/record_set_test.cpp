@@ -23,7 +23,8 @@ Set From(const Plain& members) {
   return set;
 }
 
-// Records as they come to stand: in a row, in the places between, and now and then deep between those.
+// Returns a random position like those in real infobases: most records follow each other directly, some were
+// inserted between others, and a few have positions with many parts.
 CTumbler RandomPosition(std::mt19937& random, uint32_t range) {
   CTumbler position;
   const auto far = [&] { return random() % 8 ? 0 : 65500 + random() % 70; };
@@ -45,7 +46,7 @@ Plain RandomMembers(std::mt19937& random) {
   return members;
 }
 
-// As of a common word: most runs are short, and a few go on across many places.
+// Returns a dense set, like that of a common word: most runs are short, and a few are very long.
 Plain DenseMembers(std::mt19937& random) {
   Plain members;
   const uint32_t first = random() % 9 + 1;
@@ -163,7 +164,7 @@ TEST(RecordSet, RunsHaveAnyLength) {
   EXPECT_EQ(set.FindTumbler({70001}), (SearchResult{1, 70000}));
 }
 
-// As when a long text that stands between others is deleted and comes back.
+// This happens when a long text between others is deleted and restored.
 TEST(RecordSet, ManyMembersGoAndComeOneByOne) {
   constexpr uint32_t kGap = 64, kMembers = 3000;
   const CTumbler before{5}, after{6};
@@ -182,7 +183,7 @@ TEST(RecordSet, ManyMembersGoAndComeOneByOne) {
     ASSERT_EQ(set.FindTumbler(after), (SearchResult{0, i + 1}));
   }
   EXPECT_EQ(set, whole);
-  // Each before the last one.
+  // Add each member before the previous one.
   set = {before, after};
   for (uint32_t i = kMembers; i > 0; --i) {
     ASSERT_TRUE(set.Add({5, i * kGap}));
@@ -219,11 +220,11 @@ TEST(RecordSet, IsStoredAsStated) {
 
 TEST(RecordSet, RefusesHostileStreams) {
   for (const Stored& stored : {
-           Stored{4, 6, 4, 6},                          // pops the only part
+           Stored{4, 6, 4, 6},                          // removes the only part
            Stored{6, 5},                                // the same member twice
            Stored{6, 0},                                // ends within a run
-           Stored{0, 0x8E, 0xFE, 0xFE, 0xFE, 0x7F, 6},  // counts beyond the greatest part
-           Stored{2, 6, 6, 6, 6},                       // never stops going deeper
+           Stored{0, 0x8E, 0xFE, 0xFE, 0xFE, 0x7F, 6},  // exceeds the maximum part
+           Stored{2, 6, 6, 6, 6},                       // lacks the last part
        })
     EXPECT_THROW(Set::Decode(stored), common::CException);
   Stored deep;

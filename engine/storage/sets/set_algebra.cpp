@@ -15,8 +15,8 @@ auto BothInto(SetWriter& out) {
 }
 constexpr auto kDropBoth = [](const SetCursor&, const SetCursor&, uint32_t) {};
 
-// Where both stand in maps, these are combined a word at a time, up to where one of them ends. False when
-// there is nothing to combine.
+// If both cursors are in bitmaps, combines these 64 bits at a time, until one of the bitmaps ends. Returns
+// false if there is nothing to combine.
 template <class Combine>
 bool CombineMaps(SetCursor& a, SetCursor& b, SetWriter& out, Combine&& combine) {
   constexpr int64_t kWord = PositionBitmap::kWordBits;
@@ -26,7 +26,7 @@ bool CombineMaps(SetCursor& a, SetCursor& b, SetWriter& out, Combine&& combine) 
   const uint64_t startA = a.GetBitmapStart().key, startB = b.GetBitmapStart().key,
                  step = a.GetBitmapStart().Step();
   if (b.GetBitmapStart().Step() != step || (step == 1 && (startA ^ startB) >> 32)) return false;
-  // Counted from the first map.
+  // The following indexes are relative to the start of the first bitmap.
   const int64_t behind = static_cast<int64_t>(startB / step) - static_cast<int64_t>(startA / step);
   const int64_t end = std::min<int64_t>(a.GetBitmapEnd(), b.GetBitmapEnd() + behind);
   int64_t at = std::min<int64_t>(a.GetBitmapIndex(), b.GetBitmapIndex() + behind);
@@ -63,7 +63,7 @@ Set Union(const Set& a, const Set& b) {
 
 Set Union(std::vector<const Set*> sets) {
   if (sets.size() < 2) return sets.empty() ? Set() : *sets[0];
-  // Two by two, so that each member is copied a few times only.
+  // Combine the sets in pairs, so that each member is copied only a few times.
   std::vector<Set> united;
   united.reserve(sets.size());
   while (sets.size() > 1) {

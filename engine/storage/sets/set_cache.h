@@ -1,4 +1,4 @@
-// The sets that an open infobase has built last.
+// A cache for sets that were created recently for an open infobase.
 #pragma once
 
 #include <list>
@@ -8,14 +8,15 @@
 
 namespace storage {
 
-// What a cached set answers. Whoever caches a kind of set derives its key from this.
+// Identifies a set in the cache, such as the result of a query. There is a derived class for each kind of
+// set.
 class SetKey {
  public:
   virtual ~SetKey() = default;
-  virtual bool IsEqual(const SetKey& other) const = 0;  // false for a key of another kind
+  virtual bool IsEqual(const SetKey& other) const = 0;  // false if the classes are different
 };
 
-// A key that is one value: `kind` keeps apart what has the same type.
+// A key that consists of a single value. `kind` distinguishes keys whose values have the same type.
 template <int kind, class Value>
 class SetKeyOf : public SetKey {
  public:
@@ -29,20 +30,21 @@ class SetKeyOf : public SetKey {
   Value value_;
 };
 
-// Keeps the 20 sets used last. Sets are shared, so a set that drops out or is replaced lives on with its
-// readers.
+// Keeps the 20 sets that were used last. If a set is removed from the cache or replaced, it stays valid as
+// long as somebody is using it.
 class CSetCache {
  public:
   static constexpr size_t kMaxSets = 20;
 
-  std::shared_ptr<const CBasicSet> Find(const SetKey& key);  // null when it is not there
+  std::shared_ptr<const CBasicSet> Find(const SetKey& key);  // null if the cache doesn't contain the set
   void Add(std::unique_ptr<const SetKey> key, std::shared_ptr<const CBasicSet> set);
-  void Free() { elements_.clear(); }  // their memory is wanted; they are still true
+  void Free() { elements_.clear(); }  // frees memory, although the sets are still valid
   void Flush() {
     Free();
     ++flushCount_;
   }
-  uint64_t GetFlushCount() const { return flushCount_; }  // for those who keep sets of their own
+  // For code that keeps its own sets: they are outdated after a flush.
+  uint64_t GetFlushCount() const { return flushCount_; }
 
  private:
   struct Element {
@@ -51,7 +53,7 @@ class CSetCache {
   };
   std::list<Element>::iterator FindElement(const SetKey& key);
 
-  std::list<Element> elements_;  // used last first
+  std::list<Element> elements_;  // the most recently used set comes first
   uint64_t flushCount_ = 0;
 };
 

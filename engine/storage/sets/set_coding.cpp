@@ -16,7 +16,7 @@ using common::DamagedBytes;
 namespace {
 
 constexpr uint32_t kBias = 5;
-// What is not used of this room takes no memory.
+// The number of runs for which memory is reserved. The unused part of it isn't really allocated.
 constexpr size_t kRoomForRuns = 16384;
 enum Code : uint32_t { kRun = 0, kPush = 1, kGapAndPush = 2, kPushMore = 3, kPop = 4, kPlain = 5 };
 
@@ -111,8 +111,9 @@ std::vector<uint8_t> Set::Encode() const {
 
 namespace {
 
-// What some dozen elements in a row add up to, when all are gaps of one or two bytes and runs of two. Each
-// byte is judged by the two before it, in a way that lets the compiler take many at once.
+// Adds up a block of 64 stored bytes at once. This is possible if it contains only gaps of one or two bytes
+// and runs of two bytes. To evaluate a byte, only the two bytes before it are needed. There are no branches,
+// so that the compiler can process many bytes in parallel.
 struct Stretch {
   static constexpr size_t kSize = 64, kBefore = 2;
 
@@ -130,7 +131,7 @@ struct Stretch {
       elements += ends;
       followers += static_cast<uint8_t>((byte - kBias - 1) & -isLength);
     }
-    // An element that is cut in two is left to the next stretch.
+    // If the last element is incomplete, leave it to the next block.
     const uint8_t last = at[kSize - 1];
     if (last >= 0x80) high -= last - 0x7F;
     size = kSize - (last >= 0x80 || (last == kRun && at[kSize - 2] < 0x80));
@@ -141,10 +142,10 @@ struct Stretch {
 
   bool isSmall;
   size_t size;
-  uint32_t growth, members;  // of the last part, and how many there are
+  uint32_t growth, members;  // increase of the last part, and number of members
 };
 
-// Reads one element after the other.
+// Reads a stored set element by element. The table in set_coding.h lists the kinds of elements.
 class SetDecoder {
  public:
   explicit SetDecoder(Bytes stored) : in_(stored), stored_(stored) {}
@@ -156,20 +157,22 @@ class SetDecoder {
     stored_ = stored;
   }
   size_t GetOffset() const { return in_.Position() - stored_.data(); }
-  const std::vector<uint32_t>& GetLast() const { return parts_; }  // the last member so far, at first (0)
+  // Returns the last member that was read. At the start, this is the position (0).
+  const std::vector<uint32_t>& GetLast() const { return parts_; }
 
-  // Most elements are gaps and runs with small numbers, which only let the last part grow. These two go on as
-  // long as there is nothing else, and the last part grows by no more than `most`.
+  // Most elements are gaps and runs with small numbers, which only increase the last part. `TakeSmall` and
+  // `PassSmall` read such elements quickly. They stop at any other element, or before the last part increases
+  // by more than `most`.
 
-  // `take` gets how far the first member of each element lies behind GetLast() as it is now, and how many
-  // count up from there.
+  // Calls `take` for each element. The arguments are the distance of its first member from the member that is
+  // `GetLast()` before the call, and the number of members in the run.
   template <class Take>
   void TakeSmall(uint32_t most, Take&& take) {
     most = std::min(most, CTumbler::kMaxPart - parts_.back());
     const uint8_t *at = in_.Position(), *const end = at + in_.Remaining();
     uint32_t grown = 0;
     while (end - at >= 2) {
-      if (at[0] > kBias && at[0] < 0x80) {  // a gap of one byte, as nearly all are in common words
+      if (at[0] > kBias && at[0] < 0x80) {  // a gap of one byte, like most elements for a common word
         const uint32_t gap = at[0] - kBias;
         if (gap > most - grown) break;
         take(grown + gap, 1);
@@ -189,7 +192,7 @@ class SetDecoder {
     in_.Skip(at - in_.Position());
   }
 
-  // Returns the number of members.
+  // Skips elements and returns the number of members in them.
   uint32_t PassSmall(uint32_t most) {
     most = std::min(most, CTumbler::kMaxPart - parts_.back());
     uint32_t members = 0;
@@ -204,7 +207,8 @@ class SetDecoder {
     return members;
   }
 
-  // `take` gets the first member of the next element, and how many count up from there.
+  // Reads the next element. The arguments of `take` are the first member and the number of members in the
+  // run.
   template <class Take>
   void Next(Take&& take) {
     const Code code = Read();
@@ -240,7 +244,7 @@ class SetDecoder {
   }
 
  private:
-  // Positions beyond what positions can be.
+  // Throws an exception for positions that can't exist.
   [[noreturn]] static void Overflowed() { CException::Throw(TAV_FAILED, msg::kOutOfRecordNumbers); }
 
   Code Read() {
@@ -255,7 +259,7 @@ class SetDecoder {
     return static_cast<Code>(number);
   }
   void Grow(uint32_t gap) {
-    if (!gap) throw DamagedBytes();  // no member stands in a set twice
+    if (!gap) throw DamagedBytes();  // a set can't contain the same member twice
     if (gap > CTumbler::kMaxPart - parts_.back()) Overflowed();
     parts_.back() += gap;
   }
@@ -292,7 +296,7 @@ class SetDecoder {
   uint32_t value_ = 0;
 };
 
-// Takes elements until no more than `rest` bytes are left, or fewer.
+// Reads elements and appends their members to the set, until at most `rest` bytes are left.
 void TakeElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
   while (in.Left().size() > rest) {
     const uint32_t most = std::min(UINT32_MAX - 1 - set.GetCount(), PositionBitmap::kBitCount);
@@ -308,14 +312,16 @@ void TakeElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
   }
 }
 
-// Each piece goes to `take`, which leaves at most `rest` bytes for the next time.
+// Calls `take` for each chunk of a stored set. `take` can leave up to `rest` bytes, which it gets again with
+// the next chunk.
 template <class Take>
 void DecodePieces(const std::function<Bytes()>& read, Take&& take) {
-  constexpr size_t kLongestElement = 1024;  // more than it can have
+  constexpr size_t kLongestElement = 1024;  // more bytes than any element can have
   SetDecoder in({});
   std::vector<uint8_t> bytes;
   for (Bytes piece = read(); !piece.empty(); piece = read()) {
-    // Left are an element that may be cut in two, and the bytes before it that judge it.
+    // Keep the bytes that are left, which can end with an incomplete element, and the bytes before them,
+    // which `Stretch` needs.
     const size_t before = std::min(in.GetOffset(), Stretch::kBefore);
     bytes.erase(bytes.begin(), bytes.end() - before - in.Left().size());
     bytes.insert(bytes.end(), piece.begin(), piece.end());
@@ -348,7 +354,8 @@ Set Set::Decode(const std::function<Bytes()>& readNextChunk) {
 }
 
 SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, const Set& other) {
-  constexpr uint32_t kFar = 1024;  // in places; up to there stretches are seldom passed at once
+  // A distance in positions. It is rarely possible to skip a whole block if the next member is closer.
+  constexpr uint32_t kFar = 1024;
   SharedMembers shared;
   shared.ordinals.reserve(other.GetCount());
   SetWriter out(shared.records);
@@ -395,14 +402,16 @@ SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, co
 
 namespace {
 
-// Written anew are the elements that reach a record. When the last member of one goes, the element behind it
-// refers to another member from then on.
+// Finds the changes to a stored set. All elements that contain a changed member are written again. If the
+// last member of an element is removed, the next element must also be written again, because it is stored
+// relative to that member.
 class SetChanger {
  public:
   SetChanger(const Set& gone, const Set& now) : leaving_(gone), coming_(now) {}
 
   bool IsDone() const { return !anew_ && !HasNext(); }
-  // Takes elements until no more than `rest` bytes are left, or fewer. These end at `size` in the stored set.
+  // Reads elements until at most `rest` bytes are left. The bytes in `in` end at the offset `size` of the
+  // stored set.
   void Take(SetDecoder& in, size_t rest, size_t size) {
     while (in.Left().size() > rest && !IsDone()) {
       if (!anew_) {
@@ -418,7 +427,7 @@ class SetChanger {
       if (anew_ && !lastGoes) End(in, size);
     }
   }
-  // Behind all elements, unless it was done before.
+  // Adds the remaining members after the last element, if there are any, and returns all changes.
   SetChange Finish(SetDecoder& in, size_t size) {
     if (!coming_.AtEnd() && !anew_) {
       Begin(in, size);
@@ -439,7 +448,8 @@ class SetChanger {
   }
 
   void Pass(SetDecoder& in) {
-    // Where stretches can't be passed at once, so many records are passed one by one before the next try.
+    // If no whole blocks can be skipped, this is the number of positions to read one by one before the next
+    // attempt.
     constexpr uint32_t kBetweenTries = 8192;
     const auto wayLeft = [&] {
       return PackedPosition(in.GetLast())
@@ -454,9 +464,9 @@ class SetChanger {
     splice_.offset = size - in.Left().size();
     before_ = CTumbler(in.GetLast());
   }
-  // Returns whether the last member of the element goes.
+  // Returns true if the last member of the element is removed.
   bool TakeElement(const PackedPosition& first, uint32_t count) {
-    leaving_.SkipTo(first);  // the set lacks those before it
+    leaving_.SkipTo(first);  // members of `leaving_` before `first` aren't in the stored set
     const auto countBefore = [&] { return HasNext() ? first.CountBefore(Next(), count) : count; };
     uint32_t before = countBefore();
     if (before < count && !anew_) anew_.emplace();
@@ -469,7 +479,7 @@ class SetChanger {
     passed_ += count;
     return lastGoes;
   }
-  // Returns whether a member goes.
+  // Makes the next change. Returns true if a member is removed.
   bool Apply(uint32_t member, bool was) {
     const PackedPosition record = Next();
     const bool is = !coming_.AtEnd() && coming_.GetPackedPosition() == record;
@@ -496,8 +506,9 @@ class SetChanger {
   }
 
   SetCursor leaving_, coming_;
-  uint64_t passed_ = 0;  // members
-  // The elements that are being written anew: their members, the one before them, and their place.
+  uint64_t passed_ = 0;  // number of members read so far
+  // The elements that are being written again: their members, the member before them, and their place in the
+  // stored set.
   std::optional<Set> anew_;
   CTumbler before_;
   Splice splice_;

@@ -1,17 +1,18 @@
-// Record sets as they are stored.
+// The stored form of record sets.
 //
-// A set is a stream of variable-length numbers without header, count or end mark. Each value is stored plus
-// 5, so that a number below 5 is a code for the value behind it. A member is written against the one before,
-// at first against (0). With C the member before, P the next one, and k the number of parts with which both
-// begin:
+// A set is a sequence of variable-length numbers, without a header, a count or an end marker. Each value is
+// increased by 5 before it is stored, because the numbers below 5 are codes that precede a value. Each member
+// is stored relative to the previous one, and the first member relative to the position (0). In this table, P
+// is the member and C the previous one:
 //
-//   gap                              P differs in its last part only, which grows by the gap
-//   0 n                              the n members that follow C count up by one each; for n = 1 the gap 1
-//   1 part                           P is C and one part more
-//   2 gap, parts..., 3 last          P is deeper than C and differs from C's last part on
-//   3 part, parts..., 3 last         P is C and several parts more
-//   4 C's last, C's parts..., 4 gap  P is less deep: C's parts are given backwards down to the one behind k
-//   4 C's last, C's parts..., 1 gap, parts..., 3 last      the same, and P goes deeper again from there
+//   gap                         P and C differ only in the last part, which is greater by `gap`
+//   0 n                         n members; the last part increases by 1 each time (n = 1 is stored as gap 1)
+//   1 part                      P consists of C and one more part
+//   2 gap, parts..., 3 last     C's last part is increased by `gap`, and one or more parts follow
+//   3 part, parts..., 3 last    P consists of C and several more parts
+//   4 last, parts..., 4 gap     P has fewer parts: those to remove from C are listed, the last one first, and
+//                               the last remaining part is increased by `gap`
+//   4 last, parts..., 1 gap, parts..., 3 last     the same, but one or more new parts follow
 #pragma once
 
 #include <cstdint>
@@ -23,51 +24,55 @@
 
 namespace storage {
 
-// Writes a set member by member. It takes little room, so that one can be kept for each of many terms.
-// Without an output it only counts the bytes.
+// Encodes a set member by member. An encoder needs little memory, so that one can be kept for each of many
+// terms. If `out` is null, it only counts the bytes.
 class SetEncoder {
  public:
   SetEncoder() = default;
-  // Goes on behind this member, to which `waiting` members count up that are not written yet.
+  // Continues after the member `last`. `pendingMembers` is the number of members at the end of the last run,
+  // including `last`, that haven't been written yet.
   explicit SetEncoder(const PackedPosition& last, uint32_t pendingMembers = 0);
 
-  // The record, greater than the one before, with `count` - 1 more that follow it directly.
+  // Appends `count` members. `position` is the first one, and the last part increases by 1 from each member
+  // to the next.
   void Append(const PackedPosition& position, uint32_t count, std::vector<uint8_t>* out);
   void Append(const CTumbler& position, std::vector<uint8_t>* out) {
     Append(PackedPosition(position), 1, out);
   }
   void Finish(std::vector<uint8_t>* out);
   size_t Size() const { return size_; }
-  uint32_t GetPendingMembers() const {
-    return run_;
-  }  // members at the end that count up by one, and are not written yet
+  // Returns the number of members at the end of the last run that haven't been written yet.
+  uint32_t GetPendingMembers() const { return run_; }
 
  private:
   PackedPosition Last() const;
 
-  uint64_t key_ = 0;            // of the last member
-  std::vector<uint32_t> rest_;  // its parts behind the second
-  uint32_t run_ = 0;            // members that count up to it and wait to be written
+  uint64_t key_ = 0;            // key of the last member; see PackedPosition
+  std::vector<uint32_t> rest_;  // further parts of the last member
+  uint32_t run_ = 0;            // number of members in the last run that haven't been written yet
   size_t size_ = 0;
 };
 
-// How the stored form changes when the records of `gone` leave the set and those of `now` come into it, be it
-// again. It is read only as far as the last of them; `read` gives the next piece, none at the end.
+// Describes how a stored set changes when members are removed and added.
 struct SetChange {
   std::vector<MemberChange> members;
   std::vector<Splice> splices;
-  int64_t countChange = 0;    // in the number of members
-  bool becomesEmpty = false;  // of them
+  int64_t countChange = 0;    // change in the number of members
+  bool becomesEmpty = false;  // true if no members are left
 };
+// Returns how a stored set changes when the members in `removed` are removed and then those in `added` are
+// added. A record can be in both sets. The stored set is read only up to the last changed member.
+// `readNextChunk` returns the next chunk of it, or an empty one at the end.
 SetChange GetMemberChanges(const std::function<common::Bytes()>& readNextChunk, const Set& removed,
                            const Set& added);
 
-// What a stored set shares with another one. The members between are passed over, as far as possible many at
-// a time. `read` gives the stored set piece by piece, as for `Set::Decode`.
+// The members that a stored set and another set have in common.
 struct SharedMembers {
   Set records;
-  std::vector<uint32_t> ordinals;  // that they have in the stored set
+  std::vector<uint32_t> ordinals;  // their indexes in the stored set
 };
+// Reads the members of a stored set that are also in `other`. The members between them are skipped, many at a
+// time if possible. `readNextChunk` returns the stored set in chunks, as for `Set::Decode`.
 SharedMembers DecodeIntersection(const std::function<common::Bytes()>& readNextChunk, const Set& other);
 
 }  // namespace storage

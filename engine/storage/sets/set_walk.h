@@ -1,11 +1,11 @@
-// Several sets passed in one walk, run by run.
+// Functions that visit the members of several sets at the same time, run by run.
 #pragma once
 
 #include "engine/storage/sets/record_set.h"
 
 namespace storage {
 
-// In place of a function: these members are of no interest and are skipped quickly.
+// Pass this instead of a function to skip members quickly.
 struct SkipMembers {
   void operator()(const SetCursor&, uint32_t) const {}
 };
@@ -21,7 +21,7 @@ void VisitRemaining(SetCursor& set, Take&& visit) {
 template <class Take>
 constexpr bool kSkipsMembers = std::is_same_v<std::remove_cvref_t<Take>, SkipMembers>;
 
-// The members of a run that lie before another set's next one.
+// Visits the members in the current run of `set` that are before the next member of `other`.
 template <class Take>
 void VisitMembersBefore(const SetCursor& other, SetCursor& set, Take&& visit) {
   const uint32_t before = set.CountInRunBefore(other.GetPackedPosition());
@@ -33,7 +33,7 @@ void VisitMembersBefore(const SetCursor& other, SetCursor& set, Take&& visit) {
   }
 }
 
-// What comes next in sets that are not at their ends.
+// Visits the next members of two sets. Neither cursor may be at the end.
 template <class InA, class InB, class InBoth>
 void VisitNext(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
   const int order = Compare(a.GetPackedPosition(), b.GetPackedPosition());
@@ -49,8 +49,9 @@ void VisitNext(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth
   }
 }
 
-// Takes, in order, all members from where the cursors stand. Each call gets a cursor and how many members of
-// its run from there on are meant; `inBoth` gets both cursors.
+// Visits the remaining members of two sets in increasing order. `inA` and `inB` are called for members of
+// only one set, `inBoth` for members of both. The arguments are the cursor, or both cursors, and the number
+// of consecutive members to process from there on.
 template <class InA, class InB, class InBoth>
 void VisitBoth(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth) {
   while (!a.AtEnd() && !b.AtEnd()) VisitNext(a, b, inA, inB, inBoth);
@@ -58,8 +59,9 @@ void VisitBoth(SetCursor& a, SetCursor& b, InA&& inA, InB&& inB, InBoth&& inBoth
   if constexpr (!kSkipsMembers<InB>) VisitRemaining(b, inB);
 }
 
-// The members that all cursors meet; there must be a cursor. At each call all of them stand on the
-// same member; `take` gets how many members of their runs from there on are meant.
+// Visits the members that all sets have in common. There must be at least one cursor. When `visit` is called,
+// all cursors are on the same member. The argument is the number of consecutive members to process from there
+// on.
 template <class Take>
 void VisitIntersection(std::span<SetCursor> cursors, Take&& visit) {
   SetCursor& lead = cursors[0];

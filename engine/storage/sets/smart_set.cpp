@@ -18,7 +18,7 @@ CSmartSet Keep(const CSmartSet& set, HitData keep) {
                    keep.offsets ? set.Offsets() : COffsetSet());
 }
 
-enum class Members { kAny, kWords };  // as Union and UnionOfWords join them
+enum class Members { kAny, kWords };  // whether to combine sets like `Union` or `UnionOfWords`
 
 CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, HitData keep, Members members) {
   SmartSetWriter out(keep);
@@ -45,13 +45,14 @@ CSmartSet Unite(SmartSets sets, HitData keep, Members members) {
   if (sets.empty()) return Keep({}, keep);
   if (sets.size() == 1) return Keep(*sets[0], keep);
   if (sets.size() == 2) return Unite(*sets[0], *sets[1], keep, members);
-  // In halves, so that each hit is copied a few times only.
+  // Combine the sets in halves, so that each hit is copied only a few times.
   const size_t half = sets.size() / 2;
   return Unite(Unite(sets.first(half), keep, members), Unite(sets.subspan(half), keep, members), keep,
                members);
 }
 
-// A set's members, each with the number of the record that it is, or that follows it.
+// Iterates over a set. Each member has a number: the index in `records` of the member itself, or of the next
+// record there.
 class NumberedMembers {
  public:
   NumberedMembers(const Set& set, const Set& records) : at_(set), record_(records) { FindRecord(); }
@@ -59,7 +60,8 @@ class NumberedMembers {
   bool AtEnd() const { return at_.AtEnd(); }
   const SetCursor& At() const { return at_; }
   uint32_t Number() const { return record_.Ordinal(); }
-  // Members of this run whose numbers lie below a greater one.
+  // Returns how many members of the current run have a smaller number than `number`, which must be greater
+  // than the current one.
   uint32_t CountBefore(uint32_t number) const {
     if (record_.AtEnd() || record_.GetPackedPosition() != at_.GetPackedPosition()) return 1;
     return std::min({at_.CountLeftInRun(), record_.CountLeftInRun(), number - Number()});
@@ -133,7 +135,8 @@ CSmartSet RemoveMembers(const CSmartSet& set, const Set& removed) {
 CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& changedRecords) {
   SmartSetWriter out({lower.GetHitData().frequencies || upper.GetHitData().frequencies,
                       lower.GetHitData().offsets || upper.GetHitData().offsets});
-  Set hidden = Union(Intersection(lower, changedRecords), upper);  // most of what was touched lacks the word
+  // Small, because most changed records don't contain the word.
+  Set hidden = Union(Intersection(lower, changedRecords), upper);
   SetCursor atBelow(lower), atHidden(hidden), atOwn(upper);
   HitReader hitsBelow(lower), hitsOwn(upper);
   VisitBoth(
@@ -151,7 +154,8 @@ CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& chang
 }
 
 CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDistance, HitData hitsToKeep) {
-  maxDistance = std::max(std::min(maxDistance, records.GetCount() + 1), 2u);  // more would find no more
+  // A greater distance has no effect.
+  maxDistance = std::max(std::min(maxDistance, records.GetCount() + 1), 2u);
   if (std::ranges::any_of(sets, &CSmartSet::Empty)) return Keep({}, hitsToKeep);
 
   const CSmartSet all = Union(sets, hitsToKeep);
@@ -160,7 +164,8 @@ CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDist
   SmartSetWriter out(hitsToKeep);
   std::vector<NumberedMembers> operands;
   for (const CSmartSet* set : sets) operands.emplace_back(*set, records);
-  uint32_t from = 0, to = 0;  // windows that hold all sets, as far as they touch one another
+  // The numbers from which and up to which there are matches: overlapping or adjacent windows are combined.
+  uint32_t from = 0, to = 0;
   const auto take = [&] {
     for (found.SkipTo(from); !found.AtEnd() && found.Number() < to;) {
       const uint32_t count = found.CountBefore(to);

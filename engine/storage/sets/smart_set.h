@@ -1,4 +1,4 @@
-// Record sets with hits, and the operators that keep them.
+// Record sets with hits, and operators that preserve the hits.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@
 
 namespace storage {
 
-// Which hit data a set keeps.
+// The kinds of data about hits that a set contains.
 struct HitData {
   bool frequencies = false;
   bool offsets = false;
@@ -19,8 +19,8 @@ struct HitData {
   bool HasAny() const { return frequencies || offsets; }
 };
 
-// A set that may know how often and where its hits stand in each member. What it does not know reads as
-// empty: as frequency 0, and as the lone offset 0.
+// A set that can also contain the hits in each member: their frequency and their offsets, which are word
+// positions. Missing data is returned as the frequency 0 or a single offset 0.
 class CSmartSet : public Set {
  public:
   CSmartSet() = default;
@@ -47,57 +47,63 @@ class CSmartSet : public Set {
 
 using SmartSets = std::span<const CSmartSet* const>;
 
-// Members of any (all) of the sets, each with the sum of its frequencies and all its offsets.
+// `Union` returns the members of all sets, and `Intersection` those that the sets have in common. Each member
+// has the sum of its frequencies and all its offsets.
 CSmartSet Union(SmartSets sets, HitData hitsToKeep);
-// The same for words of which any will do: where one of them lacks its offsets, the member has none.
+// Like `Union`, but for alternative words. If the offsets of one of the words in a member are unknown, the
+// result contains no offsets for this member.
 CSmartSet UnionOfWords(SmartSets sets, HitData hitsToKeep);
 CSmartSet Intersection(SmartSets sets, HitData hitsToKeep);
-// Part of the members, with their hits.
+// Select some members of a set, with their hits.
 CSmartSet Intersect(const CSmartSet& set, const Set& filter);
 CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges);
 CSmartSet RemoveMembers(const CSmartSet& set, const Set& removed);
 
-// What a layer over others makes of a term: records that it has touched no longer count below, what it holds
-// does.
+// Combines the hits of a term in a transaction (`upper`) with those in its master (`lower`). Records that the
+// transaction has changed are ignored in the master.
 CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& changedRecords);
 
-// ---- words near one another
+// ---- Words that are near each other
 //
-// Each set is a word. One without offsets only has to be in the record; in order, it counts as one word. The
-// result holds the offsets of all words that took part and, as frequency, the number of words with which a
-// match begins.
+// Each set stands for a word. If the offsets of a word are unknown, it only has to be in the record. In an
+// ordered search, it still counts as one word of the distance. The result contains the offsets of all words
+// that belong to a match. Its frequencies are the numbers of positions at which a match starts.
 
-// Where the occurrences of a field stand: the first word of each, and the first one behind it.
+// The occurrences of a field: the position of the first word in each, and that of the first word after it.
 struct FieldBoundaries {
   const CSmartSet &begins, &ends;
 };
 
-// Within `distance` words, but at least as many as there are sets. `field`: all of them also within one
-// occurrence of it.
+// Find words that are within `maxDistance` words of the text, or within as many words as there are sets, if
+// this is more. If `field` isn't null, all words must also be in the same occurrence of the field.
 CSmartSet FindWordsInOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
                            const FieldBoundaries* field = nullptr);
 CSmartSet FindWordsInAnyOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
                               const FieldBoundaries* field = nullptr);
-// Within one sentence or paragraph; `breaks` holds the first word of each further one.
+// Find words in the same sentence or paragraph. `breaks` contains the first word of each sentence or
+// paragraph except the first one in a record.
 CSmartSet FindWordsInOrderBetweenBreaks(SmartSets sets, const CSmartSet& breaks, HitData hitsToKeep,
                                         const FieldBoundaries* field = nullptr);
 CSmartSet FindWordsInAnyOrderBetweenBreaks(SmartSets sets, const CSmartSet& breaks, HitData hitsToKeep,
                                            const FieldBoundaries* field = nullptr);
-// Within one occurrence of a field.
+// Finds words in the same occurrence of a field.
 CSmartSet FindWordsInField(SmartSets sets, const FieldBoundaries& field, HitData hitsToKeep);
 
-// ---- records near one another
+// ---- Records that are near each other
 
-// All members that lie in some run of `distance` (at least 2) neighbouring records of `records` in which
-// every set has one. A member that is none of these records counts as the next of them.
+// Finds sequences of `maxDistance` (at least 2) consecutive records in `records` that contain a member of
+// each set, and returns all members in them. A member that isn't in `records` counts as the next record
+// there.
 CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDistance, HitData hitsToKeep);
-// All members that lie in a range in which every set has one.
+// Returns the members of all sets in those ranges that contain a member of each set.
 CSmartSet FindInSharedRanges(SmartSets sets, const CRangeSet& ranges, HitData hitsToKeep);
-// The heading of each range that holds a member behind it; `withMembers`: together with the members.
+// Returns the heading of each range that contains a member of the set after its heading. If `includeMembers`
+// is true, the members are also in the result.
 CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool includeMembers, HitData hitsToKeep);
-// Each member that is a heading, with the records of `filter` that it stands over.
+// Returns the members of the set that are headings, and the records below them that are in `filter`.
 CSmartSet Children(const CSmartSet& set, const CRangeSet& ranges, const Set& filter, HitData hitsToKeep);
-// The same for any members, each standing over the records up to its end.
+// Does the same for all members of the set, even if they aren't headings. `findRangeEnd` returns where the
+// text below a record ends.
 CSmartSet Children(const CSmartSet& set, const FindRangeEnd& findRangeEnd, const Set& filter,
                    HitData hitsToKeep);
 

@@ -64,7 +64,7 @@ Plain RandomRecords(std::mt19937& random, HitData has = kAll) {
   return records;
 }
 
-// Members that some or all of the records lists hold, with the hits of all.
+// Returns the members of any list, or of all lists if `needAll` is true, with their hits from all lists.
 Plain Combined(const std::vector<Plain>& lists, bool needAll) {
   Plain result;
   std::map<CTumbler, size_t> held;
@@ -108,7 +108,7 @@ TEST(SmartSet, OperatorsKeepTheHits) {
   }
 }
 
-// Headings at 1, 5 and 9, a level below one another.
+// There are headings of the same level at 1, 5 and 9.
 TEST(SmartSet, HeadingsAndTheirRecords) {
   CRangeSet ranges = CRangeSet::FromBreaks({{1}, {5}, {9}});
   Set filter{{2}, {3}, {5}, {6}, {7}, {10}};
@@ -139,7 +139,7 @@ TEST(SmartSet, RecordsNearOneAnother) {
     for (const CSmartSet& set : sets) pointers.push_back(&set);
 
     const Plain all = Combined(lists, false);
-    Set records;  // a member that is none of them counts as the one behind it
+    Set records;  // a member that isn't one of them counts as the next one
     for (uint32_t i = random() % 40; i; --i) records.Add(At(random));
     const uint32_t distance = random() % 8 ? random() % 5 : UINT32_MAX;
     const uint64_t span = std::max(distance, 2u);
@@ -165,11 +165,12 @@ TEST(SmartSet, RecordsNearOneAnother) {
   }
 }
 
-// ---- words near one another, against a search that tries every choice of positions
+// ---- Words that are near each other. The results are compared with a search that tries all combinations of
+// positions.
 
 struct Text {
-  std::vector<Offsets> words;  // none for a word whose positions are not known
-  Offsets breaks;              // the first word of each further sentence
+  std::vector<Offsets> words;  // empty if the positions of a word are unknown
+  Offsets breaks;              // first word of each sentence, except the first one
   std::vector<std::pair<uint32_t, uint32_t>> fields;
 };
 
@@ -185,7 +186,7 @@ struct Search {
   std::set<int64_t> starts{};
   Offsets hits{};
 
-  // Whether a match from the first to the last word stands within one window.
+  // Reports whether a window can contain a match that starts and ends with these words.
   bool Fits(int64_t first, int64_t last) const {
     if (first < 1) return false;
     if (inField && std::none_of(text.fields.begin(), text.fields.end(),
@@ -196,7 +197,8 @@ struct Search {
   }
   void Try(size_t word = 0, int64_t behind = 0, int64_t lead = 0) {
     if (word == text.words.size()) {
-      if (chosen.empty()) return void(starts.insert(0));  // all are in the record, and nobody knows more
+      // All words are in the record, but their positions are unknown.
+      if (chosen.empty()) return void(starts.insert(0));
       auto [first, last] = std::minmax_element(chosen.begin(), chosen.end());
       if (!Fits(*first - lead, ordered ? behind : *last)) return;
       starts.insert(*first);
@@ -233,7 +235,7 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
         Offsets offsets;
         for (uint32_t left = 1 + random() % 4; left; --left)
           offsets.insert(before + 1 + random() % 18 + (random() % 8 ? 0 : 64));
-        if (random() % 8 == 0) offsets.clear();  // as of a common word among others
+        if (random() % 8 == 0) offsets.clear();  // the positions in this record are unknown
         words[word][record] = {1, offsets};
         text.words.push_back(word == unknown ? Offsets() : offsets);
       }
@@ -253,7 +255,7 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
     for (size_t word = 0; word < count; ++word) sets.push_back(From(words[word], {true, word != unknown}));
     std::vector<const CSmartSet*> pointers;
     for (const CSmartSet& set : sets) pointers.push_back(&set);
-    if (count - (unknown < count) < 2) continue;  // then being in the record is enough
+    if (count - (unknown < count) < 2) continue;  // all records that contain the words match
 
     uint32_t distance = random() % (seed % 5 ? 8 : 80);
     const CSmartSet breakSet = From(breaks), beginSet = From(begins), endSet = From(ends);
@@ -287,7 +289,8 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
   }
 }
 
-// Such loops read no pages, and may take long: whoever waits for a query must still be asked.
+// Loops over sets can take long without reading pages. `TimeSlice` must still be called during this time, so
+// that a query can be canceled.
 TEST(SmartSet, JoiningHitsSharesItsTime) {
   struct Cancelling : ShareTime {
     Cancelling() : ShareTime(1000) {}

@@ -36,7 +36,7 @@ void FreeSet(CTransaction& transaction, VHANDLE stored) {
 
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad) {
   const HitData has = HitsThere(stored, hitsToLoad);
-  constexpr size_t kOffsetsOfMember = 4;  // in bytes
+  constexpr size_t kOffsetsOfMember = 4;  // estimated number of bytes per member
   Set members = LoadSet(transaction, stored.set);
   const size_t count = members.GetCount();
   CFreqSet frequencies;
@@ -89,7 +89,8 @@ void FreeHits(CTransaction& transaction, const StoredHits& stored) {
 
 namespace {
 
-// Reads a stored part of a set, and changes it without going the way again.
+// Reads a part of a stored set and then changes it. The blocks that were read are remembered, so that the
+// changed places are found quickly.
 class ChangedPart {
  public:
   ChangedPart(const CVRTLSession& session, VHANDLE& stored)
@@ -107,7 +108,7 @@ class ChangedPart {
       all.insert(all.end(), piece.begin(), piece.end());
     return all;
   }
-  // Whether it has so many bytes.
+  // Returns true if the stored part has at least `size` bytes.
   bool Has(uint64_t size) { return size_ >= size || in_->SeekForward(size - size_) == size - size_; }
   void Change(const std::vector<Splice>& splices) {
     in_.reset();
@@ -126,7 +127,8 @@ class ChangedPart {
 
 std::optional<int64_t> UpdateStoredHits(CTransaction& transaction, StoredHits& stored, const Set& removed,
                                         const CSmartSet& added) {
-  constexpr uint64_t kBytesOfChange = 8;  // so many stored bytes for each changed member at least
+  // If the stored set has fewer bytes per changed member, it is better to store it again.
+  constexpr uint64_t kBytesOfChange = 8;
   ChangedPart members(Members(transaction), stored.set);
   const SetChange change = GetMemberChanges([&] { return members.ReadPiece(); }, removed, added);
   if (change.becomesEmpty || !members.Has(change.members.size() * kBytesOfChange)) return {};

@@ -1,4 +1,4 @@
-// Sets in the record store.
+// Reads and writes record sets in an infobase.
 #pragma once
 
 #include <optional>
@@ -9,28 +9,31 @@
 
 namespace storage {
 
-Set LoadSet(CTransaction& transaction, VHANDLE stored);  // a null handle is an empty set
+Set LoadSet(CTransaction& transaction, VHANDLE stored);  // returns an empty set for a null handle
 VHANDLE StoreSet(CTransaction& transaction, const Set& set);
 void FreeSet(CTransaction& transaction, VHANDLE stored);
 
-// The three records of a term. Hit data that the index does not keep has a null handle.
+// The stored data of a term: the records that contain it, and its hits. Handles are null if the index doesn't
+// contain this kind of data.
 struct StoredHits {
   VHANDLE set, frequencies, offsets;
   friend bool operator==(const StoredHits&, const StoredHits&) = default;
 };
 
-// Reads no more hit data than asked for.
+// Reads a set with the selected kinds of hit data.
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad);
-// Only what stands in records of `among`: of a common word this takes little time and memory.
+// Reads only members that are also in `selection`. If the word is common, this saves much time and memory.
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad,
                    const Set& selection);
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set);
 void FreeHits(CTransaction& transaction, const StoredHits& stored);
 
-// Changes a set where it is stored, as `Merge` does: only the pages around the records are written. Returns
-// the change in the number of members. `stored` names the records of the store as they are then: those it
-// named before need no freeing. Nothing is done when no member would be left, or so much changes that the set
-// is better written anew.
+// Removes members from a stored set and adds others, like `Merge`, but writes only the pages near the changed
+// members. Returns the change in the number of members. `stored` receives the new handles, and the old ones
+// must not be freed.
+//
+// If no members would be left, or if so much would change that it is better to store the whole set again, the
+// function returns std::nullopt and changes nothing.
 std::optional<int64_t> UpdateStoredHits(CTransaction& transaction, StoredHits& stored, const Set& removed,
                                         const CSmartSet& added);
 

@@ -36,8 +36,8 @@ TEST(StoredSets, ComeBackWithTheHitsAskedFor) {
   EXPECT_TRUE(LoadSet(transaction, {}).Empty());
 }
 
-// Records come, go and change in a set of any shape, and the stored form always reads as if it had been
-// written anew.
+// Adds, removes and changes random members of stored sets. The result must be the same as if the whole set
+// had been stored again.
 TEST(StoredSets, ChangeWhereTheyAreStored) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
@@ -79,7 +79,7 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
     transaction.StartSubtransaction();
     StoredHits stored = StoreHits(transaction, make());
     for (int step = 0; step < 40; ++step) {
-      std::map<CTumbler, bool> changed;  // whether they are members now
+      std::map<CTumbler, bool> changed;  // true for records that are in the set now
       for (size_t i = random() % std::array{2, 9, 60}[random() % 3]; i + 1 > 0; --i) {
         CTumbler position = pick();
         if (random() % 2) position = std::next(expected.begin(), random() % expected.size())->first;
@@ -102,7 +102,7 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
         ASSERT_FALSE(expected.empty());
         ASSERT_EQ(difference, static_cast<int64_t>(expected.size()) - static_cast<int64_t>(before.size()));
       } else {
-        expected = before;  // much would have changed
+        expected = before;  // nothing was changed, because the whole set must be stored again
       }
       const CSmartSet read = LoadHits(transaction, stored, {true, true});
       const CSmartSet wanted = make();
@@ -122,7 +122,7 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
   }
 }
 
-// Who changes a word of a large book waits for the way through its records, but only once.
+// To change a word in a large book, its stored records must be read, but only once.
 TEST(StoredSets, AreReadOnceForAChange) {
   struct CountingPages : CMemTransaction {
     PageHandle GetPage(uint32_t number, Intent intent) override {
@@ -150,7 +150,7 @@ TEST(StoredSets, AreReadOnceForAChange) {
   EXPECT_LT(pages.taken, all + 30);
 }
 
-// Of long sets, dense and less dense ones, of which most members are passed over many at a time.
+// Tests long sets of different density, in which many members can be skipped at a time.
 TEST(StoredSets, GiveWhatTheyShareWithOthers) {
   std::mt19937 random(1);
   CMemTransaction transaction;

@@ -1,4 +1,4 @@
-// Sets as tests show them.
+// Functions that print sets when a test fails.
 #pragma once
 
 #include <ostream>
