@@ -17,7 +17,7 @@ class HitReader {
   explicit HitReader(const CSmartSet& set) : frequencies_(set.Frequencies()), offsets_(set.Offsets()) {}
 
   uint32_t GetFrequency(uint32_t member) { return frequencies_.GetFrequency(member); }
-  // Returns the word positions in a member, or an empty list if they are unknown. The result is valid until
+  // Returns the word positions in a record, or an empty list if they are unknown. The result is valid until
   // the next call.
   std::span<const uint32_t> GetOffsets(uint32_t member) {
     auto offsets = offsets_.GetOffsets(member);

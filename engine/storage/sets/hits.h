@@ -105,10 +105,10 @@ class FreqReader {
   uint32_t first_ = 0, members_ = 0, frequency_ = 0;
 };
 
-// The word positions of the hits in each member of a set: a sorted list for each member, in the order of the
-// set. The lists stay encoded in memory, so that only those that are needed are decoded, and many can be
-// copied at once. If the positions in a member are unknown, its list contains only the position 0. The same
-// applies to members after the last list.
+// The word positions of the hits in each record of a set: one sorted list for each record. The lists stay
+// encoded in memory, so that only those that are needed are decoded, and many can be copied at once. If the
+// positions in a record are unknown, its list contains only the position 0. The same applies to records after
+// the last list.
 class COffsetSet {
  public:
   static COffsetSet Decode(std::vector<uint8_t> stored);
@@ -170,9 +170,9 @@ std::vector<Splice> GetFrequencyChanges(common::Bytes stored, std::span<const Me
 std::vector<Splice> GetOffsetChanges(const std::function<common::Bytes()>& readNextChunk,
                                      std::span<const MemberChange> changes, const COffsetSet& newOffsets);
 
-// Returns a mask that shows approximately where a term occurs in a member. This is much faster than decoding
+// Returns a mask that shows approximately where a term occurs in a record. This is much faster than decoding
 // the positions. For each position, bit (position + 1) modulo 64 is set. If the positions are unknown, all
-// bits are set. Members must be requested in increasing order.
+// bits are set. Records must be requested in increasing order.
 class OffsetMaskReader {
  public:
   explicit OffsetMaskReader(const COffsetSet& set) : lists_(set.bytes_) {}

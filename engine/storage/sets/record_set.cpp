@@ -76,8 +76,7 @@ size_t Set::GetMemory() const {
 
 PackedPosition Set::Last() const {
   const Group& group = groups_.back();
-  // The distance of a member in the last run from the first member of the group: in positions, and in
-  // members.
+  // A member of the last run, relative to the first member of the group; see `Run`.
   uint32_t places, members;
   if (group.bitmap) {
     places = GetBitmap(group).FindLast();
@@ -159,8 +158,7 @@ bool Set::AddToBitmap(const PackedPosition& position) {
   if (next == groups_.begin() || !std::prev(next)->bitmap) return false;
   const PackedPosition base = GetFirstPosition(*std::prev(next));
   const uint32_t places = base.CountBefore(position, kGroupSpan - 1);
-  // If the new member is directly before the next group, their runs must be joined. This function can't do
-  // that.
+  // If the new member is directly before the next group, their runs must be joined. `AddOrRemove` does this.
   if (base.Plus(places) != position || (next != groups_.end() && GetFirstPosition(*next) == position.Plus(1)))
     return false;
   std::shared_ptr<PositionBitmap>& map = bitmaps_[std::prev(next)->bitmap - 1];

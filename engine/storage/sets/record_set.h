@@ -81,8 +81,8 @@ struct PackedPosition {
   }
   uint64_t Step() const { return static_cast<uint32_t>(key) ? 1 : uint64_t{1} << 32; }
 
-  // Returns how many of `count` positions are before `other`. The first one is this position, and the last
-  // part increases by 1 from each position to the next.
+  // Looks at `count` positions: this one and those that follow when the last part increases by 1 each time.
+  // Returns how many of them are before `other`.
   uint32_t CountBefore(const PackedPosition& other, uint32_t count) const {
     if (furtherPartCount) return CountFurtherPartsBefore(other, count);
     uint64_t limit = other.key + (other.furtherPartCount != 0);
@@ -160,15 +160,15 @@ class Set : public CBasicSet {
     // end of the bitmap.
     uint32_t bitmap;
   };
-  // The distance of a run's first member from the first member of the group: in positions, and in members of
-  // the set.
+  // The start of a run, relative to the first member of the group: `offset` is the difference between the
+  // last parts of the positions, and `ordinal` the difference between the indexes in the set.
   struct Run {
     uint16_t places, members;
   };
   static constexpr uint32_t kGroupSpan = PositionBitmap::kBitCount;
-  // A group with more runs gets a bitmap. Records that are inserted one after another have gaps between their
-  // positions. This limit is low enough that they get bitmaps, too: a view to which records are added one by
-  // one can then be copied quickly.
+  // A group with more runs is converted to a bitmap. If records are inserted one after another, there are
+  // gaps between their positions, so that each is a run of its own. With this limit, such groups also become
+  // bitmaps. The records in an open view can then be copied quickly each time one is added.
   static constexpr size_t kMaxRuns = 1000;
 
   PackedPosition GetFirstPosition(const Group& group) const;
@@ -234,7 +234,7 @@ class SetCursor {
   // isn't in such a part.
   const PositionBitmap* GetBitmap() const { return bitmap_; }
   const PackedPosition& GetBitmapStart() const { return base_; }
-  uint32_t GetBitmapEnd() const;  // index from which on the members are stored elsewhere
+  uint32_t GetBitmapEnd() const;  // index at which the next group starts, at most the size of the bitmap
   uint32_t GetBitmapIndex() const {
     return base_.furtherPartCount ? place_.increment - base_.increment
                                   : static_cast<uint32_t>((place_.key - base_.key) / base_.Step());

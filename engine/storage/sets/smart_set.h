@@ -19,7 +19,7 @@ struct HitData {
   bool HasAny() const { return frequencies || offsets; }
 };
 
-// A set that can also contain the hits in each member: their frequency and their offsets, which are word
+// A set that can also contain the hits in each record: their frequency and their offsets, which are word
 // positions. Missing data is returned as the frequency 0 or a single offset 0.
 class CSmartSet : public Set {
  public:
@@ -50,8 +50,8 @@ using SmartSets = std::span<const CSmartSet* const>;
 // `Union` returns the members of all sets, and `Intersection` those that the sets have in common. Each member
 // has the sum of its frequencies and all its offsets.
 CSmartSet Union(SmartSets sets, HitData hitsToKeep);
-// Like `Union`, but for alternative words. If the offsets of one of the words in a member are unknown, the
-// result contains no offsets for this member.
+// Like `Union`, but for alternative words. If the offsets of one of the words in a record are unknown, the
+// result contains no offsets for this record.
 CSmartSet UnionOfWords(SmartSets sets, HitData hitsToKeep);
 CSmartSet Intersection(SmartSets sets, HitData hitsToKeep);
 // Select some members of a set, with their hits.
