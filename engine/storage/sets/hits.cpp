@@ -121,12 +121,12 @@ class GroupReader {
     return next.members != 0;
   }
 
-  // Skips up to `most` members and returns their number. About a dozen groups are processed at a time. The
+  // Skips up to `max` members and returns their number. About a dozen groups are processed at a time. The
   // function only stops before a group that starts a new frequency.
-  uint32_t Pass(uint32_t most) {
+  uint32_t Skip(uint32_t max) {
     constexpr uint64_t kEach = 0x0111111111111111;  // one bit for each of 15 groups
     constexpr uint64_t kLowHalves = 0x0F0F0F0F0F0F0F0F, kBytes = 0x0101010101010101;
-    uint32_t passed = 0;
+    uint32_t skipped = 0;
     while (bytes_.size() - at_ / 2 >= 8) {
       const uint64_t groups = common::LoadLittleEndian<uint64_t>(&bytes_[at_ / 2]) >> at_ % 2 * 4;
       const uint64_t goOn = groups >> 3 & kEach, begins = ~(goOn << 4) & kEach;
@@ -142,11 +142,11 @@ class GroupReader {
       // to their count results in r members.
       const uint64_t each = (begins & taken) + (groups & counts * 7 & taken);
       const auto members = static_cast<uint32_t>(((each + (each >> 4)) & kLowHalves) * kBytes >> 56);
-      if (members > most - passed) break;
-      passed += members;
+      if (members > max - skipped) break;
+      skipped += members;
       at_ += bits / 4;
     }
-    return passed;
+    return skipped;
   }
 
  private:
@@ -159,8 +159,8 @@ class GroupReader {
 // Encodes frequencies that replace stored ones.
 class FreqRewriter {
  public:
-  // `begun` is the group before them, if it is in the same byte as the first one.
-  explicit FreqRewriter(std::optional<uint8_t> begun) : begun_(begun) {}
+  // `firstGroup` is the group before them, if it is in the same byte as the first one.
+  explicit FreqRewriter(std::optional<uint8_t> firstGroup) : firstGroup_(firstGroup) {}
 
   void Append(uint32_t frequency, uint32_t members) {
     if (!members) return;
@@ -168,10 +168,12 @@ class FreqRewriter {
     last_ = {frequency, last_.members + members};
   }
   // Returns true if half of the last byte is unused.
-  bool IsOdd() const { return (begun_.has_value() + encoder_.GetGroupCount() + last_.CountGroups()) % 2; }
+  bool IsOdd() const {
+    return (firstGroup_.has_value() + encoder_.GetGroupCount() + last_.CountGroups()) % 2;
+  }
   // Makes the encoded form half a byte longer or shorter, if possible: the last frequency is written once
   // more instead of being counted as a repeat.
-  bool Stretch() {
+  bool ShiftByHalfByte() {
     if (last_.members < 2) return false;
     const Repeated first{last_.frequency, 1}, rest{last_.frequency, last_.members - 1};
     if ((first.CountGroups() + rest.CountGroups() + last_.CountGroups()) % 2 == 0) return false;
@@ -182,8 +184,8 @@ class FreqRewriter {
   }
   std::vector<uint8_t> Finish() {
     WriteLast();
-    if (!begun_) return std::move(bytes_);
-    std::vector<uint8_t> moved{*begun_};
+    if (!firstGroup_) return std::move(bytes_);
+    std::vector<uint8_t> moved{*firstGroup_};
     AppendToHalfByte(moved, bytes_);
     moved.resize(encoder_.GetGroupCount() / 2 + 1);
     return moved;
@@ -195,7 +197,7 @@ class FreqRewriter {
     encoder_.Finish(&bytes_);
   }
 
-  const std::optional<uint8_t> begun_;
+  const std::optional<uint8_t> firstGroup_;
   FreqEncoder encoder_;
   std::vector<uint8_t> bytes_;
   Repeated last_;
@@ -220,38 +222,38 @@ std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChan
   const auto frequencyOf = [&](const MemberChange& change) {
     return std::max(frequencies.GetFrequency(change.newOrdinal), 1u);
   };
-  uint32_t passed = 0;  // number of members before `at`
+  uint32_t skipped = 0;  // number of members before `at`
   for (auto next = changes.begin(); next != changes.end();) {
     Repeated at;  // the run that contains the changed member
     size_t from;
     bool hasMore;
-    for (;; passed += at.members) {
-      passed += in.Pass(next->member - passed);
+    for (;; skipped += at.members) {
+      skipped += in.Skip(next->member - skipped);
       from = in.At();
       hasMore = in.Read(at);
-      if (!hasMore || next->member - passed < at.members) break;
+      if (!hasMore || next->member - skipped < at.members) break;
     }
 
     // The previous change can end in the same byte in which this one starts.
-    const bool goesOn = from % 2 && !splices.empty() && splices.back().End() > from / 2;
-    std::optional<uint8_t> begun;
-    if (from % 2) begun = goesOn ? splices.back().inserted.back() & 15 : GroupAt(stored, from - 1);
-    if (goesOn) {
+    const bool sharesByte = from % 2 && !splices.empty() && splices.back().End() > from / 2;
+    std::optional<uint8_t> firstGroup;
+    if (from % 2) firstGroup = sharesByte ? splices.back().inserted.back() & 15 : GroupAt(stored, from - 1);
+    if (sharesByte) {
       splices.back().inserted.pop_back();
       --splices.back().removed;
     }
-    FreqRewriter out(begun);
+    FreqRewriter out(firstGroup);
     for (;; hasMore = in.Read(at)) {
       uint32_t done = 0;  // number of members in `at` that have been processed
-      for (; next != changes.end() && (!hasMore || next->member - passed < at.members); ++next) {
-        out.Append(at.frequency, next->member - passed - done);
+      for (; next != changes.end() && (!hasMore || next->member - skipped < at.members); ++next) {
+        out.Append(at.frequency, next->member - skipped - done);
         if (next->newOrdinal != MemberChange::kRemoved) out.Append(frequencyOf(*next), 1);
-        done = next->member - passed + next->existed;
+        done = next->member - skipped + next->existed;
       }
       if (!hasMore) break;
       out.Append(at.frequency, at.members - done);
-      passed += at.members;
-      if (out.IsOdd() == in.At() % 2 || out.Stretch()) break;
+      skipped += at.members;
+      if (out.IsOdd() == in.At() % 2 || out.ShiftByHalfByte()) break;
     }
 
     const size_t to = hasMore ? in.At() : stored.size() * 2;
@@ -319,7 +321,7 @@ uint32_t FreqReader::Find(uint32_t member) {
   if (member < first_) *this = FreqReader(*set_);
   if (!set_->stored_.empty() && member - first_ - members_ > kNear) {
     GroupReader in(set_->stored_, at_);
-    first_ += members_ + in.Pass(member - first_ - members_);
+    first_ += members_ + in.Skip(member - first_ - members_);
     at_ = in.At();
     members_ = 0;
   } else if (set_->stored_.empty() && member - first_ - members_ > kNear) {
@@ -402,36 +404,36 @@ namespace {
 
 // Skips up to `count` lists, starting at `at`, and returns their number.
 inline uint32_t SkipLists(Bytes lists, size_t& at, uint32_t count) {
-  uint32_t passed = 0;
+  uint32_t skipped = 0;
   // Count the ends of lists in eight bytes at a time.
   constexpr uint64_t kOnes = 0x0101010101010101;
-  for (; passed < count && lists.size() - at >= 8; at += 8) {
+  for (; skipped < count && lists.size() - at >= 8; at += 8) {
     // In `other`, bits 0 and 7 of a byte are 0 if a list ends there. The multiplication adds up the ends, so
     // that each byte of `ends` contains their number up to this byte.
     const uint64_t other = common::LoadLittleEndian<uint64_t>(&lists[at]) ^ kOnes;
     const uint64_t ends = (~(other >> 7 | other) & kOnes) * kOnes;
-    if (ends >> 56 >= count - passed) {
-      at += std::countr_zero((ends + (0x80 - (count - passed)) * kOnes) & kOnes << 7) / 8 + 1;
+    if (ends >> 56 >= count - skipped) {
+      at += std::countr_zero((ends + (0x80 - (count - skipped)) * kOnes) & kOnes << 7) / 8 + 1;
       return count;
     }
-    passed += ends >> 56;
+    skipped += ends >> 56;
   }
-  while (passed < count && at < lists.size()) passed += EndsList(lists[at++]);
-  return passed;
+  while (skipped < count && at < lists.size()) skipped += EndsList(lists[at++]);
+  return skipped;
 }
 
-// Skips up to `count` lists that are read in chunks, and returns their number. `piece` is the unread part of
-// the current chunk. `take` is called with the skipped bytes.
-template <class Take>
-uint32_t PassLists(const std::function<Bytes()>& read, Bytes& piece, uint32_t count, Take&& take) {
-  uint32_t passed = 0;
-  while (passed < count && !(piece.empty() && (piece = read()).empty())) {
+// Skips up to `count` lists that are read in chunks, and returns their number. `chunk` is the unread part of
+// the current chunk. `visit` is called with the skipped bytes.
+template <class Visit>
+uint32_t SkipListsInChunks(const std::function<Bytes()>& read, Bytes& chunk, uint32_t count, Visit&& visit) {
+  uint32_t skipped = 0;
+  while (skipped < count && !(chunk.empty() && (chunk = read()).empty())) {
     size_t taken = 0;
-    passed += SkipLists(piece, taken, count - passed);
-    take(piece.first(taken));
-    piece = piece.subspan(taken);
+    skipped += SkipLists(chunk, taken, count - skipped);
+    visit(chunk.first(taken));
+    chunk = chunk.subspan(taken);
   }
-  return passed;
+  return skipped;
 }
 
 }  // namespace
@@ -439,13 +441,13 @@ uint32_t PassLists(const std::function<Bytes()>& read, Bytes& piece, uint32_t co
 COffsetSet COffsetSet::Decode(const std::function<Bytes()>& readNextChunk,
                               std::span<const uint32_t> members) {
   std::vector<uint8_t> lists;
-  Bytes piece;
-  uint32_t passed = 0;
+  Bytes chunk;
+  uint32_t skipped = 0;
   for (const uint32_t member : members) {
-    passed += PassLists(readNextChunk, piece, member - passed, [](Bytes) {});
-    passed += PassLists(readNextChunk, piece, 1,
-                        [&](Bytes list) { lists.insert(lists.end(), list.begin(), list.end()); });
-    if (passed <= member) break;  // there are no lists for this member and later ones
+    skipped += SkipListsInChunks(readNextChunk, chunk, member - skipped, [](Bytes) {});
+    skipped += SkipListsInChunks(readNextChunk, chunk, 1,
+                                 [&](Bytes list) { lists.insert(lists.end(), list.begin(), list.end()); });
+    if (skipped <= member) break;  // there are no lists for this member and later ones
   }
   return Decode(std::move(lists));
 }
@@ -454,15 +456,16 @@ std::vector<Splice> GetOffsetChanges(const std::function<Bytes()>& readNextChunk
                                      std::span<const MemberChange> changes, const COffsetSet& newOffsets) {
   std::vector<Splice> splices;
   OffsetReader offsets(newOffsets);
-  Bytes piece;
+  Bytes chunk;
   uint32_t lists = 0;  // number of lists read so far
   size_t at = 0;
   for (const MemberChange& change : changes) {
-    lists += PassLists(readNextChunk, piece, change.member - lists, [&](Bytes bytes) { at += bytes.size(); });
+    lists += SkipListsInChunks(readNextChunk, chunk, change.member - lists,
+                               [&](Bytes bytes) { at += bytes.size(); });
     std::vector<uint8_t> old;
     if (change.existed)
-      PassLists(readNextChunk, piece, 1,
-                [&](Bytes bytes) { old.insert(old.end(), bytes.begin(), bytes.end()); });
+      SkipListsInChunks(readNextChunk, chunk, 1,
+                        [&](Bytes bytes) { old.insert(old.end(), bytes.begin(), bytes.end()); });
     COffsetSet one;
     one.AppendWithoutOffsets(change.member - lists);  // members after the last list have no positions
     if (change.newOrdinal != MemberChange::kRemoved) offsets.CopyTo(one, change.newOrdinal, 1);
@@ -536,24 +539,24 @@ uint64_t OffsetMaskReader::Load(uint32_t member) {
   first_ = end_ += SkipLists(lists_, skipped, member - end_);
   lists_ = lists_.subspan(skipped);
 
-  size_t size = std::min(lists_.size(), outlines_.size());
+  size_t size = std::min(lists_.size(), masks_.size());
   while (size && !EndsList(lists_[size - 1])) --size;
   if (!size) return UINT64_MAX;  // the member has no list, or a very long one
 
-  uint64_t outline = 0, behind = 0;  // `behind` is the position after the last one
+  uint64_t mask = 0, behind = 0;  // `behind` is the position after the last one
   size_t count = 0;
   for (const uint64_t byte : lists_.first(size)) {
     const uint64_t endsNumber = 1 - (byte >> 7), endsList = endsNumber & byte;
     const uint64_t isUnknown = (behind | byte >> 1) == 0;
     behind += ((byte >> 1) + 1) * endsNumber;
-    outlines_[count] = outline |= endsNumber << behind % 64 | -isUnknown;
+    masks_[count] = mask |= endsNumber << behind % 64 | -isUnknown;
     count += endsList;
-    outline &= endsList - 1;
+    mask &= endsList - 1;
     behind &= endsList - 1;
   }
   end_ += static_cast<uint32_t>(count);
   lists_ = lists_.subspan(size);
-  return outlines_[0];
+  return masks_[0];
 }
 
 }  // namespace storage

@@ -177,16 +177,14 @@ class OffsetMaskReader {
  public:
   explicit OffsetMaskReader(const COffsetSet& set) : lists_(set.bytes_) {}
 
-  uint64_t GetOffsetMask(uint32_t member) {
-    return member < end_ ? outlines_[member - first_] : Load(member);
-  }
+  uint64_t GetOffsetMask(uint32_t member) { return member < end_ ? masks_[member - first_] : Load(member); }
 
  private:
   uint64_t Load(uint32_t member);
 
   common::Bytes lists_;           // lists of the members from `end_` on
-  uint32_t first_ = 0, end_ = 0;  // members whose masks are in `outlines_`
-  std::array<uint64_t, 128> outlines_;
+  uint32_t first_ = 0, end_ = 0;  // members whose masks are in `masks_`
+  std::array<uint64_t, 128> masks_;
 };
 
 }  // namespace storage

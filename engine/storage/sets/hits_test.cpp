@@ -10,7 +10,7 @@ namespace {
 using Numbers = std::vector<uint32_t>;
 using Stored = std::vector<uint8_t>;
 
-TEST(Hits, AreStoredAsStated) {
+TEST(Hits, HaveDocumentedStoredForm) {
   auto frequencies = [](const Numbers& numbers) {
     CFreqSet set;
     for (uint32_t number : numbers) set.Append(number);
@@ -30,7 +30,7 @@ TEST(Hits, AreStoredAsStated) {
   EXPECT_EQ(offsets.Encode(), (Stored{0, 11, 7, 8, 3, 1, 126, 0x80, 1}));
 }
 
-TEST(Hits, ReadBackInAnyOrder) {
+TEST(Hits, CanBeReadInAnyOrder) {
   for (uint32_t seed = 0; seed < 300; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -71,14 +71,14 @@ TEST(Hits, ReadBackInAnyOrder) {
     for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40)
       check(member, freq.GetFrequency(member), offset.GetOffsets(member));
 
-    OffsetMaskReader outlines(offsetSet);
+    OffsetMaskReader masks(offsetSet);
     for (uint32_t member = 0; member < lists.size() + 3; member += random() % 3 ? 1 : random() % 40) {
       const bool isKnown = member < lists.size() && lists[member][0] != 0;
-      uint64_t outline = isKnown ? 0 : UINT64_MAX;
+      uint64_t mask = isKnown ? 0 : UINT64_MAX;
       if (isKnown)
-        for (const uint32_t position : lists[member]) outline |= uint64_t{1} << (position + 1) % 64;
+        for (const uint32_t position : lists[member]) mask |= uint64_t{1} << (position + 1) % 64;
       const bool looksUnknown = isKnown && lists[member][0] % 64 == 0;
-      ASSERT_EQ(outlines.GetOffsetMask(member), looksUnknown ? UINT64_MAX : outline) << member;
+      ASSERT_EQ(masks.GetOffsetMask(member), looksUnknown ? UINT64_MAX : mask) << member;
     }
 
     uint32_t first = random() % 80, count = random() % 80;
@@ -94,7 +94,7 @@ TEST(Hits, ReadBackInAnyOrder) {
 }
 
 // Otherwise, each save of a record would write half of the data that is stored for its common words.
-TEST(Hits, ChangedFrequenciesLeaveTheOthersWhereTheyAre) {
+TEST(Hits, ChangesKeepOtherFrequenciesInPlace) {
   std::mt19937 random(3);
   std::poisson_distribution<uint32_t> more(2);
   Numbers frequencies(20000);
@@ -134,7 +134,7 @@ TEST(Hits, ChangedFrequenciesLeaveTheOthersWhereTheyAre) {
   EXPECT_LT(stored.size(), encode().size() * 102 / 100);
 }
 
-TEST(Hits, ShortStreamsLackTheRest) {
+TEST(Hits, IncompleteDataHasNoFurtherHits) {
   COffsetSet cut = COffsetSet::Decode({8, 3, 6, 0x80});  // the second list has no end
   OffsetReader offset(cut);
   EXPECT_EQ(offset.GetOffsets(0).back(), 6u);

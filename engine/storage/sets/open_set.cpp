@@ -3,13 +3,13 @@
 namespace storage {
 namespace {
 
-CTumbler PositionOf(const std::u32string& parts) {
+CTumbler ToPosition(const std::u32string& parts) {
   CTumbler position;
   for (char32_t part : parts) position.Tumble(part);
   return position;
 }
 
-std::u32string PartsOf(const CTumbler& position) {
+std::u32string ToParts(const CTumbler& position) {
   return {position.Parts().begin(), position.Parts().end()};
 }
 
@@ -17,15 +17,15 @@ std::u32string PartsOf(const CTumbler& position) {
 
 void COpenSet::Undo::Note(const CTumbler& position, bool wasMember) {
   const int order = absent.FindTumbler(position).order;
-  if (order == 0 || before.contains(PartsOf(position))) return;
+  if (order == 0 || before.contains(ToParts(position))) return;
   if (order < 0 && !wasMember)
     absent.Add(position);
   else
-    before.emplace(PartsOf(position), wasMember);
+    before.emplace(ToParts(position), wasMember);
 }
 
 void COpenSet::AddChange(const CTumbler& position, bool isMember) {
-  std::u32string parts = PartsOf(position);
+  std::u32string parts = ToParts(position);
   auto change = changes_.find(parts);
   SearchResult found{0, 0};
   if (change == changes_.end()) found = set_->FindTumbler(position);
@@ -47,7 +47,7 @@ void COpenSet::AddPendingChange(std::u32string parts, bool isMember) {
 }
 
 bool COpenSet::Contains(const CTumbler& position) const {
-  const auto change = changes_.find(PartsOf(position));
+  const auto change = changes_.find(ToParts(position));
   return change != changes_.end() ? change->second : set_->Contains(position);
 }
 
@@ -55,7 +55,7 @@ std::shared_ptr<const Set> COpenSet::GetSet() {
   if (!changes_.empty()) {
     Set added, removed;
     SetWriter addedOut(added), removedOut(removed);
-    for (const auto& [parts, member] : changes_) (member ? addedOut : removedOut).Append(PositionOf(parts));
+    for (const auto& [parts, member] : changes_) (member ? addedOut : removedOut).Append(ToPosition(parts));
     set_ = std::make_shared<Set>(storage::Merge(*set_, added, removed));
     changes_.clear();
   }
@@ -66,7 +66,7 @@ void COpenSet::CommitLevel() {
   const Undo done = std::move(undo_.back());
   undo_.pop_back();
   if (undo_.empty()) return;
-  for (const auto& [parts, member] : done.before) undo_.back().Note(PositionOf(parts), member);
+  for (const auto& [parts, member] : done.before) undo_.back().Note(ToPosition(parts), member);
   for (SetCursor at(done.absent); !at.AtEnd(); at.Next()) undo_.back().Note(at.Position(), false);
 }
 
@@ -74,7 +74,7 @@ void COpenSet::RollbackLevel() {
   const Undo undone = std::move(undo_.back());
   undo_.pop_back();
   for (const auto& [parts, member] : undone.before) AddPendingChange(parts, member);
-  for (SetCursor at(undone.absent); !at.AtEnd(); at.Next()) AddPendingChange(PartsOf(at.Position()), false);
+  for (SetCursor at(undone.absent); !at.AtEnd(); at.Next()) AddPendingChange(ToParts(at.Position()), false);
 }
 
 }  // namespace storage

@@ -12,7 +12,7 @@
 namespace storage {
 namespace {
 
-TEST(OpenSet, KeepsChangesOfLevelsThatStay) {
+TEST(OpenSet, KeepsChangesOfCommittedLevels) {
   for (uint32_t seed = 0; seed < 500; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -89,14 +89,14 @@ TEST(OpenSet, KeepsManyChanges) {
   }
 }
 
-TEST(OpenSet, TakesLittleRoomForManyChanges) {
+TEST(OpenSet, NeedsLittleMemoryForManyChanges) {
   COpenSet open;
   const size_t before = mallinfo2().uordblks;
   for (uint32_t record = 200000; record > 0; --record) open.Add({record});
   EXPECT_LT(mallinfo2().uordblks, before + (size_t{1} << 20));
 }
 
-TEST(SetCache, DropsTheSetUnusedForLongest) {
+TEST(SetCache, RemovesLeastRecentlyUsedSet) {
   using Key = SetKeyOf<3, int>;
   CSetCache cache;
   auto add = [&](int key) {

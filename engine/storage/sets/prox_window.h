@@ -63,7 +63,7 @@ class CDividedWindow final : public CProxWindow {
  public:
   explicit CDividedWindow(const CSmartSet& breaks) : breaks_(breaks) {}
   void Initialize(const PackedPosition& record) override {
-    next_ = breaks_.GetOffsets(record);
+    nextBreaks_ = breaks_.GetOffsets(record);
     begin_ = 1;
     MoveToNextBreak();
   }
@@ -77,12 +77,12 @@ class CDividedWindow final : public CProxWindow {
 
  private:
   void MoveToNextBreak() {
-    end_ = next_.empty() ? kUnbounded : int64_t{next_.front()} - 1;
-    if (!next_.empty()) next_ = next_.subspan(1);
+    end_ = nextBreaks_.empty() ? kUnbounded : int64_t{nextBreaks_.front()} - 1;
+    if (!nextBreaks_.empty()) nextBreaks_ = nextBreaks_.subspan(1);
   }
 
   MarkerReader breaks_;
-  std::span<const uint32_t> next_;
+  std::span<const uint32_t> nextBreaks_;
   int64_t begin_ = 1, end_ = kUnbounded;
 };
 

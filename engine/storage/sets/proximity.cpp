@@ -19,19 +19,19 @@ struct Match {
 // Checks whether all words can have different positions up to `high`. This matters if the query contains the
 // same word twice. If all positions of a word are already used by others, one of these must move to another
 // position.
-class Distinct {
+class DistinctPositions {
  public:
-  Distinct(const Words& words, int64_t high) : words_(words), high_(high) {}
+  DistinctPositions(const Words& words, int64_t high) : words_(words), high_(high) {}
   bool Exists() {
     for (size_t word = 0; word < words_.size(); ++word) {
       tried_.clear();
-      if (!Give(word)) return false;
+      if (!Assign(word)) return false;
     }
     return true;
   }
 
  private:
-  bool Give(size_t word) {
+  bool Assign(size_t word) {
     // If a word has as many positions as there are words, at least one of them is free.
     for (uint32_t offset : words_[word].first(std::min(words_[word].size(), words_.size()))) {
       if (offset > high_) break;
@@ -44,7 +44,7 @@ class Distinct {
         return true;
       }
       size_t index = holder - placed_.begin();
-      if (Give(holder->second)) {
+      if (Assign(holder->second)) {
         placed_[index].second = word;
         return true;
       }
@@ -58,11 +58,11 @@ class Distinct {
   std::vector<uint32_t> tried_;
 };
 
-bool HavePlacesOfTheirOwn(const Words& words, int64_t high) {
+bool CanHaveDifferentPositions(const Words& words, int64_t high) {
   bool shared = false;
   for (size_t i = 1; i < words.size(); ++i)
     for (size_t j = 0; j < i; ++j) shared |= words[i].front() == words[j].front();
-  return !shared || Distinct(words, high).Exists();
+  return !shared || DistinctPositions(words, high).Exists();
 }
 
 // Finds matches in which the words are in any order. `words` contains the positions of at least one word,
@@ -79,7 +79,7 @@ void FindInAnyOrder(Words& words, Window& window, Match& match) {
       last = std::max(last, offsets.front());
     }
     const Bounds bounds = window.GetNext(first, 0, 0);
-    if (last <= bounds.high && first >= bounds.low && HavePlacesOfTheirOwn(words, bounds.high)) {
+    if (last <= bounds.high && first >= bounds.low && CanHaveDifferentPositions(words, bounds.high)) {
       ++match.windows;
       until = std::max(until, bounds.high);
     }
@@ -138,27 +138,27 @@ void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, Window& 
 // Excludes records in which the words are too far apart. It only uses the masks of `OffsetMaskReader`, so
 // that the positions of most records don't have to be decoded. In a match, there must be a position from
 // which word number i is `stride` * i words away, or up to `slack` words more.
-class Sieve {
+class RecordFilter {
  public:
-  Sieve(SmartSets sets, int stride, int64_t slack) : stride_(stride), slack_(slack) {
-    if (slack > kMostSlack) return;
+  RecordFilter(SmartSets sets, int stride, int64_t slack) : stride_(stride), slack_(slack) {
+    if (slack > kMaxSlack) return;
     for (const CSmartSet* set : sets) words_.emplace_back(set->Offsets());
   }
 
   // `member` is relative to the current members of the cursors.
   bool MayMatch(std::span<const SetCursor> cursors, uint32_t member) {
-    uint64_t places = UINT64_MAX;
+    uint64_t starts = UINT64_MAX;
     for (size_t i = 0; i < words_.size(); ++i) {
       uint64_t reach = words_[i].GetOffsetMask(cursors[i].Ordinal() + member);
       for (int done = 0; done < slack_; done = 2 * done + 1)
         reach |= std::rotr(reach, std::min<int>(done + 1, slack_ - done));
-      places &= std::rotr(reach, i * stride_ % 64);
+      starts &= std::rotr(reach, i * stride_ % 64);
     }
-    return places != 0;
+    return starts != 0;
   }
 
  private:
-  static constexpr int64_t kMostSlack = 24;  // with more, almost no records would be excluded
+  static constexpr int64_t kMaxSlack = 24;  // with more, almost no records would be excluded
 
   const int stride_;
   const int64_t slack_;
@@ -168,7 +168,7 @@ class Sieve {
 // Calls `find` for the records that contain all words, with the word positions in the record. Returns the
 // records with matches.
 template <class Window, class Find>
-CSmartSet FindMatches(SmartSets sets, Window& window, Sieve sieve, HitData keep, Find&& find) {
+CSmartSet FindMatches(SmartSets sets, Window& window, RecordFilter filter, HitData keep, Find&& find) {
   std::vector<SetCursor> cursors;
   std::vector<HitReader> hits;
   for (const CSmartSet* set : sets) cursors.emplace_back(*set), hits.emplace_back(*set);
@@ -180,7 +180,7 @@ CSmartSet FindMatches(SmartSets sets, Window& window, Sieve sieve, HitData keep,
   VisitIntersection(cursors, [&](uint32_t count) {
     for (uint32_t member = 0; member < count; ++member) {
       loop.CountStep();
-      if (!sieve.MayMatch(cursors, member)) continue;
+      if (!filter.MayMatch(cursors, member)) continue;
       for (size_t i = 0; i < sets.size(); ++i) words[i] = hits[i].GetOffsets(cursors[i].Ordinal() + member);
       const PackedPosition record = cursors[0].GetPackedPosition().Plus(member);
       window.Initialize(record);
@@ -206,7 +206,7 @@ CSmartSet AnyOrder(SmartSets sets, Window& window, HitData keep) {
   if (known.empty() || (known.size() == 1 && !window.IsExclusive())) return Intersection(sets, keep);
 
   Words placed;
-  return FindMatches(sets, window, Sieve(sets, 0, window.GetMaxWords() - 1), keep,
+  return FindMatches(sets, window, RecordFilter(sets, 0, window.GetMaxWords() - 1), keep,
                      [&](const Words& words, Match& match) {
                        placed.clear();
                        for (size_t i : known)
@@ -228,7 +228,7 @@ CSmartSet Ordered(SmartSets sets, Window& window, HitData keep) {
     return Intersection(sets, keep);  // fewer than two words with positions
 
   std::vector<Word> placed;
-  return FindMatches(sets, window, Sieve(sets, 1, window.GetMaxWords() - std::ssize(sets)), keep,
+  return FindMatches(sets, window, RecordFilter(sets, 1, window.GetMaxWords() - std::ssize(sets)), keep,
                      [&](const Words& words, Match& match) {
                        // A set can lack the positions for some of its members.
                        size_t begin = 0, end = words.size();

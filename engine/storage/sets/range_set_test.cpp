@@ -50,7 +50,7 @@ Plain RandomMembers(std::mt19937& random) {
   return members;
 }
 
-TEST(RangeSet, AddingAndRemovingCoversAndUncovers) {
+TEST(RangeSet, AddAndRemoveChangeCoveredRecords) {
   for (uint32_t seed = 0; seed < 500; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -72,7 +72,7 @@ TEST(RangeSet, AddingAndRemovingCoversAndUncovers) {
   }
 }
 
-TEST(RangeSet, OperatorsAgreeWithPlainWalks) {
+TEST(RangeSet, OperatorsMatchSimpleLoops) {
   for (uint32_t seed = 0; seed < 2000; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -101,7 +101,7 @@ TEST(RangeSet, OperatorsAgreeWithPlainWalks) {
   }
 }
 
-TEST(RangeSet, LevelsBreakAtHeadings) {
+TEST(RangeSet, RangesEndAtHeadings) {
   constexpr uint32_t kEnd = CTumbler::kMaxPart;
   CRangeSet ranges = CRangeSet::FromBreaks({{5}, {9}});
   EXPECT_EQ(ranges, From(Spans{{5, 9}, {9, kEnd}}));

@@ -10,7 +10,7 @@
 namespace storage {
 namespace {
 
-constexpr uint32_t kGroup = 256;
+constexpr uint32_t kGroupSize = 256;
 
 using LengthTable = std::array<uint32_t, 256>;
 
@@ -31,7 +31,7 @@ uint64_t SumOf(common::Bytes codes) {
                                [&](uint8_t code) -> uint64_t { return lengthOf[code]; });
 }
 
-uint32_t AsOneCodeTells(uint64_t sum) {
+uint32_t RoundToCode(uint64_t sum) {
   return TwoToLog2_53(Log2_53(static_cast<uint32_t>(std::min<uint64_t>(sum, UINT32_MAX))));
 }
 
@@ -84,11 +84,11 @@ RecordLengths::RecordLengths(std::vector<StoredLengths> transactionLengths) {
   records_ = std::move(all.records);
   codes_ = std::move(all.codes);
   uint64_t sum = 0;
-  sums_.reserve(codes_.size() / kGroup + 1);
+  sums_.reserve(codes_.size() / kGroupSize + 1);
   for (common::Bytes left = codes_; !left.empty();
-       left = left.subspan(std::min<size_t>(left.size(), kGroup))) {
+       left = left.subspan(std::min<size_t>(left.size(), kGroupSize))) {
     sums_.push_back(sum);
-    sum += SumOf(left.first(std::min<size_t>(left.size(), kGroup)));
+    sum += SumOf(left.first(std::min<size_t>(left.size(), kGroupSize)));
   }
 }
 
@@ -99,53 +99,53 @@ uint32_t RecordLengths::GetRecordLength(const CTumbler& record) const {
 
 SelectedLengths RecordLengths::GetSelectedLengths(const Set& records) const {
   const LengthTable& lengthOf = GetLengths();
-  SelectedLengths some{std::vector<uint32_t>(records.GetCount())};
-  some.total = GetSectionLength({}, CTumbler::AfterAllRecords(), some.count);
+  SelectedLengths selected{std::vector<uint32_t>(records.GetCount())};
+  selected.total = GetSectionLength({}, CTumbler::AfterAllRecords(), selected.count);
   SetCursor a(records), b(records_);
   VisitBoth(a, b, SkipMembers(), SkipMembers(),
             [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
               for (uint32_t i = 0; i < count; ++i)
-                some.lengths[at.Ordinal() + i] = lengthOf[codes_[in.Ordinal() + i]];
+                selected.lengths[at.Ordinal() + i] = lengthOf[codes_[in.Ordinal() + i]];
             });
-  return some;
+  return selected;
 }
 
 std::optional<SelectedLengths> SelectLengths(const Set& records,
                                              const std::function<common::Bytes()>& readCodes,
                                              const Set& selection) {
   uint64_t sum = 0;
-  uint32_t first = 0;  // index of the record whose code is the first one in `piece`
-  common::Bytes piece;
-  const auto readOn = [&] {
-    first += static_cast<uint32_t>(piece.size());
-    piece = readCodes();
-    piece = piece.first(std::min<size_t>(piece.size(), records.GetCount() - first));
-    sum += SumOf(piece);
-    return !piece.empty();
+  uint32_t first = 0;  // index of the record whose code is the first one in `chunk`
+  common::Bytes chunk;
+  const auto readNext = [&] {
+    first += static_cast<uint32_t>(chunk.size());
+    chunk = readCodes();
+    chunk = chunk.first(std::min<size_t>(chunk.size(), records.GetCount() - first));
+    sum += SumOf(chunk);
+    return !chunk.empty();
   };
-  SelectedLengths some{std::vector<uint32_t>(selection.GetCount()), records.GetCount()};
+  SelectedLengths selected{std::vector<uint32_t>(selection.GetCount()), records.GetCount()};
   SetCursor a(selection), b(records);
   VisitBoth(a, b, SkipMembers(), SkipMembers(),
             [&](const SetCursor& at, const SetCursor& in, uint32_t count) {
               for (uint32_t i = 0; i < count; ++i) {
                 const uint32_t ordinal = in.Ordinal() + i;
-                while (ordinal - first >= piece.size())
-                  if (!readOn()) return;
-                some.lengths[at.Ordinal() + i] = GetLengths()[piece[ordinal - first]];
+                while (ordinal - first >= chunk.size())
+                  if (!readNext()) return;
+                selected.lengths[at.Ordinal() + i] = GetLengths()[chunk[ordinal - first]];
               }
             });
-  while (readOn()) {
+  while (readNext()) {
   }
   if (first != records.GetCount()) return {};
-  if (some.count) some.total = AsOneCodeTells(sum);
-  return some;
+  if (selected.count) selected.total = RoundToCode(sum);
+  return selected;
 }
 
 uint64_t RecordLengths::GetLengthBefore(uint32_t ordinal) const {
   if (!ordinal) return 0;
-  uint32_t group = (ordinal - 1) / kGroup;
+  uint32_t group = (ordinal - 1) / kGroupSize;
   uint64_t sum = sums_[group];
-  for (uint32_t i = group * kGroup; i < ordinal; ++i) sum += GetLengths()[codes_[i]];
+  for (uint32_t i = group * kGroupSize; i < ordinal; ++i) sum += GetLengths()[codes_[i]];
   return sum;
 }
 
@@ -154,7 +154,7 @@ uint32_t RecordLengths::GetSectionLength(const CTumbler& from, const CTumbler& t
   count = last - first;
   if (!count) return 0;
   uint64_t sum = GetLengthBefore(last) - GetLengthBefore(first);
-  return AsOneCodeTells(sum);
+  return RoundToCode(sum);
 }
 
 }  // namespace storage

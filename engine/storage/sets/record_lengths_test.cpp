@@ -13,7 +13,7 @@ namespace {
 
 // An infobase, a shadow and the unsaved changes in the shadow contain random records. The lengths are
 // compared with those from a simple search in all three layers.
-TEST(RecordLengths, AreThoseOfTheUppermostLayerThatKnowsTheRecord) {
+TEST(RecordLengths, ComeFromUppermostLayerWithRecord) {
   for (uint32_t seed = 1; seed <= 20; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -60,7 +60,7 @@ TEST(RecordLengths, AreThoseOfTheUppermostLayerThatKnowsTheRecord) {
   }
 }
 
-TEST(RecordLengths, OfNothingAreNone) {
+TEST(RecordLengths, AreZeroWithoutRecords) {
   RecordLengths lengths({});
   uint32_t count = 7;
   EXPECT_EQ(lengths.GetRecordLength({1}), 0u);

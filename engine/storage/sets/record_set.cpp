@@ -5,12 +5,12 @@ namespace {
 
 // Returns a copy of the bitmap without one of its members, which must not be the only one. The original isn't
 // changed, because copies of the set can share it.
-std::shared_ptr<PositionBitmap> Without(const PositionBitmap& map, uint32_t place) {
+std::shared_ptr<PositionBitmap> RemoveFromBitmap(const PositionBitmap& bitmap, uint32_t index) {
   auto changed = std::make_shared<PositionBitmap>();
   uint32_t last = 0;
   for (uint32_t from = 0; from < PositionBitmap::kBitCount; from += PositionBitmap::kWordBits) {
-    uint64_t bits = map.GetBits(from);
-    if (place - from < PositionBitmap::kWordBits) bits &= ~(uint64_t{1} << (place - from));
+    uint64_t bits = bitmap.GetBits(from);
+    if (index - from < PositionBitmap::kWordBits) bits &= ~(uint64_t{1} << (index - from));
     if (!bits) continue;
     changed->MarkBits(from, bits);
     last = from + static_cast<uint32_t>(std::bit_width(bits)) - 1;
@@ -60,13 +60,13 @@ Set::Set(std::initializer_list<CTumbler> positions) {
 }
 
 PackedPosition Set::GetFirstPosition(const Group& group) const {
-  PackedPosition place;
-  place.key = group.key;
+  PackedPosition packed;
+  packed.key = group.key;
   if (group.furtherParts) {
-    place.furtherParts = &furtherParts_[group.furtherParts + 1];
-    place.furtherPartCount = furtherParts_[group.furtherParts];
+    packed.furtherParts = &furtherParts_[group.furtherParts + 1];
+    packed.furtherPartCount = furtherParts_[group.furtherParts];
   }
-  return place;
+  return packed;
 }
 
 size_t Set::GetMemory() const {
@@ -77,15 +77,15 @@ size_t Set::GetMemory() const {
 PackedPosition Set::Last() const {
   const Group& group = groups_.back();
   // A member of the last run, relative to the first member of the group; see `Run`.
-  uint32_t places, members;
+  uint32_t offset, ordinal;
   if (group.bitmap) {
-    places = GetBitmap(group).FindLast();
-    members = GetBitmap(group).CountBefore(places);
+    offset = GetBitmap(group).FindLast();
+    ordinal = GetBitmap(group).CountBefore(offset);
   } else {
-    places = runs_.back().places;
-    members = runs_.back().members;
+    offset = runs_.back().offset;
+    ordinal = runs_.back().ordinal;
   }
-  return GetFirstPosition(group).Plus(places + (count_ - 1 - group.first - members));
+  return GetFirstPosition(group).Plus(offset + (count_ - 1 - group.first - ordinal));
 }
 
 void Set::AppendGroups(const Set& from, size_t begin, size_t end) {
@@ -113,7 +113,7 @@ void Set::AppendGroups(const Set& from, size_t begin, size_t end) {
 
 bool Set::HasRoomBefore(size_t group, const PackedPosition& position) const {
   const Group& at = groups_[group];
-  const uint32_t last = at.bitmap ? GetBitmap(at).FindLast() : runs_[GetRunsEnd(group) - 1].places;
+  const uint32_t last = at.bitmap ? GetBitmap(at).FindLast() : runs_[GetRunsEnd(group) - 1].offset;
   return position.CountBefore(GetFirstPosition(at), kGroupSpan) + last < kGroupSpan;
 }
 
@@ -157,46 +157,46 @@ bool Set::AddToBitmap(const PackedPosition& position) {
       groups_, [&](const Group& group) { return GetFirstPosition(group) < position; });
   if (next == groups_.begin() || !std::prev(next)->bitmap) return false;
   const PackedPosition base = GetFirstPosition(*std::prev(next));
-  const uint32_t places = base.CountBefore(position, kGroupSpan - 1);
+  const uint32_t offset = base.CountBefore(position, kGroupSpan - 1);
   // If the new member is directly before the next group, their runs must be joined. `AddOrRemove` does this.
-  if (base.Plus(places) != position || (next != groups_.end() && GetFirstPosition(*next) == position.Plus(1)))
+  if (base.Plus(offset) != position || (next != groups_.end() && GetFirstPosition(*next) == position.Plus(1)))
     return false;
-  std::shared_ptr<PositionBitmap>& map = bitmaps_[std::prev(next)->bitmap - 1];
-  if (map.use_count() != 1) map = std::make_shared<PositionBitmap>(*map);
-  map->Insert(places);
+  std::shared_ptr<PositionBitmap>& bitmap = bitmaps_[std::prev(next)->bitmap - 1];
+  if (bitmap.use_count() != 1) bitmap = std::make_shared<PositionBitmap>(*bitmap);
+  bitmap->Insert(offset);
   for (Group& group : std::ranges::subrange(next, groups_.end())) ++group.first;
   ++count_;
   return true;
 }
 
 bool Set::Add(const CTumbler& position) {
-  PackedPosition place(position);
-  if (!Empty() && !(Last() < place)) {
+  PackedPosition packed(position);
+  if (!Empty() && !(Last() < packed)) {
     if (Contains(position)) return false;
-    if (!AddToBitmap(place)) AddOrRemove(place, true);
+    if (!AddToBitmap(packed)) AddOrRemove(packed, true);
     return true;
   }
-  SetWriter(*this).Append(place);
+  SetWriter(*this).Append(packed);
   return true;
 }
 
 bool Set::Remove(const CTumbler& position) {
   if (!Contains(position)) return false;
-  const PackedPosition place(position);
+  const PackedPosition packed(position);
   const auto next = std::ranges::partition_point(
-      groups_, [&](const Group& group) { return GetFirstPosition(group) < place; });
-  const bool isInMap = next != groups_.begin() && std::prev(next)->bitmap;
-  const uint32_t places =
-      isInMap ? GetFirstPosition(*std::prev(next)).CountBefore(place, kGroupSpan) : kGroupSpan;
+      groups_, [&](const Group& group) { return GetFirstPosition(group) < packed; });
+  const bool isInBitmap = next != groups_.begin() && std::prev(next)->bitmap;
+  const uint32_t offset =
+      isInBitmap ? GetFirstPosition(*std::prev(next)).CountBefore(packed, kGroupSpan) : kGroupSpan;
   // If the member is in the last run of the bitmap, this run can continue after the end of the bitmap.
   // `AddOrRemove` handles this case.
-  if (places == kGroupSpan || GetBitmap(*std::prev(next)).FindGap(places) == kGroupSpan ||
-      (next != groups_.end() && GetFirstPosition(*next) == place)) {
-    AddOrRemove(place, false);
+  if (offset == kGroupSpan || GetBitmap(*std::prev(next)).FindGap(offset) == kGroupSpan ||
+      (next != groups_.end() && GetFirstPosition(*next) == packed)) {
+    AddOrRemove(packed, false);
     return true;
   }
-  std::shared_ptr<PositionBitmap>& map = bitmaps_[std::prev(next)->bitmap - 1];
-  map = Without(*map, places);
+  std::shared_ptr<PositionBitmap>& bitmap = bitmaps_[std::prev(next)->bitmap - 1];
+  bitmap = RemoveFromBitmap(*bitmap, offset);
   for (Group& group : std::ranges::subrange(next, groups_.end())) --group.first;
   --count_;
   return true;
@@ -284,15 +284,15 @@ void SetCursor::SkipForward(const PackedPosition& position) {
                                 }) -
                        groups;
   if (group != group_) EnterGroup(group);
-  const uint32_t places = base_.CountBefore(position, Set::kGroupSpan);
+  const uint32_t offset = base_.CountBefore(position, Set::kGroupSpan);
   if (bitmap_) {
-    SkipToBitmapIndex(places);
+    SkipToBitmapIndex(offset);
     if (const uint32_t before = CountInRunBefore(position))
       Skip(before);  // the last run can continue after the end of the bitmap
     return;
   }
   const Set::Run* const run =
-      FindLast(run_, runsEnd_, [places](Set::Run run) { return run.places < places; });
+      FindLast(run_, runsEnd_, [offset](Set::Run run) { return run.offset < offset; });
   if (run != run_) Load(run);
   Skip(CountInRunBefore(position));
 }
@@ -329,7 +329,7 @@ void SetCursor::SkipToOrdinal(uint32_t ordinal) {
     const uint32_t member = bitmap_->FindMemberAt(ordinal - first_);
     LoadRunFromBitmap(member, first_ + bitmap_->CountBefore(member));
   } else {
-    Load(FindLast(run_, runsEnd_, [&](Set::Run run) { return first_ + run.members <= ordinal; }));
+    Load(FindLast(run_, runsEnd_, [&](Set::Run run) { return first_ + run.ordinal <= ordinal; }));
   }
   Skip(ordinal - ordinal_);
 }
@@ -342,9 +342,9 @@ SetWriter::SetWriter(Set& set) : set_(&set) {
     next_ = set.Last().Plus(1).key;
   }
   if (!last.bitmap) return;
-  std::shared_ptr<PositionBitmap>& map = set.bitmaps_[last.bitmap - 1];
-  if (map.use_count() != 1) map = std::make_shared<PositionBitmap>(*map);
-  bitmap_ = map.get();
+  std::shared_ptr<PositionBitmap>& bitmap = set.bitmaps_[last.bitmap - 1];
+  if (bitmap.use_count() != 1) bitmap = std::make_shared<PositionBitmap>(*bitmap);
+  bitmap_ = bitmap.get();
 }
 
 void SetWriter::ConvertRunsToBitmap() {
@@ -352,19 +352,19 @@ void SetWriter::ConvertRunsToBitmap() {
   bitmap_ = set_->bitmaps_.emplace_back(std::make_shared<PositionBitmap>()).get();
   group.bitmap = static_cast<uint32_t>(set_->bitmaps_.size());
   for (size_t i = group.run; i < set_->runs_.size(); ++i) {
-    const auto [places, members] = set_->runs_[i];
-    const uint32_t end = i + 1 < set_->runs_.size() ? set_->runs_[i + 1].members : set_->count_ - group.first;
-    bitmap_->Mark(places, end - members);
+    const auto [offset, ordinal] = set_->runs_[i];
+    const uint32_t end = i + 1 < set_->runs_.size() ? set_->runs_[i + 1].ordinal : set_->count_ - group.first;
+    bitmap_->Mark(offset, end - ordinal);
   }
-  bitmap_->Count(set_->runs_.back().places);
+  bitmap_->Count(set_->runs_.back().offset);
   set_->runs_.resize(group.run);
 }
 
 void SetWriter::AppendBits(const PackedPosition& firstPosition, uint64_t bits) {
   if (!bits) return;
-  const uint64_t places = bitmap_ ? GetDistanceFromBase(firstPosition) : kNone;
-  if (places <= Set::kGroupSpan - PositionBitmap::kWordBits) {
-    const auto from = static_cast<uint32_t>(places), length = static_cast<uint32_t>(std::bit_width(bits));
+  const uint64_t offset = bitmap_ ? GetDistanceFromBase(firstPosition) : kNone;
+  if (offset <= Set::kGroupSpan - PositionBitmap::kWordBits) {
+    const auto from = static_cast<uint32_t>(offset), length = static_cast<uint32_t>(std::bit_width(bits));
     bitmap_->MarkBits(from, bits);
     bitmap_->Count(from + length - 1);
     next_ = firstPosition.key + length * Step();
@@ -383,13 +383,13 @@ void SetWriter::AppendWithFurtherParts(const PackedPosition& position, uint32_t 
   if (set_->Empty() || !set_->groups_.back().furtherParts) return StartGroup(position);
   const bool goesOn = set_->Last().Plus(1) == position;
   const PackedPosition base = set_->GetFirstPosition(set_->groups_.back());
-  const uint32_t places = base.CountBefore(position, Set::kGroupSpan - 1);
-  const bool isNear = base.Plus(places) == position;
+  const uint32_t offset = base.CountBefore(position, Set::kGroupSpan - 1);
+  const bool isNear = base.Plus(offset) == position;
   if (!goesOn && !isNear) return StartGroup(position);
-  if (!goesOn) AddRunOrBitmap(places);
+  if (!goesOn) AddRunOrBitmap(offset);
   if (!bitmap_ || !isNear) return;
-  bitmap_->Mark(places, count);
-  bitmap_->Count(places + std::min(count, Set::kGroupSpan - places) - 1);
+  bitmap_->Mark(offset, count);
+  bitmap_->Count(offset + std::min(count, Set::kGroupSpan - offset) - 1);
 }
 
 void SetWriter::StartGroup(const PackedPosition& position) {

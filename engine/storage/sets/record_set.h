@@ -71,13 +71,13 @@ struct PackedPosition {
 
   // Returns the position whose last part is greater by `count`.
   PackedPosition Plus(uint32_t count) const {
-    PackedPosition place = *this;
+    PackedPosition result = *this;
     if (furtherPartCount) {
-      place.increment += count;
+      result.increment += count;
     } else {
-      place.key += Step() * count;
+      result.key += Step() * count;
     }
-    return place;
+    return result;
   }
   uint64_t Step() const { return static_cast<uint32_t>(key) ? 1 : uint64_t{1} << 32; }
 
@@ -163,7 +163,7 @@ class Set : public CBasicSet {
   // The start of a run, relative to the first member of the group: `offset` is the difference between the
   // last parts of the positions, and `ordinal` the difference between the indexes in the set.
   struct Run {
-    uint16_t places, members;
+    uint16_t offset, ordinal;
   };
   static constexpr uint32_t kGroupSpan = PositionBitmap::kBitCount;
   // A group with more runs is converted to a bitmap. If records are inserted one after another, there are
@@ -205,11 +205,11 @@ class SetCursor {
 
   bool AtEnd() const { return leftInRun_ == 0; }
   uint32_t Ordinal() const { return ordinal_; }
-  CTumbler Position() const { return place_.Unpack(); }
-  const PackedPosition& GetPackedPosition() const { return place_; }
+  CTumbler Position() const { return position_.Unpack(); }
+  const PackedPosition& GetPackedPosition() const { return position_; }
   uint32_t CountLeftInRun() const { return leftInRun_; }  // number of members from here to the end of the run
   uint32_t CountInRunBefore(const PackedPosition& position) const {
-    return leftInRun_ ? place_.CountBefore(position, leftInRun_) : 0;
+    return leftInRun_ ? position_.CountBefore(position, leftInRun_) : 0;
   }
 
   void Next() { Skip(1); }
@@ -219,11 +219,11 @@ class SetCursor {
     } else {
       leftInRun_ -= count;
       ordinal_ += count;
-      place_ = place_.Plus(count);
+      position_ = position_.Plus(count);
     }
   }
   void SkipTo(const PackedPosition& position) {  // moves to the next member that isn't before the position
-    if (AtEnd() || !(place_ < position)) return;
+    if (AtEnd() || !(position_ < position)) return;
     const uint32_t before = CountInRunBefore(position);
     before < leftInRun_ ? Skip(before) : SkipForward(position);
   }
@@ -236,8 +236,8 @@ class SetCursor {
   const PackedPosition& GetBitmapStart() const { return base_; }
   uint32_t GetBitmapEnd() const;  // index at which the next group starts, at most the size of the bitmap
   uint32_t GetBitmapIndex() const {
-    return base_.furtherPartCount ? place_.increment - base_.increment
-                                  : static_cast<uint32_t>((place_.key - base_.key) / base_.Step());
+    return base_.furtherPartCount ? position_.increment - base_.increment
+                                  : static_cast<uint32_t>((position_.key - base_.key) / base_.Step());
   }
   void SkipToBitmapIndex(uint32_t index);  // moves to the first member at or after this index
 
@@ -254,16 +254,16 @@ class SetCursor {
   }
   void Load(const Set::Run* run) {  // `run` must be in the current group
     run_ = run;
-    ordinal_ = first_ + run->members;
-    leftInRun_ = (run + 1 != runsEnd_ ? first_ + run[1].members : membersEnd_) - ordinal_;
-    place_ = base_.Plus(run->places);
+    ordinal_ = first_ + run->ordinal;
+    leftInRun_ = (run + 1 != runsEnd_ ? first_ + run[1].ordinal : membersEnd_) - ordinal_;
+    position_ = base_.Plus(run->offset);
   }
   // `member` is an index in the bitmap of the current group.
   void LoadRunFromBitmap(uint32_t member, uint32_t ordinal) {
     ordinal_ = ordinal;
     bitmapRunEnd_ = bitmap_->FindGap(member);
     leftInRun_ = bitmapRunEnd_ == Set::kGroupSpan ? membersEnd_ - ordinal : bitmapRunEnd_ - member;
-    place_ = base_.Plus(member);
+    position_ = base_.Plus(member);
   }
 
   const Set* set_;
@@ -275,7 +275,7 @@ class SetCursor {
   uint32_t bitmapRunEnd_ = 0;
   uint32_t leftInRun_ = 0;
   uint32_t ordinal_ = 0;
-  PackedPosition place_;
+  PackedPosition position_;
 };
 
 // Appends members to a set in increasing order. The set must not be copied while a writer exists.
@@ -329,9 +329,9 @@ class SetWriter {
   uint32_t GetNextBitmapIndex() const { return static_cast<uint32_t>((next_ - base_) / Step()); }
 
   void StartRun(const PackedPosition& position) {  // `position` must have one or two parts
-    const uint64_t places = GetDistanceFromBase(position);
-    if (places >= Set::kGroupSpan) return StartGroup(position);
-    AddRunOrBitmap(static_cast<uint32_t>(places));
+    const uint64_t offset = GetDistanceFromBase(position);
+    if (offset >= Set::kGroupSpan) return StartGroup(position);
+    AddRunOrBitmap(static_cast<uint32_t>(offset));
   }
   void AddRunOrBitmap(uint32_t distance) {
     if (!bitmap_ && set_->runs_.size() - set_->groups_.back().run == Set::kMaxRuns) ConvertRunsToBitmap();
@@ -345,9 +345,9 @@ class SetWriter {
   }
   void ConvertRunsToBitmap();  // converts the last group
   void MarkInBitmap(const PackedPosition& position, uint32_t count) {
-    const uint64_t places = (position.key - base_) / Step();
-    if (places >= Set::kGroupSpan) return;  // the last run continues after the end of the bitmap
-    const auto first = static_cast<uint32_t>(places);
+    const uint64_t offset = (position.key - base_) / Step();
+    if (offset >= Set::kGroupSpan) return;  // the last run continues after the end of the bitmap
+    const auto first = static_cast<uint32_t>(offset);
     bitmap_->Mark(first, count);
     bitmap_->Count(first + std::min(count, Set::kGroupSpan - first) - 1);
   }

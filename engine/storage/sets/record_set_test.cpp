@@ -71,7 +71,7 @@ Plain Combined(const Plain& a, const Plain& b, Combine combine) {
 }
 #define STD(algorithm) [](auto... arguments) { return std::algorithm(arguments...); }
 
-TEST(RecordSet, EveryOperationAgreesWithPlainSets) {
+TEST(RecordSet, OperationsMatchStdSets) {
   for (uint32_t seed = 0; seed < 3000; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -165,7 +165,7 @@ TEST(RecordSet, RunsHaveAnyLength) {
 }
 
 // This happens when a long text between others is deleted and restored.
-TEST(RecordSet, ManyMembersGoAndComeOneByOne) {
+TEST(RecordSet, MembersCanBeRemovedAndAddedOneByOne) {
   constexpr uint32_t kGap = 64, kMembers = 3000;
   const CTumbler before{5}, after{6};
   Set set{before};
@@ -193,7 +193,7 @@ TEST(RecordSet, ManyMembersGoAndComeOneByOne) {
   EXPECT_LT(set.GetMemory(), 2 * whole.GetMemory());
 }
 
-TEST(RecordSet, IsStoredAsStated) {
+TEST(RecordSet, HasDocumentedStoredForm) {
   Set thousand;
   SetWriter(thousand).Append(PackedPosition(CTumbler{1}), 1000);
   struct {
@@ -218,7 +218,7 @@ TEST(RecordSet, IsStoredAsStated) {
   }
 }
 
-TEST(RecordSet, RefusesHostileStreams) {
+TEST(RecordSet, RejectsInvalidData) {
   for (const Stored& stored : {
            Stored{4, 6, 4, 6},                          // removes the only part
            Stored{6, 5},                                // the same member twice

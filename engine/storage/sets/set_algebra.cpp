@@ -5,10 +5,10 @@
 namespace storage {
 namespace {
 
-auto Into(SetWriter& out) {
+auto AppendTo(SetWriter& out) {
   return [&out](const SetCursor& from, uint32_t count) { out.Append(from.GetPackedPosition(), count); };
 }
-auto BothInto(SetWriter& out) {
+auto AppendBothTo(SetWriter& out) {
   return [&out](const SetCursor& from, const SetCursor&, uint32_t count) {
     out.Append(from.GetPackedPosition(), count);
   };
@@ -18,7 +18,7 @@ constexpr auto kDropBoth = [](const SetCursor&, const SetCursor&, uint32_t) {};
 // If both cursors are in bitmaps, combines these 64 bits at a time, until one of the bitmaps ends. Returns
 // false if there is nothing to combine.
 template <class Combine>
-bool CombineMaps(SetCursor& a, SetCursor& b, SetWriter& out, Combine&& combine) {
+bool CombineBitmaps(SetCursor& a, SetCursor& b, SetWriter& out, Combine&& combine) {
   constexpr int64_t kWord = PositionBitmap::kWordBits;
   if (!a.GetBitmap() || !b.GetBitmap() || a.GetBitmapStart().furtherPartCount ||
       b.GetBitmapStart().furtherPartCount)
@@ -48,7 +48,7 @@ void Walk(const Set& a, const Set& b, SetWriter& out, InA&& inA, InB&& inB, InBo
           Combine&& combine) {
   SetCursor atA(a), atB(b);
   while (!atA.AtEnd() && !atB.AtEnd())
-    if (!CombineMaps(atA, atB, out, combine)) VisitNext(atA, atB, inA, inB, inBoth);
+    if (!CombineBitmaps(atA, atB, out, combine)) VisitNext(atA, atB, inA, inB, inBoth);
   VisitBoth(atA, atB, inA, inB, inBoth);
 }
 
@@ -57,7 +57,7 @@ void Walk(const Set& a, const Set& b, SetWriter& out, InA&& inA, InB&& inB, InBo
 Set Union(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, out, Into(out), Into(out), BothInto(out), std::bit_or());
+  Walk(a, b, out, AppendTo(out), AppendTo(out), AppendBothTo(out), std::bit_or());
   return result;
 }
 
@@ -79,7 +79,7 @@ Set Union(std::vector<const Set*> sets) {
 Set Intersection(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, out, SkipMembers(), SkipMembers(), BothInto(out), std::bit_and());
+  Walk(a, b, out, SkipMembers(), SkipMembers(), AppendBothTo(out), std::bit_and());
   return result;
 }
 
@@ -96,14 +96,15 @@ Set Intersection(std::vector<const Set*> sets) {
 Set SymmetricDifference(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, out, Into(out), Into(out), kDropBoth, std::bit_xor());
+  Walk(a, b, out, AppendTo(out), AppendTo(out), kDropBoth, std::bit_xor());
   return result;
 }
 
 Set Difference(const Set& a, const Set& b) {
   Set result;
   SetWriter out(result);
-  Walk(a, b, out, Into(out), SkipMembers(), kDropBoth, [](uint64_t inA, uint64_t inB) { return inA & ~inB; });
+  Walk(a, b, out, AppendTo(out), SkipMembers(), kDropBoth,
+       [](uint64_t inA, uint64_t inB) { return inA & ~inB; });
   return result;
 }
 

@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t kBias = 5;
 // The number of runs for which memory is reserved. The unused part of it isn't really allocated.
-constexpr size_t kRoomForRuns = 16384;
+constexpr size_t kReservedRuns = 16384;
 enum Code : uint32_t { kRun = 0, kPush = 1, kGapAndPush = 2, kPushMore = 3, kPop = 4, kPlain = 5 };
 
 class ElementWriter {
@@ -114,10 +114,10 @@ namespace {
 // Adds up a block of 64 stored bytes at once. This is possible if it contains only gaps of one or two bytes
 // and runs of two bytes. To evaluate a byte, only the two bytes before it are needed. There are no branches,
 // so that the compiler can process many bytes in parallel.
-struct Stretch {
+struct Block {
   static constexpr size_t kSize = 64, kBefore = 2;
 
-  explicit Stretch(const uint8_t* at) {
+  explicit Block(const uint8_t* at) {
     uint16_t high = 0, low = 0, elements = 0, followers = 0;
     uint8_t others = 0;
     for (size_t i = 0; i < kSize; ++i) {
@@ -152,7 +152,7 @@ class SetDecoder {
 
   bool AtEnd() const { return in_.AtEnd(); }
   Bytes Left() const { return {in_.Position(), in_.Remaining()}; }
-  void GoOnWith(Bytes stored, size_t at) {
+  void ContinueWith(Bytes stored, size_t at) {
     in_ = ByteReader(stored.subspan(at));
     stored_ = stored;
   }
@@ -160,22 +160,22 @@ class SetDecoder {
   // Returns the last member that was read. At the start, this is the position (0).
   const std::vector<uint32_t>& GetLast() const { return parts_; }
 
-  // Most elements are gaps and runs with small numbers, which only increase the last part. `TakeSmall` and
-  // `PassSmall` read such elements quickly. They stop at any other element, or before the last part increases
-  // by more than `most`.
+  // Most elements are gaps and runs with small numbers, which only increase the last part. `ReadSmall` and
+  // `SkipSmall` read such elements quickly. They stop at any other element, or before the last part increases
+  // by more than `max`.
 
-  // Calls `take` for each element. The arguments are the distance of its first member from the member that is
-  // `GetLast()` before the call, and the number of members in the run.
-  template <class Take>
-  void TakeSmall(uint32_t most, Take&& take) {
-    most = std::min(most, CTumbler::kMaxPart - parts_.back());
+  // Calls `visit` for each element. The arguments are the distance of its first member from the member that
+  // is `GetLast()` before the call, and the number of members in the run.
+  template <class Visit>
+  void ReadSmall(uint32_t max, Visit&& visit) {
+    max = std::min(max, CTumbler::kMaxPart - parts_.back());
     const uint8_t *at = in_.Position(), *const end = at + in_.Remaining();
     uint32_t grown = 0;
     while (end - at >= 2) {
       if (at[0] > kBias && at[0] < 0x80) {  // a gap of one byte, like most elements for a common word
         const uint32_t gap = at[0] - kBias;
-        if (gap > most - grown) break;
-        take(grown + gap, 1);
+        if (gap > max - grown) break;
+        visit(grown + gap, 1);
         grown += gap;
         ++at;
         continue;
@@ -183,8 +183,8 @@ class SetDecoder {
       const bool isRun = at[0] == kRun, isLong = at[0] >= 0x80;
       const uint8_t last = at[isRun | isLong];
       const uint32_t number = isLong ? (at[0] - 0x7F) << 7 | last : last, value = number - kBias;
-      if (last >= 0x80 || number <= kBias || value > most - grown) break;
-      take(grown + (isRun ? 1 : value), isRun ? value : 1);
+      if (last >= 0x80 || number <= kBias || value > max - grown) break;
+      visit(grown + (isRun ? 1 : value), isRun ? value : 1);
       grown += value;
       at += 1 + (isRun | isLong);
     }
@@ -193,32 +193,32 @@ class SetDecoder {
   }
 
   // Skips elements and returns the number of members in them.
-  uint32_t PassSmall(uint32_t most) {
-    most = std::min(most, CTumbler::kMaxPart - parts_.back());
+  uint32_t SkipSmall(uint32_t max) {
+    max = std::min(max, CTumbler::kMaxPart - parts_.back());
     uint32_t members = 0;
-    while (GetOffset() >= Stretch::kBefore && in_.Remaining() >= Stretch::kSize) {
-      const Stretch stretch(in_.Position());
-      if (!stretch.isSmall || stretch.growth > most) break;
-      most -= stretch.growth;
-      parts_.back() += stretch.growth;
-      members += stretch.members;
-      in_.Skip(stretch.size);
+    while (GetOffset() >= Block::kBefore && in_.Remaining() >= Block::kSize) {
+      const Block block(in_.Position());
+      if (!block.isSmall || block.growth > max) break;
+      max -= block.growth;
+      parts_.back() += block.growth;
+      members += block.members;
+      in_.Skip(block.size);
     }
     return members;
   }
 
-  // Reads the next element. The arguments of `take` are the first member and the number of members in the
+  // Reads the next element. The arguments of `visit` are the first member and the number of members in the
   // run.
-  template <class Take>
-  void Next(Take&& take) {
+  template <class Visit>
+  void Next(Visit&& visit) {
     const Code code = Read();
     switch (code) {
       case kRun: {
         const uint32_t count = value_;
         Grow(1);
         if (!count) throw DamagedBytes();
-        if (count - 1 > CTumbler::kMaxPart - parts_.back()) Overflowed();
-        take(parts_, count);
+        if (count - 1 > CTumbler::kMaxPart - parts_.back()) ThrowInvalidPosition();
+        visit(parts_, count);
         parts_.back() += count - 1;
         return;
       }
@@ -240,12 +240,12 @@ class SetDecoder {
         Pop();
         break;
     }
-    take(parts_, 1);
+    visit(parts_, 1);
   }
 
  private:
   // Throws an exception for positions that can't exist.
-  [[noreturn]] static void Overflowed() { CException::Throw(TAV_FAILED, msg::kOutOfRecordNumbers); }
+  [[noreturn]] static void ThrowInvalidPosition() { CException::Throw(TAV_FAILED, msg::kOutOfRecordNumbers); }
 
   Code Read() {
     uint32_t number = ReadVarint32(in_);
@@ -260,11 +260,11 @@ class SetDecoder {
   }
   void Grow(uint32_t gap) {
     if (!gap) throw DamagedBytes();  // a set can't contain the same member twice
-    if (gap > CTumbler::kMaxPart - parts_.back()) Overflowed();
+    if (gap > CTumbler::kMaxPart - parts_.back()) ThrowInvalidPosition();
     parts_.back() += gap;
   }
   void Push() {
-    if (parts_.size() == CTumbler::kMaxParts || value_ > CTumbler::kMaxPart) Overflowed();
+    if (parts_.size() == CTumbler::kMaxParts || value_ > CTumbler::kMaxPart) ThrowInvalidPosition();
     parts_.push_back(value_);
   }
   void PushToEnd() {
@@ -278,7 +278,7 @@ class SetDecoder {
   void Pop() {
     Code code;
     do {
-      if (parts_.size() == 1) Overflowed();
+      if (parts_.size() == 1) ThrowInvalidPosition();
       parts_.pop_back();
       code = Read();
     } while (code == kPlain);
@@ -297,13 +297,13 @@ class SetDecoder {
 };
 
 // Reads elements and appends their members to the set, until at most `rest` bytes are left.
-void TakeElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
+void ReadElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
   while (in.Left().size() > rest) {
-    const uint32_t most = std::min(UINT32_MAX - 1 - set.GetCount(), PositionBitmap::kBitCount);
+    const uint32_t max = std::min(UINT32_MAX - 1 - set.GetCount(), PositionBitmap::kBitCount);
     if (const uint32_t room = out.GetRoomInBitmap())
-      out.AppendToBitmap([&](auto&& take) { in.TakeSmall(std::min(most, room), take); });
+      out.AppendToBitmap([&](auto&& visit) { in.ReadSmall(std::min(max, room), visit); });
     else if (const PackedPosition last(in.GetLast()); !last.furtherPartCount)
-      in.TakeSmall(most, [&](uint32_t behind, uint32_t count) { out.Append(last.Plus(behind), count); });
+      in.ReadSmall(max, [&](uint32_t behind, uint32_t count) { out.Append(last.Plus(behind), count); });
     if (in.Left().size() <= rest) break;
     in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
       if (count > UINT32_MAX - 1 - set.GetCount()) throw DamagedBytes();
@@ -312,42 +312,42 @@ void TakeElements(SetDecoder& in, size_t rest, const Set& set, SetWriter& out) {
   }
 }
 
-// Calls `take` for each chunk of a stored set. `take` can leave up to `rest` bytes, which it gets again with
-// the next chunk.
-template <class Take>
-void DecodePieces(const std::function<Bytes()>& read, Take&& take) {
+// Calls `visit` for each chunk of a stored set. `visit` can leave up to `rest` bytes, which it gets again
+// with the next chunk.
+template <class Visit>
+void DecodeChunks(const std::function<Bytes()>& read, Visit&& visit) {
   constexpr size_t kLongestElement = 1024;  // more bytes than any element can have
   SetDecoder in({});
   std::vector<uint8_t> bytes;
-  for (Bytes piece = read(); !piece.empty(); piece = read()) {
+  for (Bytes chunk = read(); !chunk.empty(); chunk = read()) {
     // Keep the bytes that are left, which can end with an incomplete element, and the bytes before them,
-    // which `Stretch` needs.
-    const size_t before = std::min(in.GetOffset(), Stretch::kBefore);
+    // which `Block` needs.
+    const size_t before = std::min(in.GetOffset(), Block::kBefore);
     bytes.erase(bytes.begin(), bytes.end() - before - in.Left().size());
-    bytes.insert(bytes.end(), piece.begin(), piece.end());
-    in.GoOnWith(bytes, before);
-    take(in, kLongestElement);
+    bytes.insert(bytes.end(), chunk.begin(), chunk.end());
+    in.ContinueWith(bytes, before);
+    visit(in, kLongestElement);
   }
-  take(in, 0);
+  visit(in, 0);
 }
 
 }  // namespace
 
 Set Set::Decode(Bytes stored) {
   Set set;
-  set.runs_.reserve(std::min(stored.size(), kRoomForRuns));
+  set.runs_.reserve(std::min(stored.size(), kReservedRuns));
   SetWriter out(set);
   SetDecoder in(stored);
-  TakeElements(in, 0, set, out);
+  ReadElements(in, 0, set, out);
   return set;
 }
 
 Set Set::Decode(const std::function<Bytes()>& readNextChunk) {
   Set set;
   SetWriter out(set);
-  DecodePieces(readNextChunk, [&](SetDecoder& in, size_t rest) {
-    if (set.Empty()) set.runs_.reserve(std::min(in.Left().size() * 8, kRoomForRuns));
-    TakeElements(in, rest, set, out);
+  DecodeChunks(readNextChunk, [&](SetDecoder& in, size_t rest) {
+    if (set.Empty()) set.runs_.reserve(std::min(in.Left().size() * 8, kReservedRuns));
+    ReadElements(in, rest, set, out);
   });
   set.runs_.shrink_to_fit();
   return set;
@@ -361,10 +361,10 @@ SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, co
   SetWriter out(shared.records);
   SetCursor wanted(other);
   uint64_t ordinal = 0;
-  const auto wayFrom = [&](const PackedPosition& last) {
+  const auto getDistanceFrom = [&](const PackedPosition& last) {
     return wanted.AtEnd() ? UINT32_MAX : last.CountBefore(wanted.GetPackedPosition(), UINT32_MAX);
   };
-  const auto take = [&](const PackedPosition& first, uint32_t count) {
+  const auto visit = [&](const PackedPosition& first, uint32_t count) {
     wanted.SkipTo(first);
     for (; !wanted.AtEnd(); wanted.Next()) {
       const uint32_t before = first.CountBefore(wanted.GetPackedPosition(), count);
@@ -377,23 +377,23 @@ SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, co
   };
 
   const auto readOn = [&] { return wanted.AtEnd() ? Bytes() : readNextChunk(); };
-  DecodePieces(readOn, [&](SetDecoder& in, size_t rest) {
+  DecodeChunks(readOn, [&](SetDecoder& in, size_t rest) {
     while (in.Left().size() > rest && !wanted.AtEnd()) {
-      if (const uint32_t way = wayFrom(PackedPosition(in.GetLast())); way > kFar)
-        ordinal += in.PassSmall(way - 1);
+      if (const uint32_t distance = getDistanceFrom(PackedPosition(in.GetLast())); distance > kFar)
+        ordinal += in.SkipSmall(distance - 1);
       const PackedPosition last(in.GetLast());
-      uint32_t way = wayFrom(last);
-      in.TakeSmall(kFar, [&](uint32_t behind, uint32_t count) {
-        if (behind + count <= way) {
+      uint32_t distance = getDistanceFrom(last);
+      in.ReadSmall(kFar, [&](uint32_t behind, uint32_t count) {
+        if (behind + count <= distance) {
           ordinal += count;
         } else {
-          take(last.Plus(behind), count);
-          way = wayFrom(last);
+          visit(last.Plus(behind), count);
+          distance = getDistanceFrom(last);
         }
       });
       if (in.Left().size() > rest)
         in.Next(
-            [&](const std::vector<uint32_t>& first, uint32_t count) { take(PackedPosition(first), count); });
+            [&](const std::vector<uint32_t>& first, uint32_t count) { visit(PackedPosition(first), count); });
       if (ordinal >= UINT32_MAX) throw DamagedBytes();
     }
   });
@@ -407,109 +407,110 @@ namespace {
 // relative to that member.
 class SetChanger {
  public:
-  SetChanger(const Set& gone, const Set& now) : leaving_(gone), coming_(now) {}
+  SetChanger(const Set& removed, const Set& added) : removed_(removed), added_(added) {}
 
-  bool IsDone() const { return !anew_ && !HasNext(); }
+  bool IsDone() const { return !rewritten_ && !HasNext(); }
   // Reads elements until at most `rest` bytes are left. The bytes in `in` end at the offset `size` of the
   // stored set.
-  void Take(SetDecoder& in, size_t rest, size_t size) {
+  void Read(SetDecoder& in, size_t rest, size_t size) {
     while (in.Left().size() > rest && !IsDone()) {
-      if (!anew_) {
-        Pass(in);
+      if (!rewritten_) {
+        SkipUnchanged(in);
         if (in.Left().size() <= rest) return;
-        Begin(in, size);
+        StartSplice(in, size);
       }
-      bool lastGoes = false;
+      bool isLastRemoved = false;
       in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
-        lastGoes = TakeElement(PackedPosition(first), count);
+        isLastRemoved = ReadElement(PackedPosition(first), count);
       });
-      if (passed_ >= UINT32_MAX) throw DamagedBytes();
-      if (anew_ && !lastGoes) End(in, size);
+      if (readCount_ >= UINT32_MAX) throw DamagedBytes();
+      if (rewritten_ && !isLastRemoved) FinishSplice(in, size);
     }
   }
   // Adds the remaining members after the last element, if there are any, and returns all changes.
   SetChange Finish(SetDecoder& in, size_t size) {
-    if (!coming_.AtEnd() && !anew_) {
-      Begin(in, size);
-      anew_.emplace();
+    if (!added_.AtEnd() && !rewritten_) {
+      StartSplice(in, size);
+      rewritten_.emplace();
     }
-    while (!coming_.AtEnd()) Apply(static_cast<uint32_t>(passed_), false);
-    if (anew_) End(in, size);
-    change_.becomesEmpty = static_cast<int64_t>(passed_) + change_.countChange == 0;
+    while (!added_.AtEnd()) Apply(static_cast<uint32_t>(readCount_), false);
+    if (rewritten_) FinishSplice(in, size);
+    change_.becomesEmpty = static_cast<int64_t>(readCount_) + change_.countChange == 0;
     return std::move(change_);
   }
 
  private:
-  bool HasNext() const { return !leaving_.AtEnd() || !coming_.AtEnd(); }
+  bool HasNext() const { return !removed_.AtEnd() || !added_.AtEnd(); }
   const PackedPosition& Next() const {
     const bool leaves =
-        coming_.AtEnd() || (!leaving_.AtEnd() && leaving_.GetPackedPosition() < coming_.GetPackedPosition());
-    return leaves ? leaving_.GetPackedPosition() : coming_.GetPackedPosition();
+        added_.AtEnd() || (!removed_.AtEnd() && removed_.GetPackedPosition() < added_.GetPackedPosition());
+    return leaves ? removed_.GetPackedPosition() : added_.GetPackedPosition();
   }
 
-  void Pass(SetDecoder& in) {
+  void SkipUnchanged(SetDecoder& in) {
     // If no whole blocks can be skipped, this is the number of positions to read one by one before the next
     // attempt.
     constexpr uint32_t kBetweenTries = 8192;
-    const auto wayLeft = [&] {
+    const auto getDistanceLeft = [&] {
       return PackedPosition(in.GetLast())
           .Plus(1)
           .CountBefore(Next(), CTumbler::kMaxPart - in.GetLast().back());
     };
-    passed_ += in.PassSmall(wayLeft());
-    in.TakeSmall(std::min(wayLeft(), kBetweenTries), [&](uint32_t, uint32_t count) { passed_ += count; });
+    readCount_ += in.SkipSmall(getDistanceLeft());
+    in.ReadSmall(std::min(getDistanceLeft(), kBetweenTries),
+                 [&](uint32_t, uint32_t count) { readCount_ += count; });
   }
 
-  void Begin(const SetDecoder& in, size_t size) {
+  void StartSplice(const SetDecoder& in, size_t size) {
     splice_.offset = size - in.Left().size();
     before_ = CTumbler(in.GetLast());
   }
   // Returns true if the last member of the element is removed.
-  bool TakeElement(const PackedPosition& first, uint32_t count) {
-    leaving_.SkipTo(first);  // members of `leaving_` before `first` aren't in the stored set
+  bool ReadElement(const PackedPosition& first, uint32_t count) {
+    removed_.SkipTo(first);  // members of `removed_` before `first` aren't in the stored set
     const auto countBefore = [&] { return HasNext() ? first.CountBefore(Next(), count) : count; };
     uint32_t before = countBefore();
-    if (before < count && !anew_) anew_.emplace();
-    if (anew_) SetWriter(*anew_).Append(first, count);
-    bool lastGoes = false;
+    if (before < count && !rewritten_) rewritten_.emplace();
+    if (rewritten_) SetWriter(*rewritten_).Append(first, count);
+    bool isLastRemoved = false;
     for (; before < count; before = countBefore()) {
-      const bool goes = Apply(static_cast<uint32_t>(passed_) + before, first.Plus(before) == Next());
-      lastGoes = goes && before == count - 1;
+      const bool isRemoved = Apply(static_cast<uint32_t>(readCount_) + before, first.Plus(before) == Next());
+      isLastRemoved = isRemoved && before == count - 1;
     }
-    passed_ += count;
-    return lastGoes;
+    readCount_ += count;
+    return isLastRemoved;
   }
   // Makes the next change. Returns true if a member is removed.
   bool Apply(uint32_t member, bool was) {
     const PackedPosition record = Next();
-    const bool is = !coming_.AtEnd() && coming_.GetPackedPosition() == record;
-    if (was || is) change_.members.push_back({member, was, is ? coming_.Ordinal() : MemberChange::kRemoved});
+    const bool is = !added_.AtEnd() && added_.GetPackedPosition() == record;
+    if (was || is) change_.members.push_back({member, was, is ? added_.Ordinal() : MemberChange::kRemoved});
     if (was != is) {
-      is ? anew_->Add(record.Unpack()) : anew_->Remove(record.Unpack());
+      is ? rewritten_->Add(record.Unpack()) : rewritten_->Remove(record.Unpack());
       change_.countChange += is - was;
       differs_ = true;
     }
-    if (!leaving_.AtEnd() && leaving_.GetPackedPosition() == record) leaving_.Next();
-    if (is) coming_.Next();
+    if (!removed_.AtEnd() && removed_.GetPackedPosition() == record) removed_.Next();
+    if (is) added_.Next();
     return was && !is;
   }
-  void End(const SetDecoder& in, size_t size) {
+  void FinishSplice(const SetDecoder& in, size_t size) {
     if (std::exchange(differs_, false)) {
       splice_.removed = size - in.Left().size() - splice_.offset;
       SetEncoder encoder{PackedPosition(before_)};
-      for (SetCursor at(*anew_); !at.AtEnd(); at.Skip(at.CountLeftInRun()))
+      for (SetCursor at(*rewritten_); !at.AtEnd(); at.Skip(at.CountLeftInRun()))
         encoder.Append(at.GetPackedPosition(), at.CountLeftInRun(), &splice_.inserted);
       encoder.Finish(&splice_.inserted);
       change_.splices.push_back(std::exchange(splice_, {}));
     }
-    anew_.reset();
+    rewritten_.reset();
   }
 
-  SetCursor leaving_, coming_;
-  uint64_t passed_ = 0;  // number of members read so far
+  SetCursor removed_, added_;
+  uint64_t readCount_ = 0;  // number of members read so far
   // The elements that are being written again: their members, the member before them, and their place in the
   // stored set.
-  std::optional<Set> anew_;
+  std::optional<Set> rewritten_;
   CTumbler before_;
   Splice splice_;
   bool differs_ = false;
@@ -524,12 +525,12 @@ SetChange GetMemberChanges(const std::function<Bytes()>& readNextChunk, const Se
   SetChange change;
   size_t size = 0;
   const auto readOn = [&] {
-    const Bytes piece = changer.IsDone() ? Bytes() : readNextChunk();
-    size += piece.size();
-    return piece;
+    const Bytes chunk = changer.IsDone() ? Bytes() : readNextChunk();
+    size += chunk.size();
+    return chunk;
   };
-  DecodePieces(readOn, [&](SetDecoder& in, size_t rest) {
-    changer.Take(in, rest, size);
+  DecodeChunks(readOn, [&](SetDecoder& in, size_t rest) {
+    changer.Read(in, rest, size);
     if (!rest) change = changer.Finish(in, size);
   });
   return change;

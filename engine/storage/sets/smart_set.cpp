@@ -9,11 +9,11 @@
 namespace storage {
 namespace {
 
-std::vector<const Set*> Plain(SmartSets sets) {
+std::vector<const Set*> GetPlainSets(SmartSets sets) {
   return {sets.begin(), sets.end()};
 }
 
-CSmartSet Keep(const CSmartSet& set, HitData keep) {
+CSmartSet KeepHits(const CSmartSet& set, HitData keep) {
   return CSmartSet(set, keep, keep.frequencies ? set.Frequencies() : CFreqSet(),
                    keep.offsets ? set.Offsets() : COffsetSet());
 }
@@ -41,9 +41,9 @@ CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, HitData keep, Members me
 }
 
 CSmartSet Unite(SmartSets sets, HitData keep, Members members) {
-  if (!keep.HasAny()) return CSmartSet(Union(Plain(sets)));
-  if (sets.empty()) return Keep({}, keep);
-  if (sets.size() == 1) return Keep(*sets[0], keep);
+  if (!keep.HasAny()) return CSmartSet(Union(GetPlainSets(sets)));
+  if (sets.empty()) return KeepHits({}, keep);
+  if (sets.size() == 1) return KeepHits(*sets[0], keep);
   if (sets.size() == 2) return Unite(*sets[0], *sets[1], keep, members);
   // Combine the sets in halves, so that each hit is copied only a few times.
   const size_t half = sets.size() / 2;
@@ -97,8 +97,8 @@ CSmartSet UnionOfWords(SmartSets sets, HitData hitsToKeep) {
 }
 
 CSmartSet Intersection(SmartSets sets, HitData hitsToKeep) {
-  if (!hitsToKeep.HasAny()) return CSmartSet(Intersection(Plain(sets)));
-  if (sets.empty()) return Keep({}, hitsToKeep);
+  if (!hitsToKeep.HasAny()) return CSmartSet(Intersection(GetPlainSets(sets)));
+  if (sets.empty()) return KeepHits({}, hitsToKeep);
 
   std::vector<SetCursor> cursors;
   std::vector<HitReader> hits;
@@ -156,7 +156,7 @@ CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& chang
 CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDistance, HitData hitsToKeep) {
   // A greater distance has no effect.
   maxDistance = std::max(std::min(maxDistance, records.GetCount() + 1), 2u);
-  if (std::ranges::any_of(sets, &CSmartSet::Empty)) return Keep({}, hitsToKeep);
+  if (std::ranges::any_of(sets, &CSmartSet::Empty)) return KeepHits({}, hitsToKeep);
 
   const CSmartSet all = Union(sets, hitsToKeep);
   NumberedMembers found(all, records);
@@ -207,7 +207,7 @@ CSmartSet FindInSharedRanges(SmartSets sets, const CRangeSet& ranges, HitData hi
 
 CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool includeMembers, HitData hitsToKeep) {
   CSmartSet parents(GetStartsOfRangesWithHits(ranges, Difference(set, ranges.Starts())));
-  if (!includeMembers) return Keep(parents, hitsToKeep);
+  if (!includeMembers) return KeepHits(parents, hitsToKeep);
   const CSmartSet* both[] = {&parents, &set};
   return Union(both, hitsToKeep);
 }
@@ -221,18 +221,18 @@ CSmartSet Children(const CSmartSet& set, const CRangeSet& ranges, const Set& fil
 
 CSmartSet Children(const CSmartSet& set, const FindRangeEnd& findRangeEnd, const Set& filter,
                    HitData hitsToKeep) {
-  CRangeSet under;
+  CRangeSet ranges;
   CTumbler from, to;
   for (SetCursor at(set); !at.AtEnd(); at.Next()) {
     CTumbler heading = at.Position();
     if (to < heading) {
-      under.Append(from, to);
+      ranges.Append(from, to);
       from = heading;
     }
     to = std::max(to, findRangeEnd(heading));
   }
-  under.Append(from, to);
-  CSmartSet children(Intersect(filter, under));
+  ranges.Append(from, to);
+  CSmartSet children(Intersect(filter, ranges));
   const CSmartSet* both[] = {&set, &children};
   return Union(both, hitsToKeep);
 }

@@ -78,7 +78,7 @@ Plain Combined(const std::vector<Plain>& lists, bool needAll) {
   return result;
 }
 
-TEST(SmartSet, OperatorsKeepTheHits) {
+TEST(SmartSet, OperatorsPreserveHits) {
   for (uint32_t seed = 0; seed < 1500; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -109,7 +109,7 @@ TEST(SmartSet, OperatorsKeepTheHits) {
 }
 
 // There are headings of the same level at 1, 5 and 9.
-TEST(SmartSet, HeadingsAndTheirRecords) {
+TEST(SmartSet, FindsParentsAndChildren) {
   CRangeSet ranges = CRangeSet::FromBreaks({{1}, {5}, {9}});
   Set filter{{2}, {3}, {5}, {6}, {7}, {10}};
   Plain hits{{{2}, {1, {4}}}, {{5}, {2, {7}}}, {{10}, {1, {3}}}};
@@ -128,7 +128,7 @@ TEST(SmartSet, HeadingsAndTheirRecords) {
   EXPECT_EQ(Read(Children(set, endOf, filter, kAll)), under);
 }
 
-TEST(SmartSet, RecordsNearOneAnother) {
+TEST(SmartSet, FindsNearbyRecords) {
   for (uint32_t seed = 0; seed < 1000; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -218,7 +218,7 @@ struct Search {
   }
 };
 
-TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
+TEST(Proximity, MatchesExhaustiveSearch) {
   for (uint32_t seed = 0; seed < 4000; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -291,7 +291,7 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
 
 // Loops over sets can take long without reading pages. `TimeSlice` must still be called during this time, so
 // that a query can be canceled.
-TEST(SmartSet, JoiningHitsSharesItsTime) {
+TEST(SmartSet, CombiningHitsCallsTimeSlice) {
   struct Cancelling : ShareTime {
     Cancelling() : ShareTime(1000) {}
     void TimeSlice() override { throw std::runtime_error("cancelled"); }

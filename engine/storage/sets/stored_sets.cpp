@@ -17,8 +17,8 @@ CVRTLSession Offsets(CTransaction& transaction) {
   return {transaction, VSTREAM_PARTITION::kOffsetData};
 }
 
-HitData HitsThere(const StoredHits& stored, HitData want) {
-  return {want.frequencies && !stored.frequencies.IsNull(), want.offsets && !stored.offsets.IsNull()};
+HitData GetAvailableHits(const StoredHits& stored, HitData wanted) {
+  return {wanted.frequencies && !stored.frequencies.IsNull(), wanted.offsets && !stored.offsets.IsNull()};
 }
 
 }  // namespace
@@ -35,8 +35,8 @@ void FreeSet(CTransaction& transaction, VHANDLE stored) {
 }
 
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad) {
-  const HitData has = HitsThere(stored, hitsToLoad);
-  constexpr size_t kOffsetsOfMember = 4;  // estimated number of bytes per member
+  const HitData has = GetAvailableHits(stored, hitsToLoad);
+  constexpr size_t kOffsetBytesPerMember = 4;  // estimated number of bytes per member
   Set members = LoadSet(transaction, stored.set);
   const size_t count = members.GetCount();
   CFreqSet frequencies;
@@ -44,14 +44,14 @@ CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData 
   if (has.frequencies)
     frequencies = CFreqSet::Decode(Frequencies(transaction).ReadWithoutCaching(stored.frequencies, count));
   if (has.offsets)
-    offsets =
-        COffsetSet::Decode(Offsets(transaction).ReadWithoutCaching(stored.offsets, count * kOffsetsOfMember));
+    offsets = COffsetSet::Decode(
+        Offsets(transaction).ReadWithoutCaching(stored.offsets, count * kOffsetBytesPerMember));
   return CSmartSet(std::move(members), has, std::move(frequencies), std::move(offsets));
 }
 
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad,
                    const Set& selection) {
-  const HitData has = HitsThere(stored, hitsToLoad);
+  const HitData has = GetAvailableHits(stored, hitsToLoad);
   CReadBlob members(Members(transaction), stored.set, Intent::kReadOnce);
   SharedMembers shared = DecodeIntersection([&] { return members.ReadChunk(); }, selection);
   CFreqSet frequencies;
@@ -91,35 +91,35 @@ namespace {
 
 // Reads a part of a stored set and then changes it. The blocks that were read are remembered, so that the
 // changed places are found quickly.
-class ChangedPart {
+class StoredPart {
  public:
-  ChangedPart(const CVRTLSession& session, VHANDLE& stored)
+  StoredPart(const CVRTLSession& session, VHANDLE& stored)
       : session_(session), stored_(stored), in_(std::in_place, session, stored, Intent::kReadOnce) {}
 
-  common::Bytes ReadPiece() {
-    const common::Bytes piece = in_->ReadChunk();
-    if (!piece.empty()) passed_.push_back({in_->GetBlock(), size_});
-    size_ += piece.size();
-    return piece;
+  common::Bytes ReadChunk() {
+    const common::Bytes chunk = in_->ReadChunk();
+    if (!chunk.empty()) readBlocks_.push_back({in_->GetBlock(), size_});
+    size_ += chunk.size();
+    return chunk;
   }
   std::vector<uint8_t> ReadAll() {
     std::vector<uint8_t> all;
-    for (common::Bytes piece = ReadPiece(); !piece.empty(); piece = ReadPiece())
-      all.insert(all.end(), piece.begin(), piece.end());
+    for (common::Bytes chunk = ReadChunk(); !chunk.empty(); chunk = ReadChunk())
+      all.insert(all.end(), chunk.begin(), chunk.end());
     return all;
   }
   // Returns true if the stored part has at least `size` bytes.
-  bool Has(uint64_t size) { return size_ >= size || in_->SeekForward(size - size_) == size - size_; }
+  bool HasBytes(uint64_t size) { return size_ >= size || in_->SeekForward(size - size_) == size - size_; }
   void Change(const std::vector<Splice>& splices) {
     in_.reset();
-    if (!splices.empty()) stored_ = session_.Replace(stored_, splices, passed_);
+    if (!splices.empty()) stored_ = session_.Replace(stored_, splices, readBlocks_);
   }
 
  private:
   const CVRTLSession session_;
   VHANDLE& stored_;
   std::optional<CReadBlob> in_;
-  std::vector<BlockPosition> passed_;
+  std::vector<BlockPosition> readBlocks_;
   size_t size_ = 0;
 };
 
@@ -128,18 +128,18 @@ class ChangedPart {
 std::optional<int64_t> UpdateStoredHits(CTransaction& transaction, StoredHits& stored, const Set& removed,
                                         const CSmartSet& added) {
   // If the stored set has fewer bytes per changed member, it is better to store it again.
-  constexpr uint64_t kBytesOfChange = 8;
-  ChangedPart members(Members(transaction), stored.set);
-  const SetChange change = GetMemberChanges([&] { return members.ReadPiece(); }, removed, added);
-  if (change.becomesEmpty || !members.Has(change.members.size() * kBytesOfChange)) return {};
+  constexpr uint64_t kMinBytesPerChange = 8;
+  StoredPart members(Members(transaction), stored.set);
+  const SetChange change = GetMemberChanges([&] { return members.ReadChunk(); }, removed, added);
+  if (change.becomesEmpty || !members.HasBytes(change.members.size() * kMinBytesPerChange)) return {};
   members.Change(change.splices);
   if (!stored.frequencies.IsNull()) {
-    ChangedPart frequencies(Frequencies(transaction), stored.frequencies);
+    StoredPart frequencies(Frequencies(transaction), stored.frequencies);
     frequencies.Change(GetFrequencyChanges(frequencies.ReadAll(), change.members, added.Frequencies()));
   }
   if (!stored.offsets.IsNull()) {
-    ChangedPart offsets(Offsets(transaction), stored.offsets);
-    offsets.Change(GetOffsetChanges([&] { return offsets.ReadPiece(); }, change.members, added.Offsets()));
+    StoredPart offsets(Offsets(transaction), stored.offsets);
+    offsets.Change(GetOffsetChanges([&] { return offsets.ReadChunk(); }, change.members, added.Offsets()));
   }
   return change.countChange;
 }

@@ -12,7 +12,7 @@
 namespace storage {
 namespace {
 
-TEST(StoredSets, ComeBackWithTheHitsAskedFor) {
+TEST(StoredSets, ReturnRequestedHits) {
   CMemTransaction transaction;
   transaction.StartSubtransaction();
   CFreqSet frequencies;
@@ -38,7 +38,7 @@ TEST(StoredSets, ComeBackWithTheHitsAskedFor) {
 
 // Adds, removes and changes random members of stored sets. The result must be the same as if the whole set
 // had been stored again.
-TEST(StoredSets, ChangeWhereTheyAreStored) {
+TEST(StoredSets, CanBeChangedInPlace) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -62,13 +62,13 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
     for (size_t i = random() % (round % 3 ? 400 : 4000); i > 0; --i) expected[pick()] = pickHits();
     expected[pick()] = pickHits();
 
-    const auto make = [&](const std::map<CTumbler, bool>* among = nullptr) {
+    const auto make = [&](const std::map<CTumbler, bool>* selection = nullptr) {
       Set members;
       SetWriter writer(members);
       CFreqSet frequencies;
       COffsetSet offsets;
       for (const auto& [position, places] : expected) {
-        if (among && !among->contains(position)) continue;
+        if (selection && !selection->contains(position)) continue;
         writer.Append(position);
         frequencies.Append(static_cast<uint32_t>(places.size()));
         offsets.Append(places);
@@ -110,11 +110,11 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
       ASSERT_EQ(read.Frequencies().Encode(), wanted.Frequencies().Encode());
       ASSERT_EQ(read.Offsets().Encode(), wanted.Offsets().Encode());
 
-      Set among;
+      Set selection;
       for (size_t i = random() % 20; i > 0; --i)
-        among.Add(random() % 2 ? pick() : std::next(expected.begin(), random() % expected.size())->first);
-      const CSmartSet some = LoadHits(transaction, stored, {true, true}, among),
-                      both = Intersect(wanted, among);
+        selection.Add(random() % 2 ? pick() : std::next(expected.begin(), random() % expected.size())->first);
+      const CSmartSet some = LoadHits(transaction, stored, {true, true}, selection),
+                      both = Intersect(wanted, selection);
       ASSERT_EQ(static_cast<const Set&>(some), both);
       ASSERT_EQ(some.Frequencies().Encode(), both.Frequencies().Encode());
       ASSERT_EQ(some.Offsets().Encode(), both.Offsets().Encode());
@@ -123,7 +123,7 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
 }
 
 // To change a word in a large book, its stored records must be read, but only once.
-TEST(StoredSets, AreReadOnceForAChange) {
+TEST(StoredSets, AreReadOnlyOnceForChange) {
   struct CountingPages : CMemTransaction {
     PageHandle GetPage(uint32_t number, Intent intent) override {
       ++taken;
@@ -151,13 +151,13 @@ TEST(StoredSets, AreReadOnceForAChange) {
 }
 
 // Tests long sets of different density, in which many members can be skipped at a time.
-TEST(StoredSets, GiveWhatTheyShareWithOthers) {
+TEST(StoredSets, ReturnSharedMembers) {
   std::mt19937 random(1);
   CMemTransaction transaction;
   transaction.StartSubtransaction();
   for (const uint32_t share : {2, 8, 40, 300}) {
-    Set members, among;
-    SetWriter member(members), wanted(among);
+    Set members, selection;
+    SetWriter member(members), wanted(selection);
     CFreqSet frequencies;
     COffsetSet offsets;
     for (uint32_t i = 1; i < 300000; ++i) {
@@ -170,8 +170,8 @@ TEST(StoredSets, GiveWhatTheyShareWithOthers) {
       if (random() % (i < 100000 ? 9 : 5000) == 0) wanted.Append(record);
     }
     const CSmartSet all(members, {true, true}, frequencies, offsets);
-    const CSmartSet some = LoadHits(transaction, StoreHits(transaction, all), {true, true}, among);
-    const CSmartSet both = Intersect(all, among);
+    const CSmartSet some = LoadHits(transaction, StoreHits(transaction, all), {true, true}, selection);
+    const CSmartSet both = Intersect(all, selection);
     ASSERT_EQ(static_cast<const Set&>(some), both) << share;
     ASSERT_EQ(some.Frequencies().Encode(), both.Frequencies().Encode());
     ASSERT_EQ(some.Offsets().Encode(), both.Offsets().Encode());
