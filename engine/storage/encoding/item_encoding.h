@@ -41,10 +41,10 @@
 namespace storage {
 
 enum class EntryStatus : uint16_t {
-  New = 0,  // in search keys and outside of trees; lookups treat it like `Live`
+  New = 0,  // status of search keys; treated like `Live`
   Live = 1,
-  Deleted = 2,    // deletion marker: hides the item here and in all masters
-  HidesNext = 3,  // deletion marker that hides the item only in the next master
+  Deleted = 2,    // deletion marker that hides the item here and in all masters
+  HidesNext = 3,  // deletion marker that hides the item only in the direct master
   NotFound = 7,
 };
 constexpr bool IsDeletionMarker(EntryStatus status) {
@@ -59,8 +59,8 @@ enum class ElementType : uint8_t {
   U64 = 6,
   Double = 8,
   Id = 9,
-  // The address of a stored record. The numbers 16 to 26 stand for partition 0 to 10. With 27, the preceding
-  // field contains the partition.
+  // The address of a stored record, such as a text. The partition is the kind of record. The types 16 to 26
+  // stand for the partitions 0 to 10. With type 27, the preceding field contains the partition.
   Stream = 16,
   StreamOfField = 27,
   Text = 48,
@@ -72,7 +72,7 @@ enum class ElementType : uint8_t {
 
 enum class KeyPart : uint8_t { None = 0, Own = 1, Other = 2 };
 
-// The fields that an entry contains.
+// Selects the fields to store in an entry.
 enum class Fields : uint8_t { OwnKey, BothKeys, All };
 
 struct CaseMask {
@@ -85,7 +85,7 @@ struct CaseMask {
 struct Element {
   ElementType type;
   KeyPart key;
-  uint32_t limit;  // maximum number, or maximum length in bytes
+  uint32_t limit;  // maximum value of a number, or maximum length in bytes
   void (*write)(const void* item, common::ByteWriter& out);
   void (*read)(void* item, common::ByteReader& in, uint32_t limit);
   const void* (*member)(const void* item);
@@ -245,7 +245,8 @@ struct MemberCodec<std::variant<uint32_t, std::vector<uint8_t>, T>> {
   }
 };
 
-// Creates the elements for the trees that store items of one class.
+// Creates the elements of the table for trees that store items of one class. See the example at the top of
+// this file.
 template <class Item>
 class Elements {
   template <auto member>

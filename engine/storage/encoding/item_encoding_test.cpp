@@ -35,7 +35,7 @@ struct Item {
 };
 
 using E = Elements<Item>;
-// Each tree is sorted by other fields of the item, in the order given here.
+// Each tree is sorted by different fields, which are compared in the order given here.
 constexpr Element kTrees[][13] = {
     {E::Key<&Item::id>, E::Key<&Item::text>, E::OtherKey<&Item::position>, E::Field<&Item::byte>,
      E::Field<&Item::small>, E::Field<&Item::number>, E::Field<&Item::negative>, E::Field<&Item::big>,

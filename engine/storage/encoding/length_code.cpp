@@ -17,7 +17,8 @@ uint8_t Log2_53(uint32_t value) {
   if (exponent < 16) {
     bend = (g * f * 7 + 2) / 5;
   } else {
-    const uint32_t halvings = 2 * exponent - 32;  // so that the product fits in 32 bits
+    // The number of times that `f` or `g` is halved, so that their product fits in 32 bits.
+    const uint32_t halvings = 2 * exponent - 32;
     for (uint32_t i = 0; i < halvings; ++i) {
       if (f % 2 == 0 || (g % 2 == 1 && f > g)) {
         f /= 2;

@@ -48,10 +48,10 @@ constexpr std::array<uint8_t, 256> kLiteralCodeBits{
     12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 13, 12, 13, 13, 13, 12, 13, 13, 13, 12,
     13, 13, 13, 13, 12, 13, 13, 13, 12, 12, 12, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13, 13};
 
-// Creates the codes for a set of symbols, given the number of bits in each code. The codes are consecutive
-// numbers: first the shorter ones, then in the order of the symbols. The stream contains the complement of
-// each code. The returned values are already complemented, and their lowest bit is the first one in the
-// stream.
+// Assigns a code to each symbol, given the number of bits in each code. The codes are consecutive numbers:
+// shorter codes come first, and codes of the same length are in the order of their symbols. In the stream,
+// the bits of a code are inverted, and the highest bit comes first. The returned values already have this
+// form, starting with the lowest bit.
 template <size_t symbols>
 constexpr std::array<uint16_t, symbols> MakeCodes(const std::array<uint8_t, symbols>& bits) {
   std::array<uint16_t, symbols> codes{};

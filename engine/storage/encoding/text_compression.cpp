@@ -40,7 +40,7 @@ class TokenWriter {
   }
 
   void Start() { Put(Token{static_cast<uint8_t>(literals_), 8}.Then(kWindowBits, 8)); }
-  // Continues a partly written byte, of which the lowest `bits` bits are already used.
+  // Continues in the middle of a byte. The lowest `bits` bits of `begun` have already been written.
   void Resume(uint8_t begun, uint32_t bits) { Put({begun & ((1u << bits) - 1), bits}); }
 
   void Literal(uint8_t byte) {
@@ -153,8 +153,8 @@ class MatchFinder {
   }
 
  private:
-  // Both bytes of each initial position have this value. It is too far from the start of a text to be used
-  // for a copy.
+  // The value of both bytes in the initial positions. They are too far away from the start of a text to be
+  // used for a copy.
   static constexpr uint8_t kTooFarAway = 0x80;
   static constexpr int kTries = 8;
 
@@ -206,7 +206,9 @@ TextPacker::TextPacker(LiteralCoding literals) : state_(std::make_unique<State>(
 TextPacker::~TextPacker() = default;
 
 Bytes TextPacker::Pack(Bytes chunk) {
-  constexpr size_t kPositionCount = 65536;  // number of positions that MatchFinder can distinguish
+  // MatchFinder stores positions modulo this number, so the start of the text can only be removed in steps of
+  // this size.
+  constexpr size_t kPositionCount = 65536;
   auto& [text, stored, matches, out] = *state_;
   const size_t start = text.size();
   text.insert(text.end(), chunk.begin(), chunk.end());

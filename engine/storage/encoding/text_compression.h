@@ -70,7 +70,7 @@ class TextSeed {
 
  private:
   std::vector<uint8_t> text_, compressed_;
-  size_t compressedBits_ = 0;  // size of header and compressed seed, without the end marker
+  size_t compressedBits_ = 0;  // size of `compressed_` in bits, without the end marker
   std::shared_ptr<const MatchFinder> matches_;
 };
 

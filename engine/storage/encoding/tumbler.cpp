@@ -38,8 +38,8 @@ CTumbler CTumbler::Next(const CTumbler& low) {
 
 namespace {
 
-// Returns the index of the last part that isn't 0. Nothing sorts before a 0 at the same depth, so a smaller
-// position must have a smaller number at this index.
+// Returns the index of the last part that isn't 0. This is the part that must be decreased to get a smaller
+// position.
 uint32_t FindLastNonZeroPart(const CTumbler& position) {
   uint32_t i = position.Count() - 1;
   while (i && !position[i]) --i;
@@ -91,8 +91,8 @@ CTumbler CTumbler::Middle(const CTumbler& low, const CTumbler& high) {
     middle.Tumble(low[j] + (high[j] - low[j]) / 2);
     return middle;
   }
-  // There is no number between two consecutive ones. The new position therefore starts with the same part as
-  // `low`, and gets more parts so that it sorts after `low`.
+  // No number fits between two consecutive ones. The new position therefore gets more parts after this one,
+  // so that it sorts after `low`.
   middle.Tumble(low[j]);
   for (uint32_t i = j + 1;; ++i) {
     if (i >= low.count_) {

@@ -41,8 +41,8 @@ class CTumbler {
   uint32_t operator[](uint32_t i) const { return parts_[i]; }
   std::span<const uint32_t> Parts() const { return {parts_, count_}; }
 
-  // Returns a new position between two others. If `low` or `high` is empty, the new position is only limited
-  // on the other side.
+  // Returns a new position between two others. If `low` is empty, the new position is just before `high`; if
+  // `high` is empty, it is just after `low`.
   static CTumbler Middle(const CTumbler& low, const CTumbler& high);
   // Like `Middle`, but for several records that are inserted one after another at the same place. The new
   // position is close to `low` or `high`, the position of the record that was inserted last. This leaves
@@ -59,7 +59,7 @@ class CTumbler {
   size_t CompressedSize() const;
   void Compress(common::ByteWriter& out) const;
   static CTumbler Decompress(common::ByteReader& in);
-  // Compares two stored positions, and moves both readers to the end of their position.
+  // Compares two stored positions. Afterwards, each reader is at the first byte after its position.
   static std::strong_ordering CompareCompressed(common::ByteReader& a, common::ByteReader& b);
 
   int Compare(const CTumbler& other) const {
