@@ -23,7 +23,7 @@ size_t FindSplit(size_t middle, size_t count, Fits fits) {
   throw common::DamagedBytes();
 }
 
-// Returns the smallest number of entries that use at least half of the occupied bytes.
+// Returns how many entries, counted from the first one, together use at least half of the occupied bytes.
 template <typename Page>
 size_t FindMiddle(const Page& page) {
   size_t half = page.CountBytes(0, page.Count()) / 2, i = 1;
@@ -41,8 +41,8 @@ struct CBPlusTree::Path {
     size_t child;
   };
   std::array<Step, kMaxDepth> steps;
-  size_t depth = 0;   // nodes that may still have to be updated, counted from the root
-  size_t height = 0;  // all nodes
+  size_t depth = 0;   // number of nodes that may still need an update, counted from the root
+  size_t height = 0;  // number of all nodes in the path
 };
 
 // Goes from the root to a leaf. In each node, `choose` returns the index of the child to continue with.
@@ -297,8 +297,8 @@ PageHandle CBPlusTree::GetLeaf(uint32_t pageNumber) const {
   return leaf;
 }
 
-// Returns a node for changing it. Throws an exception if the node's child with this index is no longer
-// `page`.
+// Returns a node for writing. Throws an exception if its child with this index isn't `page`, as it was when
+// the path was created.
 PageHandle CBPlusTree::GetNode(uint32_t pageNumber, size_t child, uint32_t page) const {
   PageHandle node = GetExistingPage(*transaction_, pageNumber, Intent::kWrite);
   bool leads = GetPageKind(node.Bytes()) == kNodePage && RunOnPage(*transaction_, node, [&] {

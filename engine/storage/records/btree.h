@@ -33,7 +33,7 @@ class CBPlusTree {
   bool Insert(common::Bytes entry);
   // Inserts the entry, or replaces the one with the same key. Returns the status of the replaced entry and
   // copies it to `oldEntry`. `hasSplit` is set to true if entries have moved to another page: iterators of
-  // the tree must then be positioned again.
+  // the tree must then be repositioned.
   EntryStatus Update(common::Bytes entry, bool* hasSplit = nullptr, std::vector<uint8_t>* oldEntry = nullptr);
   bool Delete(common::Bytes key, std::vector<uint8_t>* oldEntry = nullptr);
 
@@ -87,7 +87,7 @@ class CBPlusTree {
 
 // Iterates over a tree in the order of its keys. While the iterator is on an entry, it keeps the entry's page
 // in use, so it must be destroyed before the current subtransaction ends. After a change to the tree, it must
-// be positioned again.
+// be repositioned.
 class CBPIterator {
  public:
   // Selects the entries to visit: all of them (kPhysical), or all except deletion markers (kLogical).

@@ -136,7 +136,7 @@ class EditNodePage : public EditSpans<NodePage> {
 
   // Inserts a new child after child `i`, which was split, and `separator` between them.
   void InsertAfter(size_t i, common::Bytes separator, uint32_t child);
-  void Remove(size_t i);  // must not be the only child
+  void Remove(size_t i);  // removes child `i`, which must not be the only one
   void KeepFirst(size_t count) { Truncate(count, count - 1); }
 
  private:

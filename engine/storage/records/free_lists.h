@@ -40,7 +40,7 @@ class FreeLists {
   // removes the data of these records, and deletes the page if it is then empty.
   void UpdateListAfterFree(PageHandle page);
 
-  // Replaces the lists that are used while a file is being created with those for a finished file.
+  // Changes from one list per partition to 16 lists. This function is called when a new file is finished.
   void FinishCreating();
 
  private:

@@ -1,4 +1,4 @@
-// Functions for the records that an item refers to.
+// Functions for the stored records that an item refers to, such as the text of a paragraph.
 #pragma once
 
 #include <functional>

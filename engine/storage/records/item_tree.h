@@ -1,4 +1,5 @@
-// Reads and writes decoded items in a tree, together with the records that they refer to.
+// Reads and writes decoded items in a tree, together with the stored records (such as texts) that they refer
+// to.
 #pragma once
 
 #include <utility>
@@ -15,8 +16,7 @@ struct BITEMDESCRIPTOR {
   ElementTable elements;
 };
 
-// Specifies what happens to records that a replaced or removed entry referred to, if the new entry doesn't
-// refer to them.
+// Specifies what happens to stored records that an old entry referred to, but the new entry doesn't.
 enum class OldRecords { kFree, kKeep };
 
 // A tree of items in a single transaction, without those of its masters. `Item` must be the class for which

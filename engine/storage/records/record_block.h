@@ -1,4 +1,4 @@
-// A block of a record, which keeps its page in use.
+// A block: the part of a stored record that is in one place in a page.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ class RecordBlock {
   // Returns the first block of a record.
   static RecordBlock First(CTransaction& transaction, VHANDLE record, Intent intent = Intent::kRead);
 
-  // Returns any block of a record, given its own handle.
+  // Returns the block with this handle, which doesn't have to be the first one of its record.
   static RecordBlock At(CTransaction& transaction, VHANDLE block, Intent intent) {
     return RecordBlock(transaction, block, intent);
   }
@@ -26,8 +26,8 @@ class RecordBlock {
   RecordBlock Next(Intent intent = Intent::kRead) const;
   RecordBlock Previous() const;
 
-  // Returns true if the record was deleted while the page was still in use. The data of the block is still
-  // there.
+  // Returns true if the record was deleted while somebody was still using the page. In this case, the data of
+  // the block is still there.
   bool IsFreed() const { return freed_; }
 
   VHANDLE Handle() const { return {page_.Number(), slot_}; }

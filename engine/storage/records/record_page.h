@@ -35,7 +35,7 @@ void SetPageKind(uint8_t* page, uint16_t kind);
 struct PageBlock {
   uint16_t slot = 0;
   uint16_t offset = 0;
-  uint16_t length = 0;  // including the links
+  uint16_t length = 0;  // including the links to other blocks
   bool freed = false;   // the record was deleted, but its bytes stay until `RemoveGaps` is called
   bool hasNext = false;
   bool hasPrevious = false;
