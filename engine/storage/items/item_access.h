@@ -12,7 +12,7 @@ namespace storage {
 enum class Trees : uint8_t { kFirst = 1, kSecond = 2, kAll = 3 };
 
 // How a removed item is hidden. It is replaced by a deletion marker, which hides the item in all masters
-// (kHidden) or only in the next master (kHiddenInNext).
+// (kHidden) or only in the direct master (kHiddenInNext).
 enum class Removal { kHidden, kHiddenInNext };
 
 template <class Item>
@@ -88,7 +88,7 @@ EntryStatus PhysicalRetrieve(CTransaction& layer, const ItemKey<Item>& key, Item
 // item refers to.
 
 // Adds the item, or replaces the one with the same key. Returns true if entries were moved to another page.
-// Iterators of the tree must then be positioned again.
+// Iterators of the tree must then be repositioned.
 template <class Item>
 bool Store(CTransaction& layer, const Item& item, Trees trees = Trees::kAll,
            OldRecords oldRecords = OldRecords::kFree) {

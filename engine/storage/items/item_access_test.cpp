@@ -84,7 +84,8 @@ TEST(Items, ListsAndLookupsShowUppermostOfThreeLayers) {
 
     // Move forward and backward at random, also past both ends, and jump to random keys.
     CInfoItemIterator<CBLevel> walk(work);
-    auto expected = shown.end();  // used for both ends, before the first and after the last level
+    // `end()` stands for both ends: before the first level and after the last one.
+    auto expected = shown.end();
     bool isAtStart = true;
     for (int i = 0; i < 2000; ++i) {
       const uint32_t choice = random() % 16;

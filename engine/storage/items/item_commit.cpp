@@ -114,7 +114,8 @@ class ItemCommit {
     return IsUnneeded<Item>(LoadSet(source_, item.Hits().set));
   }
 
-  // Adds up the numbers of records, if the word has only this number and no record set.
+  // If the word has only a number of records but no record set, adds this number to the one in the target and
+  // returns true.
   template <class Item>
   bool AddCounts(const Item& item, Item& held) {
     if constexpr (HasCount<Item>) {

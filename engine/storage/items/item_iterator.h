@@ -21,7 +21,7 @@ enum class Listing {
 // the same key, the entry of the uppermost transaction is used.
 //
 // While the iterator is on an entry, it keeps pages in use. It must therefore be destroyed before the current
-// subtransaction ends. After a change to the tree, it must be positioned again.
+// subtransaction ends. After a change to the tree, it must be repositioned.
 class CMergedTrees {
  public:
   CMergedTrees(CTransaction& top, const BITEMDESCRIPTOR& tree, Listing listing);

@@ -26,10 +26,10 @@
 namespace storage {
 
 struct INFOITEMDESCRIPTOR {
-  uint16_t kind;  // 0 to 22
+  uint16_t kind;  // number of the kind, from 0 to 22
   std::span<const BITEMDESCRIPTOR> trees;
   // If true, removing an item hides it in this transaction and in all its masters. If false, it is hidden
-  // only in the next master.
+  // only in the direct master.
   bool hidesAll = true;
 };
 
@@ -73,7 +73,7 @@ struct CBOldRecord : CInfobaseItem {
   static ItemKey<CBOldRecord> KeyForRecord(const STAVID& record);
 };
 
-// Connects a record that was created in a shadow with the record that preceded it.
+// For a record that was created in a shadow, stores which record preceded it.
 struct CBShadowRecordPosition : CInfobaseItem {
   STAVID id{};
   STAVID predecessor{};
@@ -134,7 +134,7 @@ struct CBField : CBNameID {
 struct CBLevel : CInfobaseItem {
   CTumbler position;
   STAVID id{};
-  std::string name;  // not a sort key; at most 255 characters
+  std::string name;  // the name itself, not its sort key; at most 255 characters
 
   static const INFOITEMDESCRIPTOR kKind;
   static ItemKey<CBLevel> KeyForPosition(const CTumbler& position);
@@ -224,9 +224,9 @@ struct CBTextTerm : CInfobaseItem {
 
 // ---- Stored records and values with a number, an ID or a name.
 
-// The partitions of the streams, the stored records that a transaction finds by a number. The array index is
-// this number: 1 is the text from which compressed records can copy, 2 contains the lengths of the records,
-// and 3 to 10 are the sets described in local_sets.h.
+// A transaction can find some stored records, called streams, by a number. This array contains the partition
+// of each stream. Stream 1 is the text from which compressed records can copy, 2 contains the lengths of the
+// records, and 3 to 10 are the sets described in local_sets.h.
 constexpr VSTREAM_PARTITION kStreamPartitions[] = {
     VSTREAM_PARTITION::kContainer,  VSTREAM_PARTITION::kCompression, VSTREAM_PARTITION::kContainer,
     VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kTumblerSet,
@@ -234,8 +234,8 @@ constexpr VSTREAM_PARTITION kStreamPartitions[] = {
     VSTREAM_PARTITION::kTumblerSet, VSTREAM_PARTITION::kTumblerSet,  VSTREAM_PARTITION::kFastResource};
 constexpr YELLOW_STREAM kLengthStream = 2;
 
-// A stored record that belongs to another item. Its ID is the ID of that item or one of the next IDs
-// (`NextId`).
+// A stored record that belongs to another item, such as the set of all records that have a certain level. Its
+// ID is that of the item or one of the next IDs (`NextId`).
 struct CBContainer : CInfobaseItem {
   STAVID id{};
   uint32_t partition = static_cast<uint32_t>(VSTREAM_PARTITION::kContainer);

@@ -7,8 +7,8 @@
 namespace storage {
 namespace {
 
-constexpr size_t kCharactersPerByte =
-    7;  // number of characters for which one byte stores the capital letters
+// The number of characters for which one byte of the mask stores whether they are capital letters.
+constexpr size_t kCharactersPerByte = 7;
 
 // Replaces fractions and superscript digits by ordinary characters, so that "10½" becomes "10 1/2". In a sort
 // key, each of them would be a single digit, and the name would change to "100".

@@ -25,7 +25,8 @@ class LanguageInfo {
   virtual uint8_t ToUpper(uint8_t character) const = 0;
 };
 
-// Stores the sort key and the capital letters of a name. Characters after the first 128 are ignored.
+// Stores the sort key and the capital letters of a name in the item. Characters after the first 128 are
+// ignored.
 void SetName(CBNameID& item, std::string_view name, const LanguageInfo& language);
 std::string GetName(const CBNameID& item, const LanguageInfo& language);  // at most 127 characters
 

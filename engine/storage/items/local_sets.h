@@ -15,8 +15,8 @@ enum class LocalSet : YELLOW_STREAM {  // these numbers are stored in infobases
   kChanged = 3,    // positions written or deleted here; the masters' data about them is ignored
   kToUnindex = 4,  // records whose old text must still be removed from the index
   kToIndex = 5,    // records whose new text must still be added to the index
-  // Positions at which the record of the next layer is removed, so that the record of that layer's master
-  // appears again.
+  // Positions that a shadow returns to its master: the shadow's record is removed, so that the master's
+  // record appears there again.
   kReturnedToMaster = 6,
   // Records that were also changed in the new edition of the master.
   kToReconcile = 7,

@@ -23,7 +23,7 @@ using common::CException;
 
 namespace {
 
-constexpr int kMaxTries = 100;  // number of names that are tried
+constexpr int kMaxTries = 100;  // number of file names to try
 constexpr size_t kMaxMask = 23;
 
 [[maybe_unused]] const bool ready = [] {
@@ -176,7 +176,8 @@ void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tr
 // time. Only the open file is checked, because another user may have given the name to a different file by
 // now.
 bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
-  bool isTaken = false;  // the name can be free again before the check after the exception
+  // Remembers that the name was taken, because it can be free again before the check below.
+  bool isTaken = false;
   const auto canOverwrite = [&](SharedFile& existing) {
     isTaken = true;
     return IsOwnLockFile(existing) && existing.CopyPermissionsFrom(view_.GetPath(), view_.IsEncrypted()) == 0;
@@ -291,7 +292,8 @@ void CLockFile::Close() noexcept {
 }
 
 void CLockFile::Connect() {
-  view_.CheckMayWrite();  // throws if another computer is editing, as the lock file may belong to it
+  // Throws an exception if another computer is editing, because the lock file may belong to that computer.
+  view_.CheckMayWrite();
   const std::string path = GetPath();
   if (view_.GetFile().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
   CPageFileView& locks = [&]() -> CPageFileView& {

@@ -12,7 +12,7 @@ CALockFileScope::CALockFileScope(CPageFileTransaction& transaction)
     : transaction_(transaction), user_(transaction.GetUserID()) {
   CPageFileView& view = transaction.GetView();
   CLockFile* file = CLockFile::GetLockFile(view);
-  // There is no lock file until the first user registers for editing.
+  // Users register when they start editing. Before the first one does, there is no lock file.
   if (view.GetAccess() >= kOpenAsSoleWriter || !file) return;
   if (user_ == 0 && (!file->Exists() || !view.CanWriteNow())) return;
   file_ = file;
