@@ -1,4 +1,4 @@
-// Classes that read and write the members of a set together with their hits.
+// Classes that read and write the records of a set together with their hits.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 
 namespace storage {
 
-// Reads the hits of a set. This is fast if the members are requested in increasing order. Missing frequencies
+// Reads the hits of a set. This is fast if the records are requested in increasing order. Missing frequencies
 // are returned as 0, missing offsets as an empty list.
 class HitReader {
  public:
@@ -35,14 +35,14 @@ class HitReader {
   OffsetReader offsets_;
 };
 
-// Creates a set with hits. The members must be appended in increasing order.
+// Creates a set with hits. The records must be appended in increasing order.
 class SmartSetWriter {
  public:
   explicit SmartSetWriter(HitData hitsToKeep) : keep_(hitsToKeep) {}
   SmartSetWriter(const SmartSetWriter&) = delete;
   SmartSetWriter& operator=(const SmartSetWriter&) = delete;
 
-  // Appends members of the same run, with their hits.
+  // Appends consecutive records from another set, with their hits. They must be in the same run.
   void Append(const SetCursor& members, uint32_t memberCount, HitReader& hits) {
     loop_.CountStep();
     out_.Append(members.GetPackedPosition(), memberCount);
@@ -85,7 +85,7 @@ class HitMerger {
     std::set_union(offsets_.begin(), offsets_.end(), more.begin(), more.end(), std::back_inserter(merged_));
     offsets_.swap(merged_);
   }
-  // Discards the offsets if at least one set had none.
+  // Discards the combined offsets if at least one of the sets had none.
   void DropIncompleteOffsets() {
     if (!isComplete_) offsets_.clear();
   }

@@ -78,12 +78,12 @@ class CFreqSet {
     uint32_t frequency;
   };
 
-  std::vector<uint8_t> stored_;  // encoded frequencies; if empty, `runs_` contains them
+  std::vector<uint8_t> stored_;  // frequencies in their stored form; if empty, they are in `runs_`
   std::vector<Run> runs_;
   uint32_t count_ = 0;  // number of members in `runs_`
 };
 
-// Reads frequencies. This is fast if the members are requested in increasing order.
+// Reads frequencies. This is fast if the records are requested in increasing order.
 class FreqReader {
  public:
   explicit FreqReader(const CFreqSet& set) : set_(&set) {}
@@ -101,7 +101,8 @@ class FreqReader {
 
   const CFreqSet* set_;
   size_t at_ = 0;  // index of the next group in `stored_`, or of the next element in `runs_`
-  // The current members, which have the same frequency.
+  // The current records: the index of the first one, their number, and the frequency that they have in
+  // common.
   uint32_t first_ = 0, members_ = 0, frequency_ = 0;
 };
 
@@ -112,13 +113,13 @@ class FreqReader {
 class COffsetSet {
  public:
   static COffsetSet Decode(std::vector<uint8_t> stored);
-  // Reads only the lists of some members, whose indexes must be in increasing order. `readNextChunk` returns
-  // the next chunk of the stored lists, or an empty one at the end.
+  // Reads only the lists for some records. `members` contains the indexes of these records in increasing
+  // order. `readNextChunk` returns the next chunk of the stored lists, or an empty one at the end.
   static COffsetSet Decode(const std::function<common::Bytes()>& readNextChunk,
                            std::span<const uint32_t> members);
   std::vector<uint8_t> Encode() const;
 
-  void Append(std::span<const uint32_t> offsets);  // adds the list of one member
+  void Append(std::span<const uint32_t> offsets);  // adds the list for one record
   void AppendWithoutOffsets(uint32_t memberCount) { trailingWithoutOffsets_ += memberCount; }
   size_t GetMemory() const { return bytes_.capacity(); }
 
@@ -130,12 +131,12 @@ class COffsetSet {
   std::vector<uint8_t>& PrepareToAppend();
 
   std::vector<uint8_t> bytes_;
-  // The number of members without positions after the lists in `bytes_`. They are only counted, because a
+  // The number of records without positions after the lists in `bytes_`. They are only counted, because a
   // damaged set can contain any number of them.
   uint32_t trailingWithoutOffsets_ = 0;
 };
 
-// Reads word positions. This is fast if the members are requested in increasing order.
+// Reads word positions. This is fast if the records are requested in increasing order.
 class OffsetReader {
  public:
   explicit OffsetReader(const COffsetSet& set) : set_(&set) {}
@@ -148,25 +149,26 @@ class OffsetReader {
 
   const COffsetSet* set_;
   size_t at_ = 0;
-  // The member whose list starts at `at_`. At the end of the lists, it is the first member without one.
+  // The index of the record whose list starts at `at_`. At the end of the lists, it is that of the first
+  // record without one.
   uint32_t member_ = 0;
-  uint32_t decodedMember_ = UINT32_MAX;  // member whose positions are in `offsets_`
+  uint32_t decodedMember_ = UINT32_MAX;  // index of the record whose positions are in `offsets_`
   std::vector<uint32_t> offsets_;
 };
 
-// A member that is added to a set, removed from it, or gets other hits.
+// A record that is added to a set, removed from it, or gets other hits.
 struct MemberChange {
   static constexpr uint32_t kRemoved = UINT32_MAX;
 
-  uint32_t member;      // index in the old set; for a new member, that of the next old one
+  uint32_t member;      // index in the old set; for a new record, index of the next old one
   bool existed;         // true if it was in the old set
   uint32_t newOrdinal;  // index in the new hits, or kRemoved
 };
-// Returns how stored frequencies change. The changed members must be in increasing order.
+// Returns the changes to the stored frequencies of a term. `changes` must be in increasing order.
 std::vector<Splice> GetFrequencyChanges(common::Bytes stored, std::span<const MemberChange> changes,
                                         const CFreqSet& newFrequencies);
-// Returns how stored word positions change. They are read only up to the last changed member. `readNextChunk`
-// returns the next chunk of them, or an empty one at the end.
+// Returns the changes to the stored word positions of a term. They are read only up to the last changed
+// record. `readNextChunk` returns the next chunk of them, or an empty one at the end.
 std::vector<Splice> GetOffsetChanges(const std::function<common::Bytes()>& readNextChunk,
                                      std::span<const MemberChange> changes, const COffsetSet& newOffsets);
 
@@ -182,8 +184,8 @@ class OffsetMaskReader {
  private:
   uint64_t Load(uint32_t member);
 
-  common::Bytes lists_;           // lists of the members from `end_` on
-  uint32_t first_ = 0, end_ = 0;  // members whose masks are in `masks_`
+  common::Bytes lists_;           // lists for the records from `end_` on
+  uint32_t first_ = 0, end_ = 0;  // records whose masks are in `masks_`
   std::array<uint64_t, 128> masks_;
 };
 

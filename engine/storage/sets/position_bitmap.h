@@ -11,9 +11,8 @@ class PositionBitmap {
  public:
   static constexpr uint32_t kBitCount = 65536, kWordBits = 64;
 
-  // Set the bits of new members, which must be after all existing ones. Afterwards, call `Count` with the
-  // index of the last new member. Members after the end of the bitmap are ignored if they are added with
-  // `Mark(first, count)`.
+  // Set bits that are after all bits set before. Afterwards, call `Count` with the index of the last one.
+  // `Mark(first, count)` ignores indexes after the end of the bitmap.
   void Mark(uint32_t index) { bits_[index / kWordBits] |= uint64_t{1} << index % kWordBits; }
   void Mark(uint32_t first, uint32_t count);
   // `bits` stands for 64 positions, which must all be in the bitmap.
@@ -21,7 +20,7 @@ class PositionBitmap {
     bits_[first / kWordBits] |= bits << first % kWordBits;
     if (first % kWordBits) bits_[first / kWordBits + 1] |= bits >> (kWordBits - first % kWordBits);
   }
-  void Insert(uint32_t index);  // adds a member at any index
+  void Insert(uint32_t index);  // sets a bit at any index
   void Count(uint32_t lastMember) {
     if (lastMember / kBlockBits >= countedBlocks_) CountBlocks(lastMember / kBlockBits);
   }
@@ -31,11 +30,11 @@ class PositionBitmap {
   uint32_t FindMember(uint32_t start) const { return Find(start, 0); }
   uint32_t FindGap(uint32_t start) const { return Find(start, ~uint64_t{0}); }
   uint32_t FindLast() const;
-  // Returns the index of the member with this number, counted from 0, or of the last one if there are fewer
-  // members.
+  // Returns the index of a set bit, given its number among the set bits (counted from 0). If there are fewer,
+  // returns the index of the last one.
   uint32_t FindMemberAt(uint32_t ordinal) const;
-  // Returns the number of members before an index. If the caller already knows this number for an earlier
-  // index, it can be passed to make the function faster.
+  // Returns the number of set bits before `index`. This is faster if the caller already knows the number for
+  // an earlier index and passes it.
   uint32_t CountBefore(uint32_t index, uint32_t knownIndex = 0, uint32_t knownCount = 0) const;
   // Returns 64 bits, starting at any index. Bits before the start and after the end of the bitmap are 0.
   uint64_t GetBits(int64_t start) const {
@@ -63,9 +62,9 @@ class PositionBitmap {
   }
 
   std::array<uint64_t, kBitCount / kWordBits> bits_{};
-  // The number of members before each block, for the blocks that have been counted.
+  // The number of set bits before each block of 512 bits. Only the first `countedBlocks_` elements are valid.
   std::array<uint16_t, kBitCount / kBlockBits> before_;
-  uint32_t countedBlocks_ = 0;  // number of blocks up to the one with the last member
+  uint32_t countedBlocks_ = 0;
 };
 
 }  // namespace storage

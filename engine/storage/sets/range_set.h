@@ -54,9 +54,9 @@ class CRangeSet : public CBasicSet {
   bool ReadAt(uint32_t ordinal, CTumbler& position) const override {
     return starts_.ReadAt(ordinal, position);
   }
-  // The order is 0 if the range with this ordinal contains the position.
+  // In the result, `order` is 0 if the range with this ordinal contains the position.
   SearchResult FindTumbler(const CTumbler& position) const override;
-  // The order is 0 only if a range starts at the position.
+  // In the result, `order` is 0 only if a range starts at the position.
   SearchResult FindExactTumbler(const CTumbler& position) const override;
   std::unique_ptr<CBasicSet> Duplicate() const override { return std::make_unique<CRangeSet>(*this); }
   const Set& GetOrderedSet() const override { return starts_; }
@@ -77,7 +77,7 @@ CRangeSet RangesWithHits(const CRangeSet& ranges, const Set& hits);  // ranges t
 // Ranges of `a` that don't start within a range of `b`.
 CRangeSet Difference(const CRangeSet& a, const CRangeSet& b);
 
-Set Intersect(const Set& set, const CRangeSet& ranges);  // members of the set that are in a range
+Set Intersect(const Set& set, const CRangeSet& ranges);  // records of the set that are in a range
 Set GetStartsOfRangesWithHits(const CRangeSet& ranges, const Set& hits);
 Set GetStartsOfRangesWithoutHits(const CRangeSet& ranges, const Set& hits);
 

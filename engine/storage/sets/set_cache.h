@@ -43,7 +43,7 @@ class CSetCache {
     Free();
     ++flushCount_;
   }
-  // For code that keeps its own sets: they are outdated after a flush.
+  // Code that keeps its own sets can compare this number to notice that they are outdated.
   uint64_t GetFlushCount() const { return flushCount_; }
 
  private:

@@ -48,7 +48,7 @@ class SetEncoder {
   PackedPosition Last() const;
 
   uint64_t key_ = 0;            // key of the last member; see PackedPosition
-  std::vector<uint32_t> rest_;  // further parts of the last member
+  std::vector<uint32_t> rest_;  // its further parts; see PackedPosition
   uint32_t run_ = 0;            // number of members in the last run that haven't been written yet
   size_t size_ = 0;
 };

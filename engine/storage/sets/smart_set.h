@@ -47,14 +47,14 @@ class CSmartSet : public Set {
 
 using SmartSets = std::span<const CSmartSet* const>;
 
-// `Union` returns the members of all sets, and `Intersection` those that the sets have in common. Each member
-// has the sum of its frequencies and all its offsets.
+// `Union` returns the records that are in any of the sets, `Intersection` those that are in all of them. The
+// frequencies of each record are added up, and its offsets are combined.
 CSmartSet Union(SmartSets sets, HitData hitsToKeep);
 // Like `Union`, but for alternative words. If the offsets of one of the words in a record are unknown, the
 // result contains no offsets for this record.
 CSmartSet UnionOfWords(SmartSets sets, HitData hitsToKeep);
 CSmartSet Intersection(SmartSets sets, HitData hitsToKeep);
-// Select some members of a set, with their hits.
+// Select some records of a set, with their hits.
 CSmartSet Intersect(const CSmartSet& set, const Set& filter);
 CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges);
 CSmartSet RemoveMembers(const CSmartSet& set, const Set& removed);
@@ -92,13 +92,14 @@ CSmartSet FindWordsInField(SmartSets sets, const FieldBoundaries& field, HitData
 // ---- Records that are near each other
 
 // Finds sequences of `maxDistance` (at least 2) consecutive records in `records` that contain a member of
-// each set, and returns all members in them. A member that isn't in `records` counts as the next record
-// there.
+// each set, and returns all members of the sets within these sequences. A member that isn't in `records`
+// counts as the next record there.
 CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDistance, HitData hitsToKeep);
-// Returns the members of all sets in those ranges that contain a member of each set.
+// Finds the ranges that contain a member of each set, and returns all members of the sets within these
+// ranges.
 CSmartSet FindInSharedRanges(SmartSets sets, const CRangeSet& ranges, HitData hitsToKeep);
-// Returns the heading of each range that contains a member of the set after its heading. If `includeMembers`
-// is true, the members are also in the result.
+// Returns the headings below which there is a member of the set. Each range starts with its heading. If
+// `includeMembers` is true, the result also contains the set itself.
 CSmartSet Parents(const CSmartSet& set, const CRangeSet& ranges, bool includeMembers, HitData hitsToKeep);
 // Returns the members of the set that are headings, and the records below them that are in `filter`.
 CSmartSet Children(const CSmartSet& set, const CRangeSet& ranges, const Set& filter, HitData hitsToKeep);

@@ -22,7 +22,8 @@ struct StoredHits {
 
 // Reads a set with the selected kinds of hit data.
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad);
-// Reads only members that are also in `selection`. If the word is common, this saves much time and memory.
+// Like `LoadHits` above, but reads only records that are also in `selection`. For a common word, this saves
+// much time and memory.
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad,
                    const Set& selection);
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set);
