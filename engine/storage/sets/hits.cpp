@@ -132,7 +132,7 @@ class GroupReader {
       const uint64_t goOn = groups >> 3 & kEach, begins = ~(goOn << 4) & kEach;
       const uint64_t zeros = ~(groups | groups >> 1 | groups >> 2 | groups >> 3) & begins;
       const uint64_t marks = zeros & ~(zeros << 4), counts = marks << 4;
-      // Long runs, and several runs in a row, must be read with `Read`.
+      // This fast loop can't handle long runs, or several runs in a row. `Read` must read them.
       const uint64_t others = (counts & goOn) | (counts << 4 & zeros);
       const uint64_t frequencies = begins & ~zeros & ~counts & (others - 1) & ~others;
       if (frequencies <= 1) break;
@@ -159,7 +159,7 @@ class GroupReader {
 // Encodes frequencies that replace stored ones.
 class FreqRewriter {
  public:
-  // `firstGroup` is the group before them, if it is in the same byte as the first one.
+  // `firstGroup` is the group before the new frequencies, if it shares a byte with them.
   explicit FreqRewriter(std::optional<uint8_t> firstGroup) : firstGroup_(firstGroup) {}
 
   void Append(uint32_t frequency, uint32_t members) {
@@ -392,7 +392,7 @@ COffsetSet COffsetSet::Decode(std::vector<uint8_t> stored) {
 }
 
 std::vector<uint8_t> COffsetSet::Encode() const {
-  // Each of them needs a byte, so a damaged set could fill the disk.
+  // Each member without positions needs a byte, so a damaged set with more of them could fill the disk.
   constexpr uint32_t kMostWithoutPositions = 1 << 26;
   if (trailingWithoutOffsets_ > kMostWithoutPositions) throw common::DamagedBytes();
   std::vector<uint8_t> stored = bytes_;

@@ -65,10 +65,10 @@ bool CanHaveDifferentPositions(const Words& words, int64_t high) {
   return !shared || DistinctPositions(words, high).Exists();
 }
 
-// Finds matches in which the words are in any order. `words` contains the positions of at least one word,
-// without words whose positions are unknown. The function removes positions from it. Each position is tried
-// as the start of a match, until a word has no positions left. All positions in the window of a match are
-// hits.
+// Finds matches in which the words are in any order. `words` contains the positions of at least one word, and
+// only words whose positions are known. The function removes positions from it during the search. Each
+// position is tried as the start of a match, until a word has no positions left. All positions in the window
+// of a match are hits.
 template <class Window>
 void FindInAnyOrder(Words& words, Window& window, Match& match) {
   int64_t until = 0;
@@ -145,7 +145,8 @@ class RecordFilter {
     for (const CSmartSet* set : sets) words_.emplace_back(set->Offsets());
   }
 
-  // `member` is relative to the current members of the cursors.
+  // Returns false if the record can't contain a match. `member` is its distance from the current members of
+  // the cursors.
   bool MayMatch(std::span<const SetCursor> cursors, uint32_t member) {
     uint64_t starts = UINT64_MAX;
     for (size_t i = 0; i < words_.size(); ++i) {
@@ -225,7 +226,7 @@ CSmartSet Ordered(SmartSets sets, Window& window, HitData keep) {
   size_t first = std::find_if(sets.begin(), sets.end(), known) - sets.begin();
   size_t trail = std::find_if(sets.rbegin(), sets.rend(), known) - sets.rbegin();
   if (first + trail + 1 >= sets.size())
-    return Intersection(sets, keep);  // fewer than two words with positions
+    return Intersection(sets, keep);  // the distance can only be checked between known positions
 
   std::vector<Word> placed;
   return FindMatches(sets, window, RecordFilter(sets, 1, window.GetMaxWords() - std::ssize(sets)), keep,

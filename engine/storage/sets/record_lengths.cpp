@@ -14,7 +14,7 @@ constexpr uint32_t kGroupSize = 256;
 
 using LengthTable = std::array<uint32_t, 256>;
 
-// Returns the length for each code.
+// Returns a table that contains the length for each length code.
 const LengthTable& GetLengths() {
   static const LengthTable& lengths = *[] {
     auto* table = new LengthTable;

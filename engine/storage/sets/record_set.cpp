@@ -158,7 +158,8 @@ bool Set::AddToBitmap(const PackedPosition& position) {
   if (next == groups_.begin() || !std::prev(next)->bitmap) return false;
   const PackedPosition base = GetFirstPosition(*std::prev(next));
   const uint32_t offset = base.CountBefore(position, kGroupSpan - 1);
-  // If the new member is directly before the next group, their runs must be joined. `AddOrRemove` does this.
+  // If the next group starts directly after the new member, their runs must be joined. `AddOrRemove` does
+  // this.
   if (base.Plus(offset) != position || (next != groups_.end() && GetFirstPosition(*next) == position.Plus(1)))
     return false;
   std::shared_ptr<PositionBitmap>& bitmap = bitmaps_[std::prev(next)->bitmap - 1];

@@ -147,8 +147,8 @@ class Set : public CBasicSet {
   friend class SetCursor;
   friend class SetWriter;
 
-  // A group contains the runs whose positions differ only in the last part, by less than 65,536. A run ends
-  // where the next one starts.
+  // A group of runs that differ only in the last part of the position, by less than 65,536. A run is a
+  // sequence of consecutive positions. Its length isn't stored, because it ends where the next one starts.
   struct Group {
     uint64_t key;  // key of the first member; see PackedPosition
     // 0, or the index in `furtherParts_` at which the number of further parts and the parts themselves are
@@ -180,8 +180,7 @@ class Set : public CBasicSet {
   }
   const PositionBitmap& GetBitmap(const Group& group) const { return *bitmaps_[group.bitmap - 1]; }
   PackedPosition Last() const;  // the set must not be empty
-  // Appends groups of another set. Their first run must not be a direct continuation of the last run in this
-  // set.
+  // Appends groups of another set. They must not directly continue the last run of this set.
   void AppendGroups(const Set& from, size_t begin, size_t end);
   bool AddToBitmap(const PackedPosition& position);  // returns false if this isn't possible
   // Returns true if `position`, which is before all members of the group, can be added to the group without
@@ -305,8 +304,9 @@ class SetWriter {
   uint32_t GetRoomInBitmap() const {
     return bitmap_ && base_ != kNone ? Set::kGroupSpan - std::min(GetNextBitmapIndex(), Set::kGroupSpan) : 0;
   }
-  // Calls `addMembers` with a function that appends a run. Its arguments are the distance of the run from the
-  // member that is the last one now, and the number of members in the run.
+  // Calls `addMembers` with a function that appends a run of members. The arguments of this function are the
+  // distance of the run from the member that was the last one before this call, and the number of members in
+  // the run.
   template <class Feed>
   void AppendToBitmap(Feed&& addMembers) {
     const uint32_t last = GetNextBitmapIndex() - 1;

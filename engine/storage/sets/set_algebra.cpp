@@ -15,7 +15,7 @@ auto AppendBothTo(SetWriter& out) {
 }
 constexpr auto kDropBoth = [](const SetCursor&, const SetCursor&, uint32_t) {};
 
-// If both cursors are in bitmaps, combines these 64 bits at a time, until one of the bitmaps ends. Returns
+// If both cursors are in bitmaps, combines the bitmaps 64 bits at a time, until one of them ends. Returns
 // false if there is nothing to combine.
 template <class Combine>
 bool CombineBitmaps(SetCursor& a, SetCursor& b, SetWriter& out, Combine&& combine) {

@@ -142,7 +142,8 @@ struct Block {
 
   bool isSmall;
   size_t size;
-  uint32_t growth, members;  // increase of the last part, and number of members
+  // How much the last part of the position increases, and the number of members.
+  uint32_t growth, members;
 };
 
 // Reads a stored set element by element. The table in set_coding.h lists the kinds of elements.
@@ -164,8 +165,9 @@ class SetDecoder {
   // `SkipSmall` read such elements quickly. They stop at any other element, or before the last part increases
   // by more than `max`.
 
-  // Calls `visit` for each element. The arguments are the distance of its first member from the member that
-  // is `GetLast()` before the call, and the number of members in the run.
+  // Calls `visit` for each element. The first argument is the distance of the element's first member from the
+  // member that `GetLast()` returned before this call. The second one is the number of consecutive members in
+  // the element.
   template <class Visit>
   void ReadSmall(uint32_t max, Visit&& visit) {
     max = std::min(max, CTumbler::kMaxPart - parts_.back());
@@ -354,7 +356,8 @@ Set Set::Decode(const std::function<Bytes()>& readNextChunk) {
 }
 
 SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, const Set& other) {
-  // A distance in positions. It is rarely possible to skip a whole block if the next member is closer.
+  // If the next wanted member is closer than this number of positions, it is rarely possible to skip a whole
+  // block.
   constexpr uint32_t kFar = 1024;
   SharedMembers shared;
   shared.ordinals.reserve(other.GetCount());

@@ -135,7 +135,7 @@ CSmartSet RemoveMembers(const CSmartSet& set, const Set& removed) {
 CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& changedRecords) {
   SmartSetWriter out({lower.GetHitData().frequencies || upper.GetHitData().frequencies,
                       lower.GetHitData().offsets || upper.GetHitData().offsets});
-  // Small, because most changed records don't contain the word.
+  // This set is small, because most changed records don't contain the word.
   Set hidden = Union(Intersection(lower, changedRecords), upper);
   SetCursor atBelow(lower), atHidden(hidden), atOwn(upper);
   HitReader hitsBelow(lower), hitsOwn(upper);
@@ -154,7 +154,7 @@ CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& chang
 }
 
 CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDistance, HitData hitsToKeep) {
-  // A greater distance has no effect.
+  // If the distance is greater than the number of records, a further increase has no effect.
   maxDistance = std::max(std::min(maxDistance, records.GetCount() + 1), 2u);
   if (std::ranges::any_of(sets, &CSmartSet::Empty)) return KeepHits({}, hitsToKeep);
 
@@ -164,7 +164,8 @@ CSmartSet FindNearbyRecords(const Set& records, SmartSets sets, uint32_t maxDist
   SmartSetWriter out(hitsToKeep);
   std::vector<NumberedMembers> operands;
   for (const CSmartSet* set : sets) operands.emplace_back(*set, records);
-  // The numbers from which and up to which there are matches: overlapping or adjacent windows are combined.
+  // The first record number of the current match, and the number after its last one. Overlapping and adjacent
+  // matches are combined.
   uint32_t from = 0, to = 0;
   const auto take = [&] {
     for (found.SkipTo(from); !found.AtEnd() && found.Number() < to;) {

@@ -36,7 +36,7 @@ void FreeSet(CTransaction& transaction, VHANDLE stored) {
 
 CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, HitData hitsToLoad) {
   const HitData has = GetAvailableHits(stored, hitsToLoad);
-  constexpr size_t kOffsetBytesPerMember = 4;  // estimated number of bytes per member
+  constexpr size_t kOffsetBytesPerMember = 4;  // estimated size of a member's word positions
   Set members = LoadSet(transaction, stored.set);
   const size_t count = members.GetCount();
   CFreqSet frequencies;
