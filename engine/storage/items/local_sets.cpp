@@ -55,8 +55,8 @@ void LocalSets::StartLevel() {
   for (auto& [which, open] : sets_) open.records.StartLevel();
 }
 
-// When the outermost level ends, all sets are discarded, because the save can still fail. They are read from
-// the pages when they are needed again.
+// Ends a nested subtransaction. When the outermost one ends, all sets are discarded, because the save can
+// still fail. They are read from the pages when they are needed again.
 void LocalSets::CommitLevel() {
   if (depth_ <= 1) return RollbackLevel();
   --depth_;
@@ -64,7 +64,7 @@ void LocalSets::CommitLevel() {
   replaced_.pop_back();
   for (auto& [which, open] : sets_) open.records.CommitLevel();
   if (replaced_.empty()) return;
-  // If the enclosing level has also replaced a set, keep the copy saved there, because it is older.
+  // If the enclosing subtransaction has also replaced a set, keep the copy saved there, because it is older.
   for (auto& [which, before] : replaced) {
     before.records.CommitLevel();
     replaced_.back().try_emplace(which, std::move(before));

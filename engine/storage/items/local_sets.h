@@ -61,8 +61,8 @@ class LocalSets {
   CTransaction& transaction_;
   OpenSets sets_;
   size_t depth_ = 0;
-  // For each level except the outermost one, the sets that `Replace` has replaced in this level, as they were
-  // before. The outermost level doesn't need them, because all sets are discarded when it ends.
+  // The old content of the sets that `Replace` has replaced, for each nested subtransaction. The outermost
+  // one doesn't need it, because all sets are discarded when it ends.
   std::vector<OpenSets> replaced_;
 };
 

@@ -142,7 +142,8 @@ Set GetAllRecords(CTransaction& top, const STAVID& textContainer) {
   return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
 }
 
-// Writes only the part that has changed, because a save usually changes few of very many records.
+// Stores the length codes of all records. Only the part that has changed is written, because a save usually
+// changes few of very many records.
 void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
   layer.GetWriteControl();
   const CVRTLSession streams = LengthStreams(layer);

@@ -110,7 +110,8 @@ void FreeLists::MoveToFittingList(PageHandle& page) {
   SetHead(*fitting, page.Number(), room);
 }
 
-// If the page can stay in its list, its neighbors in the list don't even have to be read.
+// Moves the page to another list only if necessary. Otherwise, its neighbors in the list don't have to be
+// read.
 void FreeLists::UpdateList(PageHandle& page, size_t roomBefore) {
   const RecordPage record(page.Bytes());
   const List fitting = FindListForRoom(record.Partition(), record.GetRoom());

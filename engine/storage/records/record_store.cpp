@@ -182,8 +182,8 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, ReplaceProgress& progress, size_t 
                             ? RecordBlock::First(*transaction_, record)
                             : RecordBlock::At(*transaction_, progress.block, Intent::kRead);
     size_t place = position - progress.start;
-    // Moves to the block with the next byte to replace, or to the one in which the remaining bytes are
-    // inserted.
+    // Moves to the block that contains the next byte to replace. If no bytes are left to replace, this is the
+    // block in which the remaining bytes are inserted.
     const auto seek = [&] {
       for (; place + (removedCount != 0) > block.Data().size() && block.HasNext(); block = block.Next())
         place -= block.Data().size();

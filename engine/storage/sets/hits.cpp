@@ -224,7 +224,7 @@ std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChan
   };
   uint32_t skipped = 0;  // number of members before `at`
   for (auto next = changes.begin(); next != changes.end();) {
-    Repeated at;  // the run that contains the changed member
+    Repeated at;  // the changed member is one of these
     size_t from;
     bool hasMore;
     for (;; skipped += at.members) {
@@ -532,8 +532,8 @@ void OffsetReader::CopyTo(COffsetSet& target, uint32_t first, uint32_t memberCou
   target.AppendWithoutOffsets(memberCount - held);
 }
 
-// The last byte of a stored number determines the position modulo 64. To be fast, the loop has no branches
-// that depend on the data.
+// Creates the masks for the next members. Only the last byte of each stored number is needed, because it
+// determines the position modulo 64. To be fast, the loop has no branches that depend on the data.
 uint64_t OffsetMaskReader::Load(uint32_t member) {
   size_t skipped = 0;
   first_ = end_ += SkipLists(lists_, skipped, member - end_);

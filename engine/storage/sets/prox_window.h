@@ -14,8 +14,8 @@ struct Bounds {
   int64_t high = 0;
 };
 
-// Returns the window for each possible first word of a match. In a record, these words must be requested in
-// increasing order.
+// Limits where the words of a match can be. In each record, `GetNext` must be called for the possible first
+// words of a match in increasing order.
 class CProxWindow {
  public:
   static constexpr int64_t kUnbounded = UINT32_MAX;
@@ -30,7 +30,7 @@ class CProxWindow {
   virtual int64_t GetMaxWords() const { return kUnbounded; }  // maximum number of words in a window
 };
 
-// A window of a fixed number of words.
+// Limits a match to a fixed number of words.
 class CFixedWindow final : public CProxWindow {
  public:
   explicit CFixedWindow(uint32_t size) : size_(size) {}
@@ -58,7 +58,7 @@ class MarkerReader {
   HitReader hits_;
 };
 
-// A window that is a sentence or a paragraph.
+// Limits a match to one sentence or paragraph.
 class CDividedWindow final : public CProxWindow {
  public:
   explicit CDividedWindow(const CSmartSet& breaks) : breaks_(breaks) {}
@@ -86,7 +86,7 @@ class CDividedWindow final : public CProxWindow {
   int64_t begin_ = 1, end_ = kUnbounded;
 };
 
-// A window that is an occurrence of a field.
+// Limits a match to one occurrence of a field.
 class CVariableWindow final : public CProxWindow {
  public:
   explicit CVariableWindow(const FieldBoundaries& field) : beginMarks_(field.begins), endMarks_(field.ends) {}
@@ -109,7 +109,7 @@ class CVariableWindow final : public CProxWindow {
   std::span<const uint32_t> begins_, ends_;
 };
 
-// The part of another window that is in the same occurrence of a field.
+// Limits a match to another window and to one occurrence of a field.
 template <class Window>
 class CWindowInField final : public CProxWindow {
  public:

@@ -54,9 +54,9 @@ class CRangeSet : public CBasicSet {
   bool ReadAt(uint32_t ordinal, CTumbler& position) const override {
     return starts_.ReadAt(ordinal, position);
   }
-  // In the result, `order` is 0 if the range with this ordinal contains the position.
+  // Finds the range that contains the position. If there is one, `order` is 0 in the result.
   SearchResult FindTumbler(const CTumbler& position) const override;
-  // In the result, `order` is 0 only if a range starts at the position.
+  // Finds the range that starts at the position. If there is one, `order` is 0 in the result.
   SearchResult FindExactTumbler(const CTumbler& position) const override;
   std::unique_ptr<CBasicSet> Duplicate() const override { return std::make_unique<CRangeSet>(*this); }
   const Set& GetOrderedSet() const override { return starts_; }

@@ -166,9 +166,9 @@ class Set : public CBasicSet {
     uint16_t offset, ordinal;
   };
   static constexpr uint32_t kGroupSpan = PositionBitmap::kBitCount;
-  // A group with more runs is converted to a bitmap. If records are inserted one after another, there are
-  // gaps between their positions, so that each is a run of its own. With this limit, such groups also become
-  // bitmaps. The records in an open view can then be copied quickly each time one is added.
+  // Maximum number of runs in a group. If there are more, a bitmap replaces them. The limit is low enough for
+  // records that were inserted one after another, with gaps between their positions. This way, the set of an
+  // open view can be copied quickly each time a record is added.
   static constexpr size_t kMaxRuns = 1000;
 
   PackedPosition GetFirstPosition(const Group& group) const;
@@ -221,7 +221,8 @@ class SetCursor {
       position_ = position_.Plus(count);
     }
   }
-  void SkipTo(const PackedPosition& position) {  // moves to the next member that isn't before the position
+  // Moves forward to the first member that isn't before the position.
+  void SkipTo(const PackedPosition& position) {
     if (AtEnd() || !(position_ < position)) return;
     const uint32_t before = CountInRunBefore(position);
     before < leftInRun_ ? Skip(before) : SkipForward(position);
@@ -277,7 +278,7 @@ class SetCursor {
   PackedPosition position_;
 };
 
-// Appends members to a set in increasing order. The set must not be copied while a writer exists.
+// Appends records to a set in increasing order. The set must not be copied while a writer exists.
 class SetWriter {
  public:
   explicit SetWriter(Set& set);  // keeps the existing members of the set
