@@ -163,9 +163,9 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t index, Bytes ent
   if (next) {
     PageHandle after = GetLeaf(next);
     RunOnPage(*transaction_, after, [&] {
-      EditLeafPage neighbour(after.WritableBytes());
-      if (neighbour.PreviousLeaf() != leaf.Number()) throw common::DamagedBytes();
-      neighbour.SetPreviousLeaf(added.Number());
+      EditLeafPage neighbor(after.WritableBytes());
+      if (neighbor.PreviousLeaf() != leaf.Number()) throw common::DamagedBytes();
+      neighbor.SetPreviousLeaf(added.Number());
     });
   }
   newPage.SetPreviousLeaf(leaf.Number());
@@ -246,16 +246,16 @@ void CBPlusTree::RemoveLeaf(Path& path, PageHandle leaf) {
   if (previous) before = GetLeaf(previous);
   if (next) after = GetLeaf(next);
   if (before) {
-    EditLeafPage neighbour =
+    EditLeafPage neighbor =
         RunOnPage(*transaction_, before, [&] { return EditLeafPage(before.WritableBytes()); });
-    if (neighbour.NextLeaf() != number) ThrowDamaged(*transaction_, before);
-    neighbour.SetNextLeaf(next);
+    if (neighbor.NextLeaf() != number) ThrowDamaged(*transaction_, before);
+    neighbor.SetNextLeaf(next);
   }
   if (after) {
-    EditLeafPage neighbour =
+    EditLeafPage neighbor =
         RunOnPage(*transaction_, after, [&] { return EditLeafPage(after.WritableBytes()); });
-    if (neighbour.PreviousLeaf() != number) ThrowDamaged(*transaction_, after);
-    neighbour.SetPreviousLeaf(previous);
+    if (neighbor.PreviousLeaf() != number) ThrowDamaged(*transaction_, after);
+    neighbor.SetPreviousLeaf(previous);
   }
   transaction_->DeletePage(std::move(leaf));
 

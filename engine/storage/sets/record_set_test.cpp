@@ -146,7 +146,7 @@ TEST(RecordSet, OperationsMatchStdSets) {
   }
 }
 
-TEST(RecordSet, RunsHaveAnyLength) {
+TEST(RecordSet, RunsCanHaveAnyLength) {
   Set set;
   SetWriter out(set);
   out.Append(PackedPosition(CTumbler{1}), 70000);

@@ -292,15 +292,15 @@ TEST(Proximity, MatchesExhaustiveSearch) {
 // Loops over sets can take long without reading pages. `TimeSlice` must still be called during this time, so
 // that a query can be canceled.
 TEST(SmartSet, CombiningHitsCallsTimeSlice) {
-  struct Cancelling : ShareTime {
-    Cancelling() : ShareTime(1000) {}
-    void TimeSlice() override { throw std::runtime_error("cancelled"); }
-  } cancelling;
+  struct Canceling : ShareTime {
+    Canceling() : ShareTime(1000) {}
+    void TimeSlice() override { throw std::runtime_error("canceled"); }
+  } canceling;
   SmartSetWriter out({.frequencies = true});
   out.Append(PackedPosition(CTumbler{1}), 1, {});
   const CSmartSet set = out.Finish();
   const CSmartSet* both[] = {&set, &set};
-  const ShareTimeInLoops shared(&cancelling);
+  const ShareTimeInLoops shared(&canceling);
   EXPECT_THROW(Union(both, {.frequencies = true}), std::runtime_error);
 }
 
