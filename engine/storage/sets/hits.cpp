@@ -288,7 +288,7 @@ bool FreqReader::Next() {
   first_ += members_;
   members_ = 0;
   if (const std::vector<uint8_t>& stored = set_->stored_; !stored.empty()) {
-    // Most frequencies fit into one group and are repeated only a few times.
+    // Fast path for most frequencies: they fit into one group and are repeated only a few times.
     if (stored.size() - at_ / 2 >= 8 && first_ < UINT32_MAX - 16) {
       const uint64_t groups = common::LoadLittleEndian<uint64_t>(&stored[at_ / 2]) >> at_ % 2 * 4;
       const uint32_t frequency = groups & 15, next = groups >> 4 & 15, repeats = groups >> 8 & 15;

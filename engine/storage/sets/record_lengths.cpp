@@ -35,7 +35,7 @@ uint32_t RoundToCode(uint64_t sum) {
   return TwoToLog2_53(Log2_53(static_cast<uint32_t>(std::min<uint64_t>(sum, UINT32_MAX))));
 }
 
-// Returns a function for `VisitBoth` that appends members of a set and their codes.
+// Returns a function that appends records and their length codes. It can be passed to `VisitBoth`.
 auto AppendTo(SetWriter& records, std::vector<uint8_t>& codes, const std::vector<uint8_t>& source) {
   return [&](const SetCursor& at, uint32_t count) {
     records.Append(at.GetPackedPosition(), count);

@@ -245,9 +245,9 @@ bool operator==(const Set& a, const Set& b) {
 
 namespace {
 
-// Returns the last element for which `isBefore` returns true. The first element is assumed to be one. The
-// search starts with steps that become longer and longer, followed by a binary search, so that it finds near
-// elements quickly.
+// Returns the last element for which `isBefore` returns true, assuming that it returns true for the first
+// one. The search moves ahead in increasing steps and then becomes a binary search. This is fast if the
+// element is near the first one.
 template <class Element, class IsBefore>
 const Element* FindLast(const Element* first, const Element* end, IsBefore&& isBefore) {
   ptrdiff_t stride = 1;
@@ -394,7 +394,8 @@ void SetWriter::AppendWithFurtherParts(const PackedPosition& position, uint32_t 
 }
 
 void SetWriter::StartGroup(const PackedPosition& position) {
-  // If a dense part of the set is longer than a bitmap, the next group gets a bitmap from the start.
+  // If the new group closely follows a group with a bitmap, the set is dense here, and the new group also
+  // gets a bitmap.
   const bool isDense =
       bitmap_ && !position.furtherPartCount && GetDistanceFromBase(position) < 2 * Set::kGroupSpan;
   auto& rests = set_->furtherParts_;

@@ -322,8 +322,8 @@ void DecodeChunks(const std::function<Bytes()>& read, Visit&& visit) {
   SetDecoder in({});
   std::vector<uint8_t> bytes;
   for (Bytes chunk = read(); !chunk.empty(); chunk = read()) {
-    // Keep the bytes that are left, which can end with an incomplete element, and the bytes before them,
-    // which `Block` needs.
+    // Keep the unread bytes, because they can end with an incomplete element. Also keep the bytes before
+    // them, which `Block` needs.
     const size_t before = std::min(in.GetOffset(), Block::kBefore);
     bytes.erase(bytes.begin(), bytes.end() - before - in.Left().size());
     bytes.insert(bytes.end(), chunk.begin(), chunk.end());
@@ -356,8 +356,8 @@ Set Set::Decode(const std::function<Bytes()>& readNextChunk) {
 }
 
 SharedMembers DecodeIntersection(const std::function<Bytes()>& readNextChunk, const Set& other) {
-  // If the next wanted member is closer than this number of positions, it is rarely possible to skip a whole
-  // block.
+  // Whole blocks are only skipped if the next wanted member is farther away than this number of positions.
+  // Otherwise, this is rarely possible.
   constexpr uint32_t kFar = 1024;
   SharedMembers shared;
   shared.ordinals.reserve(other.GetCount());
@@ -468,7 +468,8 @@ class SetChanger {
     splice_.offset = size - in.Left().size();
     before_ = CTumbler(in.GetLast());
   }
-  // Returns true if the last member of the element is removed.
+  // Reads an element: `count` consecutive members, starting with `first`. Returns true if the last one is
+  // removed.
   bool ReadElement(const PackedPosition& first, uint32_t count) {
     removed_.SkipTo(first);  // members of `removed_` before `first` aren't in the stored set
     const auto countBefore = [&] { return HasNext() ? first.CountBefore(Next(), count) : count; };
