@@ -1,4 +1,5 @@
-// How the window shows its text, and what it keeps for editing and printing.
+// Exported functions that set how a document window displays its text, scroll it, and hold its options for
+// printing.
 #include "controls/document/exports/export_frame.h"
 
 using namespace document;
@@ -7,7 +8,7 @@ namespace {
 
 constexpr uint32_t kMostPrintColumns = 5;
 
-// What a switch's setter answers.
+// Converts the previous state of a switch to the result of its setter: -1 if it was on, else 0.
 int32_t Formerly(bool wasOn) {
   return wasOn ? -1 : 0;
 }
@@ -32,7 +33,7 @@ Value Option(ZWND window, Value Options::*option) {
   return GetFromDocument(window, [&](DocumentWindow& document) { return document.GetOptions().*option; });
 }
 
-// Returns the former value.
+// Sets the option and returns its previous value.
 template <class Value>
 Value SetOption(ZWND window, Value Options::*option, std::type_identity_t<Value> value) {
   return GetFromDocument(

@@ -1,4 +1,4 @@
-// Inserting and deleting, undo, the clipboard and searches.
+// Exported functions for inserting and deleting text, undo, the clipboard, and searches.
 #include <cstring>
 
 #include "controls/document/editor/setters.h"
@@ -13,7 +13,7 @@ using namespace document;
 
 namespace {
 
-// The window keeps its last picture while the search runs, whatever messages its callbacks handle.
+// Runs a search. The window isn't repainted until the search ends, even if its callbacks process messages.
 template <class Request>
 int32_t Search(ZWND window, auto search, const Request& request, bool changesText, int32_t* found) {
   bool hasFound = false;
@@ -102,7 +102,8 @@ int32_t Document_GetUndoTypeA(ZWND window, char* name) {
 int32_t Document_InsertA(ZWND window, const char* text, uint32_t length) {
   return EditDocument(window, Right::kText, [&](Editor& editor) {
     std::string typed = text ? std::string(text, length ? length : std::strlen(text)) : "";
-    std::erase(typed, kHardSpace);  // the code is the window's own
+    // Hard spaces are stored as this control character, so the host can't insert the character itself.
+    std::erase(typed, kHardSpace);
     InsertText(editor, MarkHardSpaces(editor.GetView(), std::move(typed)));
   });
 }

@@ -1,4 +1,6 @@
-// The frames of the exported functions. Their work takes the `DocumentWindow&` or its `View&`.
+// Wrappers for the exported functions. Each one finds the window, applies pending changes of the infobase,
+// calls `work`, and converts exceptions to error codes. `work` takes either the `DocumentWindow&` or its
+// `View&`.
 #pragma once
 
 #include "controls/document/view/strings.enu.h"
@@ -15,7 +17,8 @@ decltype(auto) Apply(Work& work, DocumentWindow& document) {
   }
 }
 
-// For work that changes nothing that is shown. Answers as `controls::Tell`.
+// Returns the result of `work`, 0 if it returns nothing, or the code of the exception that it throws. `work`
+// must not change what is displayed, unless it updates the window itself.
 template <class Work>
 int32_t CallDocument(ZWND window, Work work) noexcept {
   return controls::CallControl<DocumentWindow>(window, [&](DocumentWindow& document) {
@@ -24,7 +27,7 @@ int32_t CallDocument(ZWND window, Work work) noexcept {
   });
 }
 
-// The same for work that answers with a value, which is zero after a failure.
+// Returns the value that `work` returns, or zero after a failure.
 template <class Work>
 auto GetFromDocument(ZWND window, Work work) noexcept {
   return controls::GetFromControl<DocumentWindow>(window, [&](DocumentWindow& document) {
@@ -33,21 +36,23 @@ auto GetFromDocument(ZWND window, Work work) noexcept {
   });
 }
 
-// For work after which window and host must follow the view. Answers with the code of what it throws.
+// Calls `work`, which may change the view. Then repaints the window and notifies the host as needed. Returns
+// 0, or the code of the exception that `work` throws.
 template <class Work>
 int32_t UpdateView(ZWND window, Work work) noexcept {
   return CallDocument(window,
                       [&](DocumentWindow& document) { document.UpdateView([&] { Apply(work, document); }); });
 }
 
-// For work that leads the caret to a place that the host has chosen.
+// Like `UpdateView`, for commands that move the caret to a position chosen by the host. Screen readers then
+// read the line at that position.
 template <class Work>
 int32_t Navigate(ZWND window, Work work) noexcept {
   return CallDocument(window,
                       [&](DocumentWindow& document) { document.Navigate([&] { Apply(work, document); }); });
 }
 
-// For work that changes the text.
+// Calls `work` to change the text. Fails if the user lacks the right, or if the window is read-only.
 inline int32_t EditDocument(ZWND window, Right right, const std::function<void(Editor&)>& work) noexcept {
   return CallDocument(window, [&](DocumentWindow& document) { document.Edit(right, work); });
 }

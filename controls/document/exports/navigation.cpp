@@ -1,4 +1,4 @@
-// Moving the caret.
+// Exported functions that move the caret.
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/view/strings.enu.h"
 
@@ -6,7 +6,7 @@ using namespace document;
 
 namespace {
 
-// `motion` takes the view and the arguments.
+// Calls `motion` with the view and the arguments, and then updates the window.
 template <class Motion, class... Arguments>
 int32_t Move(ZWND window, Motion motion, Arguments... arguments) {
   return UpdateView(window, [&](View& view) { motion(view, arguments...); });

@@ -1,4 +1,4 @@
-// Where the selection is, and what its text is like.
+// Exported functions that return the position of the selection and the attributes of the selected text.
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/view/strings.enu.h"
 
@@ -56,7 +56,8 @@ uint32_t SizeOf(const LinkPtr& link) {
   return link ? static_cast<uint32_t>(sizeof(tagTAVLINKA) + link->data.size() + link->content.size()) : 0;
 }
 
-// False when it does not fit.
+// Copies the link into the buffer, followed by its data and content. Returns false if the buffer is too
+// small.
 bool GiveLink(const LinkPtr& link, tagTAVLINKA* buffer, uint32_t size) {
   if (!buffer || size < SizeOf(link)) return false;
   char* const data = reinterpret_cast<char*>(buffer + 1);

@@ -1,4 +1,4 @@
-// Giving attributes to the selection, and changing its table.
+// Exported functions that set the attributes of the selected text and change the selected table.
 #include "controls/document/editor/setters.h"
 
 #include "controls/document/editor/stored_text.h"
@@ -15,7 +15,8 @@ using namespace document;
 
 namespace {
 
-// `change` takes the editor and the arguments. Over many records it may take a while.
+// Calls `change` with the editor and the arguments. If several records are selected, this may take a while,
+// so the wait cursor is shown.
 int32_t Set(ZWND window, Right right, auto change, const auto&... arguments) {
   return EditDocument(window, right, [&](Editor& editor) {
     const Selection& selection = editor.GetView().GetSelection();
@@ -95,7 +96,8 @@ int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place) {
     return EditDocument(window, place->isNote ? Right::kNotes : Right::kText,
                         [&](Editor& editor) { SelectTrackedRange(editor, *place); });
   };
-  // A record that others have changed is refused, and then read again.
+  // If another user has changed the record, the first attempt fails and the record is read again. The second
+  // attempt can then succeed.
   const int32_t code = select();
   return code == ZRCTRL_REFUSED ? select() : code;
 }

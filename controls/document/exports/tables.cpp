@@ -1,4 +1,4 @@
-// The table that holds the selection.
+// Exported functions that describe the table that contains the selection.
 #include <cmath>
 
 #include "controls/document/exports/export_frame.h"
@@ -8,7 +8,8 @@ using namespace document;
 
 namespace {
 
-// `question` takes the place; outside a table the answer is 0.
+// Calls `question` with the location of the caret or the anchor, depending on `end`. Returns 0 outside
+// tables.
 template <class Question>
 auto AskInTable(ZWND window, Position Selection::*end, Question question) {
   return GetFromDocument(window, [&](View& view) {
@@ -17,7 +18,8 @@ auto AskInTable(ZWND window, Position Selection::*end, Question question) {
   });
 }
 
-// The same for the start of a selection that lies within one table, with what differs in it.
+// Calls `question` with the location of the selection's start, and with the view. Returns 0 unless the whole
+// selection is in one table.
 template <class Question>
 auto AskSelectedTable(ZWND window, Question question) {
   return GetFromDocument(window, [&](View& view) {
@@ -26,7 +28,8 @@ auto AskSelectedTable(ZWND window, Question question) {
   });
 }
 
-// `owner` gives the cell at each place of a row or a column.
+// For each column of a row (or each row of a column), sets the flag if its cell also covers the next one.
+// `owner` returns the index of the cell at a position. Returns the number of flags written.
 uint32_t GiveMerges(int32_t* flags, uint32_t capacity, uint32_t places,
                     const std::function<size_t(uint32_t)>& owner) {
   const uint32_t count = std::min(capacity, places);

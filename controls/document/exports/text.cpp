@@ -1,4 +1,4 @@
-// What the window shows.
+// Exported functions that set and read what a document window shows: infobase, page, records and stored text.
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/text/token_writer.h"
@@ -9,10 +9,11 @@ using namespace document;
 
 namespace {
 
-// Calls of the host without a message between them, after which it has time to spare.
+// Changed records are written once the host has called `Document_Idle` more often than this without a message
+// in between.
 constexpr uint32_t kIdleCallsBeforeWriting = 5;
 
-// For those that answer with the manager's own code.
+// Stores the error text of the manager, but returns the manager's own code instead of the library's.
 int32_t KeepManagerText(int32_t code) {
   controls::Ctl_SetManagerError(code);
   return code;
