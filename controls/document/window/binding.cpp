@@ -72,7 +72,7 @@ void Binding::ShowNothing() {
 void Binding::SetViewMode(uint32_t mode) {
   if (!Page() || mode == mode_) return;
   ChangePage(mode);
-  // The page tells nobody of a new description.
+  // Changing a page's description doesn't cause an event, so mark its records as outdated here.
   MarkRecordsOutdated();
 }
 
@@ -107,10 +107,11 @@ void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
     for (const auto& [index, record] : view_.Records().Loaded()) record->isLocked = false;
     for (LoadedRecord* const record : view_.Records().GetDirtyRecords()) record->isLocked = false;
     view_.Records().CountExternalChange(LoadedRecords::kSave);
-    // Records that came into view during the save could not be read, and show an error.
+    // Records that scrolled into view during the save could not be read, and show an error message. Read them
+    // again.
     const auto isError = [](const auto& entry) { return entry.second->layout.Text().isError; };
     if (std::ranges::any_of(view_.Records().Loaded(), isError)) MarkRecordsOutdated(LoadedRecords::kReload);
-    if (pendingChanges_) onChange_();  // it could not be read during the save
+    if (pendingChanges_) onChange_();  // pending changes could not be applied during the save
     onSaved_();
   } else if (event == TAV_EVENT_REFRESHED) {
     Note().isRefreshed = Note().hasNewFormats = true;
@@ -134,7 +135,8 @@ void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
                                       : event == TAV_PAGE_REBUILT ? LoadedRecords::kSave
                                                                   : LoadedRecords::kAnything);
   const bool isCounted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
-  // Whoever is reading at this moment goes on with numbers from before.
+  // A record that is being read right now will be stored under its old index. In that case, read all records
+  // again instead of only counting them.
   (isCounted && !view_.Records().IsReading() ? Note().hasNewCount : Note().hasNewRecords) = true;
   if (event == TAV_PAGE_INSERTED) view_.OnRecordsInserted(first, count);
   if (event == TAV_PAGE_REMOVED) view_.OnRecordsRemoved(first, count);

@@ -1,7 +1,9 @@
-// A view's tie to an infobase and a page.
+// Connects a view to an infobase and to a page. A page is a list of records that the manager provides, such
+// as the results of a query.
 //
-// The manager tells of changes from inside the call that makes them, which may be a write of another window
-// that is walking its own records. So news is only noted, and the view catches up before it is used next.
+// The manager reports a change from within the function that makes it. At that moment, another window may be
+// in the middle of writing its records. So `Binding` only remembers what has changed, and
+// `ApplyPendingChanges` updates the view before its next use.
 #pragma once
 
 #include <functional>
@@ -15,8 +17,8 @@ namespace document {
 
 class Binding {
  public:
-  // Both are called inside the manager: `onNews` whenever there is something to catch up with, `onSaved`
-  // right after a save.
+  // Both callbacks run inside a function of the manager. `onChange` is called when there are new changes to
+  // apply, and `onSaved` right after a save.
   Binding(View& view, ShownObjects& objects, std::function<void()> onChange, std::function<void()> onSaved)
       : view_(view), objects_(objects), onChange_(std::move(onChange)), onSaved_(std::move(onSaved)) {}
   ~Binding() { Unbind(); }
@@ -26,22 +28,25 @@ class Binding {
   tagTAV* Infobase() const { return infobase_; }
   tagTAVPAGE* Page() const { return view_.Records().Page(); }
 
-  // The page's records, or without one an empty text; both may be null. After a failure nothing is bound.
+  // Shows the records of the page, or an empty text if `page` is null. `infobase` can also be null. After a
+  // failure, nothing is bound.
   void Bind(tagTAV* infobase, tagTAVPAGE* page);
-  // At once, without touching the text: `CatchUp` empties that.
+  // Disconnects the infobase and the page immediately. The text remains until `ApplyPendingChanges` clears
+  // it.
   void Unbind();
-  // The same for the page alone, before a text is shown that is none of its.
+  // Disconnects only the page. Call this before the view shows a text that isn't in the page.
   void UnbindPage();
-  // Everything is read again at the next `CatchUp`.
+  // Makes the next `ApplyPendingChanges` read all records again.
   void MarkRecordsOutdated(LoadedRecords::ExternalChange kind = LoadedRecords::kAnything);
   bool HasNewRecords() const { return pendingChanges_ && pendingChanges_->hasNewRecords; }
-  // False while there is news that can't be read yet.
+  // Returns false if there are pending changes, but the infobase can't be read at the moment.
   bool CanApplyPendingChanges() const;
-  // Returns whether there was news.
+  // Returns whether there were pending changes.
   bool ApplyPendingChanges();
 
   uint32_t ViewMode() const { return mode_; }
-  // Does nothing without a page. After a failure the mode is the old one.
+  // Sets which records the page contains (DOCUMENT_VIEW_). Does nothing without a page. After a failure, the
+  // mode is unchanged.
   void SetViewMode(uint32_t mode);
 
  private:
@@ -61,8 +66,8 @@ class Binding {
   void Register(tagTAVPAGE* page);
   void ShowNothing();
   void ChangePage(uint32_t mode);
-  // Whether the page lacks the caret's record, though that is still there: then typing would go on in
-  // another.
+  // Returns whether the caret's record still exists, but is no longer in the page. If the user continued to
+  // type, the text would go into another record.
   bool HasLostCaretRecord();
 
   View& view_;
@@ -75,7 +80,7 @@ class Binding {
   std::optional<PendingChanges> pendingChanges_;
 };
 
-// What a page is asked for in a view mode.
+// Returns the description that a page needs in order to show the records of this view mode.
 std::string MakePageDescription(uint32_t mode);
 
 }  // namespace document

@@ -1,4 +1,4 @@
-// Copying and pasting.
+// Clipboard commands of the document window.
 #include "platform/desk/clipboard.h"
 #include "controls/document/editor/strings.enu.h"
 
@@ -25,7 +25,7 @@ CutRecords DocumentWindow::Copy() {
   CheckRight(Right::kCopy);
   if (view_.GetSelection().IsEmpty()) return {};
   const WaitCursor wait;
-  // Its bytes are copied as the infobase has them.
+  // The clipboard gets the object's data from the infobase, so unsaved changes must be saved first.
   if (const ObjectPtr object = SelectedObject()) objects_.Save(object->id);
   CopiedText copied;
   editor_.Run([&] { copied = document::Copy(editor_); });
@@ -49,7 +49,8 @@ void DocumentWindow::Cut() {
   CheckEditable();
   if (view_.GetSelection().IsEmpty()) return;
   editor_.RunOrUnlock([this] {
-    // Nobody else may change what has been copied before it is deleted.
+    // Lock the records first. Otherwise, another user could change the text after it was copied and before it
+    // is deleted.
     Edit(Right::kText, [](Editor& editor) { editor.LockSelection(); });
     CutRecords whole = Copy();
     if (!Exists()) return;
@@ -58,7 +59,8 @@ void DocumentWindow::Cut() {
   });
 }
 
-// Formatted text and objects need an infobase for their definitions.
+// Returns the best text format on the clipboard, or 0 if there is none. Formatted text can only be pasted
+// into a window with an infobase, because that must store the styles and objects in the text.
 uint32_t DocumentWindow::BestFormat() const {
   if (binding_.Infobase() && Clip_HasFormat(PrivateFormat())) return PrivateFormat();
   return Clip_HasFormat(CF_TEXT) ? CF_TEXT : 0;
@@ -86,7 +88,7 @@ void DocumentWindow::Paste(uint32_t format, bool embed) {
                                                                          format, embed, nullptr, object);
                            });
   }
-  // Waiting for another program's data handles messages.
+  // While this waits for data from another program, messages are processed, and the window may be destroyed.
   const std::optional<std::string> data = Clip_GetData(format);
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);

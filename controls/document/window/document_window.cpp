@@ -33,7 +33,7 @@ DocumentWindow::DocumentWindow(ZWND window)
           view_, objects_, [window] { Wnd_Post(window, kCatchUpMessage); },
           [this] { editor_.GetStore().UpdateAfterSave(); }) {}
 
-// Nobody waits for the result of a message, so its failure goes to the host.
+// Reports failures to the host, because the senders of messages don't check their results.
 intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   try {
     return Dispatch(message, wparam, lparam);
@@ -80,7 +80,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       Notify(DOCUMENT_EVENT_SETFOCUS);
       return 0;
     case WM_KILLFOCUS:
-      isKeyDown_ = false;  // its release goes elsewhere
+      isKeyDown_ = false;  // the window that gets the focus also receives the key's release
       WriteChangedRecords();
       ReleaseLocks();
       Notify(DOCUMENT_EVENT_KILLFOCUS);
@@ -118,7 +118,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case EM_CANUNDO:
       return GetEditor().GetUndoSteps().GetUndoKind() != UndoKind::kNone;
     case WM_GETDLGCODE:
-      // In a cell Ctrl+Tab types a tab, since Tab goes to the next.
+      // In a table, the window needs the Tab key: Tab moves to the next cell, and Ctrl+Tab inserts a tab.
       return DLGC_WANTALLKEYS | (view_.GetSelection().isInTable && !options_.isReadOnly ? DLGC_WANTTAB : 0);
     case WM_KEYDOWN:
     case WM_KEYUP:
@@ -157,14 +157,16 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
   return Wnd_CallDefault(Window(), message, wparam, lparam);
 }
 
-// Screen readers can call this at any time, also while a progress dialog keeps all other input out.
+// Screen readers can call this at any time, even while the host shows a progress dialog that blocks all other
+// input.
 void DocumentWindow::MoveCaretForReader(int32_t offset) {
   if (!isReporting_) UpdateView([&] { spokenText_.MoveCaret(view_, offset); });
 }
 
 void DocumentWindow::ApplyPendingChanges() {
   if (isPainting_ || isReporting_ || !binding_.CanApplyPendingChanges()) return;
-  // What another window's work has read must not change before that has ended.
+  // If any window is running a long command, don't write records now. The command may have read them already
+  // and relies on them.
   if (binding_.HasNewRecords() && windowsAtWork_ == 0) WriteChangedRecords();
   if (!binding_.ApplyPendingChanges()) return;
   if (!binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
@@ -183,7 +185,8 @@ void DocumentWindow::UpdateView(const std::function<void()>& work) {
 
 void DocumentWindow::Navigate(const std::function<void()>& work) {
   ApplyPendingChanges();
-  // The message comes after the whole command, which may call this several times.
+  // A command may call this function several times. The posted message arrives after the whole command, so
+  // screen readers announce only the final position.
   if (!navigationStart_) {
     navigationStart_ = view_.GetViewPosition().caretRecord;
     Wnd_Post(Window(), kArrivedMessage);
@@ -229,7 +232,8 @@ void DocumentWindow::SetZoom(int32_t percent) {
   Notify(DOCUMENT_EVENT_ZOOM, static_cast<uintptr_t>(zoom_));
 }
 
-// The opener holds the link, so the record that the host is handed outlasts window and text.
+// `opener` keeps the link in memory. So the structure that the host receives stays valid even if the host
+// destroys the window or changes the text.
 void DocumentWindow::ReportClick(uint32_t code, const std::optional<LinkOccurrence>& opener,
                                  uintptr_t second) {
   if (!Exists()) return;

@@ -1,7 +1,8 @@
-// The window around a view. Work changes the view; afterwards `Present` lets window and host follow.
+// The document window. Commands change only its view, which consists of the text, the scroll position and the
+// selection. Afterwards, `Present` repaints the window and notifies the host.
 //
-// The host, and the handler of an object, may do anything when they are called, also destroy the window. So
-// nothing that points into the view is kept across such a call.
+// The host and the handlers of objects can do anything when they are called, even destroy the window. So
+// never keep a pointer into the view across such a call.
 #pragma once
 
 #include <optional>
@@ -19,10 +20,10 @@
 
 namespace document {
 
-// Registers the window class, when the library starts.
+// Registers the window class. Called when the library starts.
 void StartDocumentWindow();
 
-// What a host sets and gets as it is.
+// Options that the host sets and reads through the exported functions
 struct Options {
   bool showsSelection = true;
   bool showsCodes = false;
@@ -32,14 +33,14 @@ struct Options {
   tagPAGEMARGINS pageMargins = DEFAULT_PAGE_MARGINS;
 };
 
-// What a change needs. The right to write does for all but copying.
+// The right that a user needs for a change. The right to write includes all others except the right to copy.
 enum class Right {
   kWrite,
   kNotes,
   kHighlighters,
   kBookmarks,
   kCopy,
-  kText  // to write; without a page the one for notes
+  kText  // kWrite if the window shows a page, else kNotes
 };
 
 class DocumentWindow : public controls::Control, private ContentProvider, private EditorHost {
@@ -49,11 +50,13 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   explicit DocumentWindow(ZWND window);
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  // Takes in the news of infobase and page. Every use of the view begins with it.
+  // Applies changes of the infobase and the page to the view. Call this before each use of the view.
   void ApplyPendingChanges() override;
-  // The frame of all that may change what is shown. What `work` throws is thrown on, after presenting.
+  // Calls `work`, which may change the view, and then updates the window and the host. Exceptions from `work`
+  // are rethrown afterwards.
   void UpdateView(const std::function<void()>& work);
-  // The same for a command that leads the caret elsewhere: screen readers say where it has arrived.
+  // Like `UpdateView`, for commands that move the caret to another position, such as a bookmark. Screen
+  // readers then read the line at the new position.
   void Navigate(const std::function<void()>& work);
 
   View& GetView() { return view_; }
@@ -66,23 +69,28 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // ---- document_window.cpp ----
   void SetHost(DOCUMENTEVENTPROC proc, void* user);
   void GetHost(DOCUMENTEVENTPROC* proc, void** user) const;
-  // Throws, and changes nothing, when a changed record can't be written; unbinding goes through even then.
-  // When only the language module is missing it throws too, but is bound.
+  // Shows a page, or an empty text if `page` is null. If `infobase` is null, the window is unbound. Changed
+  // records are written first. If that fails, this function throws and changes nothing, except that unbinding
+  // always succeeds. If only the language module of the infobase is missing, this function throws, but the
+  // infobase is bound.
   void Bind(tagTAV* infobase, tagTAVPAGE* page);
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);
-  // Tells the host, which may open it.
+  // Notifies the host that the hit which the caret has reached is inside a link or a note, so that the host
+  // can open it. Links of the type "Jump" aren't reported.
   void ReportHit(const LinkOccurrence& link, MoveDirection direction);
 
   // ---- editing.cpp ----
-  // Throws when the rights or the window forbid changing the text.
+  // Throws if the user lacks the right, or if the window is read-only.
   void CheckEditable(Right right = Right::kText) const;
-  // The frame of all that changes it.
+  // Calls `work` to change the text, after checking the right. Updates the window and the host afterwards.
   void Edit(Right right, const std::function<void(Editor&)>& work);
   void Flush();
-  // All changed records but the caret's.
+  // Writes all changed records, except the one that contains the caret if its text still differs from the
+  // infobase.
   void WriteInIdle();
-  // Of the first record that another user has taken while it was changed here.
+  // Resolves the first conflict, which is a record that another user changed while it had unwritten changes
+  // here. Saves the text of this window as a new record if `keepOwnText` is true, or else discards it.
   void ResolveConflict(bool keepOwnText);
 
   // ---- keyboard.cpp ----
@@ -98,23 +106,24 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   bool IsUpdating() const { return isUpdating_; }
   void SetUpdating(bool on);
   void PaintNow();
-  // Returns whether there is more to do.
+  // Paints an object that was waiting for idle time. Returns whether there are more.
   bool Idle();
 
   // ---- scrolling.cpp ----
   void Scroll(desk::Bar bar, uint32_t code, int32_t position);
 
   // ---- objects.cpp ----
-  // Null unless the selection is one object.
+  // Returns null unless exactly one object is selected.
   ObjectPtr SelectedObject();
   ZSIZE GetNaturalSize(const ObjectPtr& object) override;
-  // Calls the handler of the selected object, if there is one. Throws its failure.
+  // Calls the handler of the selected object, if there is one. Throws if the handler reports an error.
   void CallSelectedObject(const std::function<int32_t(controls::CHandlerObject&)>& call);
   void ExecuteVerb(int32_t verb);
   bool HasChangedObjects() const override { return objects_.HasChangedObjects(); }
   void SaveObjects(const Record& record) override;
   void InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* picture);
-  // `create` has a handler make the object, and answers with the library's code. The format may be null.
+  // `create` creates the object through its handler, and returns an error code of this library. `picture` is
+  // the object's format in the text, or null for the default.
   using ObjectMaker =
       std::function<int32_t(tagCLIENT*, tagTAVID*, std::unique_ptr<controls::CHandlerObject>*)>;
   void InsertNewObject(UndoKind kind, const tagTAVXPICTURE* picture, const ObjectMaker& create);
@@ -126,7 +135,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   static constexpr uint32_t kArrivedMessage = desk::WM_USER + 5;
   static constexpr int32_t kHandleSize = 6;
 
-  // How things stood when window and host last followed.
+  // State of the view when `Present` last updated the window and the host
   struct PresentedState {
     int64_t left = 0;
     int64_t origin = 0;
@@ -143,7 +152,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
     ZPOINT last;
     bool isSelecting = false;
     bool isScrolling = false;
-    int32_t steps = 0;  // that it has scrolled without a pause
+    // Number of automatic scroll steps since the pointer left the view. The steps get longer over time.
+    int32_t steps = 0;
   };
 
   struct WordClick {
@@ -165,11 +175,11 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   uint32_t FindMissingRight(Right right) const;
   void CheckRight(Right right) const;
   bool CanType() const;
-  // Those that have not failed before.
+  // Writes all changed records, except `except` and those that could not be written before.
   void WriteChangedRecords(const LoadedRecord* except = nullptr);
-  // All of them, before they are let go.
+  // Writes all changed records before they are unloaded, including those that could not be written before.
   void WriteBeforeUnloading();
-  // Lets the other windows change what has been written here.
+  // Releases the locks of records that have been written, so that other windows can change them.
   void ReleaseLocks();
   void ReportFailure();
   void MarkRecordsOutdated() override;
@@ -192,7 +202,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
 
   // ---- scrolling.cpp ----
   void ScrollByCommand(desk::Bar bar, uint32_t code);
-  int32_t WheelStep(int32_t extent);  // of a view this high or wide, for one notch
+  // Returns how far one notch of the wheel scrolls a view of this height or width.
+  int32_t WheelStep(int32_t extent);
   bool OnWheel(uintptr_t wparam);
   void OnHorizontalWheel(uintptr_t wparam);
   int32_t VerticalPosition();
@@ -200,7 +211,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void SetOwnScrollBars();
   void ReportPosition(desk::Bar bar);
 
-  // ---- keyboard.cpp: false hands the key on ----
+  // ---- keyboard.cpp: these functions return false if they don't handle the key ----
   bool OnKey(uint32_t message, uint32_t key, intptr_t data);
   bool OnEditingKey(uint32_t key, uint32_t modifiers, uint32_t count);
   bool OnCharacter(uint32_t character, uint32_t count);
@@ -216,7 +227,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void OnRightButtonDown(ZPOINT point);
   bool IsThirdClick(ZPOINT point);
   void SelectParagraph();
-  // False when the press is on none of the selected object's handles.
+  // Returns false if the point isn't on a resize handle of the selected object.
   bool TryResizeObject(ZPOINT point);
   void ExtendDrag();
   void ScrollDrag();
@@ -233,8 +244,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   ShownObjects objects_;
   Binding binding_;
   Editor editor_{view_, *this};
-  std::optional<common::CException>
-      unreportedFailure_;  // a failure to write, which the host is yet to hear of
+  // Error from writing a record in the background that the host hasn't been notified of yet
+  std::optional<common::CException> unreportedFailure_;
   Options options_;
   controls::Wallpaper wallpaper_;
   uikit::NLSOBJECT language_;  // of the infobase that was bound last
@@ -243,15 +254,18 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
 
   PresentedState presented_;
   SpokenText spokenText_;
-  std::optional<tagTAVID> navigationStart_;  // the caret's record, until it has been said where it is now
+  // ID of the record that contained the caret before `Navigate`. Reset after the new position was announced.
+  std::optional<tagTAVID> navigationStart_;
   bool isUpdating_ = true;
   bool isPainting_ = false;
   static inline int windowsAtWork_ = 0;
-  bool isAtWork_ = false;       // it keeps its last picture
-  bool isReporting_ = false;    // the view is in the midst of a change
-  bool isTextChanged_ = false;  // since the window last followed
+  bool isAtWork_ = false;  // a long command is running, so the window isn't repainted
+  // The host is being notified of progress while the view is only partly changed, so the view can't be used.
+  bool isReporting_ = false;
+  bool isTextChanged_ = false;  // since the last call of `Present`
   bool isKeyDown_ = false;
-  bool defersObjects_ = false;  // what is being painted was uncovered by scrolling
+  // The next painting only fills an area uncovered by scrolling, so new objects in it can wait for idle time.
+  bool defersObjects_ = false;
   std::vector<std::weak_ptr<ShownObject>> waitingObjects_;
 
   std::optional<Drag> drag_;

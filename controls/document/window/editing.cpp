@@ -1,4 +1,4 @@
-// Who may change the text, and when changed records are written.
+// Checks the user's rights, changes the text, and writes changed records.
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/view/strings.enu.h"
 #include "controls/document/window/document_window.h"
@@ -6,7 +6,7 @@
 
 namespace document {
 
-// The text of the refusal, or 0.
+// Returns the ID of the error message if the user lacks the right, or 0.
 uint32_t DocumentWindow::FindMissingRight(Right right) const {
   struct Rule {
     uint32_t anyOf;
@@ -56,7 +56,8 @@ void DocumentWindow::Flush() {
   });
 }
 
-// The host may show a box, and so it hears of a failure when nothing is under way.
+// Failures are reported to the host by a posted message, because the host may show a message box, which must
+// not happen in the middle of another command.
 void DocumentWindow::WriteChangedRecords(const LoadedRecord* except) {
   std::optional<common::CException> failure = editor_.GetStore().TryWriteAll(except);
   if (!failure || unreportedFailure_) return;
@@ -110,7 +111,9 @@ bool DocumentWindow::MayJoinRecords() const {
   return binding_.ViewMode() != DOCUMENT_VIEW_CHECKED;
 }
 
-// The host shows how far the work is, and so lets all windows paint.
+// The host shows the progress, and may process paint messages of all windows while doing so. During a long
+// command, this window therefore isn't repainted, and no further records can be loaded during the
+// notification.
 bool DocumentWindow::ReportProgress(uint32_t state, uint32_t percent) {
   const bool isAtWork = state != DOCUMENT_WORK_DONE;
   if (std::exchange(isAtWork_, isAtWork) != isAtWork) {

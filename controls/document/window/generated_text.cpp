@@ -28,7 +28,8 @@ std::string TextOf(int32_t (*get)(tagTAV*, char*), tagTAV* infobase) {
   return infobase && get(infobase, text) == TAV_OK ? text : "";
 }
 
-// An infobase has it in US English, such as "9/05/2026 1:07:00 PM".
+// Converts a date to the format of the user's country. Infobases store it in US format, such as "9/05/2026
+// 1:07:00 PM". A date in any other format is returned unchanged.
 std::string InUsersForm(const std::string& date) {
   std::tm time{.tm_isdst = -1};
   char half = 0;

@@ -1,4 +1,5 @@
-// The texts of generated fields.
+// Generated fields, such as the page number or the date, which are replaced with their values when the text
+// is printed.
 #pragma once
 
 #include <string>
@@ -7,9 +8,10 @@
 
 namespace document {
 
-// The field's name in angle brackets.
+// Returns the text that the window displays for the field: its name in angle brackets.
 std::string GetFieldPlaceholder(uint8_t kind);
-// What it stands for; empty when that can't be had. Infobase and page may be null.
+// Returns the value that is printed for the field, or an empty string if the value isn't available.
+// `infobase` and `page` can be null.
 std::string GetPrintedFieldText(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t pageNumber);
 
 }  // namespace document

@@ -1,4 +1,4 @@
-// The keys that move the caret, and typing.
+// Keyboard input of the document window: moving the caret, typing and deleting.
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/window/document_window.h"
@@ -12,7 +12,7 @@ using namespace desk;
 
 namespace {
 
-// False for a key that is no motion.
+// Moves the caret or selects all text. Returns false for keys that do neither.
 bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
   const bool withCtrl = modifiers & kCtrlModifier, extend = modifiers & kShiftModifier;
   const bool isBack = key == VK_LEFT || key == VK_UP || key == VK_PRIOR || key == VK_HOME;
@@ -34,7 +34,7 @@ bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
     case VK_END:
       (withCtrl ? MoveToEndOfText : MoveToEndOfLine)(view, way, extend);
       return true;
-    case 'A':  // all, without a look at its end
+    case 'A':  // selects all text, but doesn't scroll to its end
       if (modifiers == kCtrlModifier) view.Select({}, {DOCUMENT_END, DOCUMENT_END});
       return modifiers == kCtrlModifier;
     default:
@@ -53,7 +53,7 @@ bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
          (modifiers & kShiftModifier) != 0);
   if (!Exists()) return true;
   if (!isDown) return isKeyDown_ = false;
-  // The host may have sent the focus away, and the key's release with it.
+  // The host may have moved the focus to another window, which then also receives the release of this key.
   if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) isKeyDown_ = Wnd_GetFocus() == Window();
 
   if (record.key == 0) return true;

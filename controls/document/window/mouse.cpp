@@ -1,4 +1,5 @@
-// Pointing, clicking, and selecting by a drag, which scrolls while it rests outside the view.
+// Mouse input of the document window. Dragging selects text, and scrolls while the pointer is outside the
+// view.
 #include "controls/document/editor/setters.h"
 #include "controls/document/view/motions.h"
 #include "controls/document/window/document_window.h"
@@ -12,7 +13,8 @@ using namespace desk;
 
 namespace {
 
-// A drag scrolls by an eighth of an inch at first, and by a thirty-second more every 200 ms.
+// While the user drags outside the view, it scrolls every 50 ms: at first by 1/8 inch, and by 1/32 inch more
+// after every 200 ms, up to 3 inches.
 constexpr int32_t kDragMilliseconds = 50;
 constexpr int32_t kStepsPerSpeed = 4;
 constexpr int32_t kFirstStepsPerInch = 8;
@@ -52,7 +54,7 @@ bool IsSelected(View& view, Position character) {
   return !part.cells || part.cells->Contains(*view.Records().Locate(character).cell);
 }
 
-// The edges of a handle go to the point, but never past those opposite.
+// Returns the new frame after its handle was dragged to the point. An edge never moves past the opposite one.
 ZRECT Dragged(ZRECT frame, uint32_t handle, ZPOINT point) {
   using namespace controls;
   if (handle & kHandleLeft) frame.left = std::min(point.x, frame.right);
@@ -62,7 +64,8 @@ ZRECT Dragged(ZRECT frame, uint32_t handle, ZPOINT point) {
   return frame;
 }
 
-// The width or height in twips of a picture whose frame, with its borders, has so many units of the device.
+// Returns the width or height of a picture in twips. `units` is the size of its frame in device units,
+// including the borders on both sides.
 int32_t PictureExtent(int32_t units, int32_t resolution, const tagTAVBORDER& one, const tagTAVBORDER& other) {
   const int64_t frame = (int64_t{units} * kTwipsPerInch + resolution - 1) / resolution;
   return static_cast<int32_t>(
@@ -132,7 +135,8 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
   });
 }
 
-// The menu that follows is about what lies there.
+// Selects what is under the pointer, because the context menu that opens next refers to it. A selection that
+// contains the point is kept.
 void DocumentWindow::OnRightButtonDown(ZPOINT point) {
   UpdateView([&] {
     const PointInfo spot = GetPointInfo(view_, point.x, point.y);
@@ -141,7 +145,8 @@ void DocumentWindow::OnRightButtonDown(ZPOINT point) {
     if (isOnText && view_.Records().Locate(spot.character).Character() == kObject) {
       SelectObject(view_, spot.character);
     } else if (spot.zone == Zone::kLink) {
-      // Before its first character the caret would touch the link in front of it, too.
+      // Put the caret after the link's first character. Before that character, it could also touch the end of
+      // another link.
       view_.MoveCaret({spot.character.record, spot.character.offset + 1}, false);
     } else {
       view_.MoveCaret(spot.nearest, false);
@@ -151,7 +156,7 @@ void DocumentWindow::OnRightButtonDown(ZPOINT point) {
   });
 }
 
-// After a double click on a word.
+// Returns whether this is the third click after a double click on a word.
 bool DocumentWindow::IsThirdClick(ZPOINT point) {
   const auto second = std::exchange(wordClick_, std::nullopt);
   if (!second) return false;
@@ -188,7 +193,8 @@ bool DocumentWindow::TryResizeObject(ZPOINT point) {
 
   const ZSIZE natural = GetNaturalSize(object);
   tagTAVXPICTURE picture = object->picture;
-  // A side that is 0 follows the other one, so both are given even if only one has been dragged.
+  // If the width or height is 0, it is calculated from the other one. So set both, even if the user has
+  // changed only one.
   const ZSIZE shown = rects->twips;
   picture.width = frame.Width() == rects->frame.Width()
                       ? shown.width

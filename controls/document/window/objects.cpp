@@ -1,4 +1,5 @@
-// What the window has to do with the handlers of objects.
+// Objects in the text of the document window, such as pictures. Each class of objects has a handler, which is
+// a separate library that paints and changes them.
 #include "common/mul_div.h"
 #include "controls/document/editor/typing.h"
 #include "controls/document/view/strings.enu.h"
@@ -76,9 +77,10 @@ void DocumentWindow::SaveObjects(const Record& record) {
   });
 }
 
-// A photograph measures several feet at the resolution of a screen.
+// Returns the format for a new object in the text. If no format was requested, its width is limited, because
+// a photo can be several feet wide at screen resolution.
 tagTAVXPICTURE DocumentWindow::GetPictureFormat(const tagTAVID& object, const tagTAVXPICTURE* wantedFormat) {
-  constexpr int32_t kMost = 6 * 1440;  // between the margins of usual paper
+  constexpr int32_t kMost = 6 * 1440;  // in twips; the usual width between page margins
   tagTAVXPICTURE format = wantedFormat ? *wantedFormat : tagTAVXPICTURE{};
   if (!wantedFormat && GetNaturalSize(std::make_shared<const Object>(Object{object, format})).width > kMost)
     format.width = kMost;
@@ -92,7 +94,8 @@ void DocumentWindow::InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* pic
   });
 }
 
-// Nothing is made for a record that can't take it. Like every other, it is loaded when it comes to be shown.
+// Locks the selected records first, so that no object is created if it can't be inserted. After saving, the
+// new object is released. Like any other object, it is loaded again when it is displayed.
 void DocumentWindow::InsertNewObject(UndoKind kind, const tagTAVXPICTURE* picture,
                                      const ObjectMaker& create) {
   Edit(Right::kText, &Editor::LockSelection);
@@ -137,7 +140,7 @@ void DocumentWindow::OnObjectEvent(ShownObject& object, uint32_t code, uintptr_t
   } else if (code == OBJ_CLIENT_LINK_CLICKED || code == OBJ_CLIENT_LINK_DOUBLE_CLICKED) {
     const uint32_t event =
         code == OBJ_CLIENT_LINK_CLICKED ? DOCUMENT_EVENT_CLICK : DOCUMENT_EVENT_DOUBLECLICK;
-    // Following the link may open another window, which would take the button's release.
+    // Following the link may open another window, which would then receive the release of the mouse button.
     EndDrag();
     const auto* const region = reinterpret_cast<const tagOBJLINK*>(first);
     if (!region || !region->link) return void(Notify(event, 0, second));

@@ -1,4 +1,4 @@
-// How the window follows its view, and paints it.
+// Updates the document window and its host after the view has changed, and paints the window.
 #include <chrono>
 
 #include "controls/document/painting/record_painter.h"
@@ -16,9 +16,9 @@ namespace {
 
 constexpr std::chrono::milliseconds kIdleSlice{8};
 
-// The last record in view, when its lines are not all broken yet.
+// Returns the last record in view if its line layout isn't complete yet, else null.
 RecordLayout* Unfinished(View& view) {
-  if (view.Records().TextWidth() == 0) return nullptr;  // it has not been given its size yet
+  if (view.Records().TextWidth() == 0) return nullptr;  // the window doesn't have a size yet
   RecordLayout& last = view.Records().GetLayout(view.GetViewport().VisibleRecords().back().index);
   return last.IsComplete() ? nullptr : &last;
 }
@@ -48,8 +48,8 @@ void DocumentWindow::Present() {
   if (Unfinished(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
   Access_NotifyChanged(Window());
   CaretContext atCaret = now.atCaret;
-  if (spokenText_.IsCaretSetByReader(now.selection))
-    atCaret.link = before.atCaret.link;  // it is reading the text
+  // If a screen reader moved the caret in order to read the text, don't announce links.
+  if (spokenText_.IsCaretSetByReader(now.selection)) atCaret.link = before.atCaret.link;
   const std::string news = DescribeCaretChange(view_, before.atCaret, atCaret);
   if (!news.empty()) Access_Announce(Window(), news);
   if (!hasMoved && !isTextChanged && now.verticalPosition == before.verticalPosition) return;
@@ -58,8 +58,8 @@ void DocumentWindow::Present() {
   ReportPosition(Bar::kHorizontal);
 }
 
-// Says the line to which a command has led the caret (`Lead`). Without the focus there is nothing to say:
-// screen readers read a window when it gets that.
+// Makes screen readers read the line to which `Navigate` has moved the caret, if it is in another record.
+// Without the focus, this isn't necessary, because screen readers read the window when it gets the focus.
 void DocumentWindow::AnnounceCaretLocation() {
   ApplyPendingChanges();
   const tagTAVID before = std::exchange(navigationStart_, std::nullopt).value_or(tagTAVID{});
@@ -67,7 +67,8 @@ void DocumentWindow::AnnounceCaretLocation() {
     Access_Announce(Window(), GetLineAtCaret(view_));
 }
 
-// What stays in its place while the text moves can't be moved with the pixels.
+// Scrolls the pixels of the window by the distance that the view has moved. If some parts don't scroll, such
+// as a fixed wallpaper or frozen table headers, the window is repainted instead.
 void DocumentWindow::FollowScrolling(const PresentedState& before) {
   if (presented_.leaps != before.leaps || !isUpdating_) return Repaint();
   defersObjects_ = options_.paintsObjectsInIdle;
@@ -133,7 +134,7 @@ void DocumentWindow::Paint(ZDC surface, const ZRECT& area) {
   if (view_.Records().IsEmptyPage()) PaintEmptyHint(surface);
 }
 
-// Beside the caret of an infobase that has no record yet.
+// If the infobase has no records yet, displays a hint next to the caret that the user can type there.
 void DocumentWindow::PaintEmptyHint(ZDC surface) {
   constexpr int32_t kGap = 4;
   constexpr ZCOLOR kQuietInk = Rgb(110, 110, 110);
@@ -144,7 +145,8 @@ void DocumentWindow::PaintEmptyHint(ZDC surface) {
   Draw_Label(surface, font, line, controls::Ctl_Text(msg::kTypeHere), kQuietInk, kEllipsis);
 }
 
-// A long record's lines are broken on, so that its scroll bar comes to tell the truth.
+// Continues the line layout of a long record in the background, so that the scroll bar shows the record's
+// actual height.
 void DocumentWindow::LayOutInIdle() {
   Wnd_KillTimer(Window(), kLayoutTimer);
   UpdateView([this] {
@@ -156,7 +158,7 @@ void DocumentWindow::LayOutInIdle() {
   if (Exists()) SetOwnScrollBars();
 }
 
-// One object at a time, so that input comes between two.
+// Paints only one waiting object per call, so that user input isn't delayed.
 bool DocumentWindow::Idle() {
   if (isKeyDown_ || !isUpdating_ || waitingObjects_.empty()) return false;
   const std::shared_ptr<ShownObject> object = waitingObjects_.front().lock();

@@ -1,4 +1,5 @@
-// Scroll bars and the wheel. With several records the thumb counts records, with one it measures height.
+// Scroll bars and mouse wheel of the document window. With several records, the vertical scroll position is
+// the index of the top record. With only one record, it is the distance from the record's top.
 #include "controls/document/window/document_window.h"
 #include "platform/desk/desktop.h"
 
@@ -11,7 +12,7 @@ namespace {
 constexpr int32_t kLinesPerInch = 4;
 constexpr int32_t kZoomPerNotch = 10;
 
-// Rounded, for values that are not negative.
+// Returns value * factor / divisor, rounded to the nearest integer. The arguments must not be negative.
 int64_t Scaled(int64_t value, int64_t factor, int64_t divisor) {
   divisor = std::max<int64_t>(divisor, 1);
   return (value * factor + divisor / 2) / divisor;
@@ -34,7 +35,8 @@ int32_t DocumentWindow::HorizontalPosition() {
   return PositionOf(view_.GetViewport().Left(), view_.GetViewport().HorizontalRange());
 }
 
-// The bar of a single record ends where the view can get, and its thumb is as large as the view.
+// If there is only one record, the vertical scroll bar ends at the last possible position of the view, and
+// its thumb is as large as the view.
 void DocumentWindow::SetOwnScrollBars() {
   const uint32_t style = Wnd_GetStyle(Window());
   const Viewport& viewport = view_.GetViewport();
@@ -102,7 +104,7 @@ int32_t DocumentWindow::WheelStep(int32_t extent) {
 
 bool DocumentWindow::OnWheel(uintptr_t wparam) {
   if (wparam & MK_CONTROL) {
-    // Not down to 0, which asks for the default.
+    // A zoom of 0 would select the default zoom.
     if (const int32_t change = zoomWheel_.CountSteps(wparam, kZoomPerNotch))
       SetZoom(std::max(zoom_ + change, 1));
     return true;
@@ -114,7 +116,8 @@ bool DocumentWindow::OnWheel(uintptr_t wparam) {
   return true;
 }
 
-// Only as far as there is something to see: a finger on a touchpad hardly ever moves straight up and down.
+// Scrolls horizontally, but to the right only as long as there is hidden text. On a touchpad, vertical
+// gestures are hardly ever exactly vertical, and would otherwise move the text out of view.
 void DocumentWindow::OnHorizontalWheel(uintptr_t wparam) {
   Viewport& viewport = view_.GetViewport();
   const int64_t step = horizontalWheel_.CountSteps(wparam, WheelStep(viewport.Size().width));

@@ -1,4 +1,5 @@
-// The handlers' objects behind the pictures of a text. One serves all places that show the same object.
+// The objects that a text contains, such as pictures. Each one is loaded and painted by its handler, which is
+// a separate library. An object that occurs several times in the text is loaded only once.
 #pragma once
 
 #include <functional>
@@ -13,25 +14,26 @@ namespace document {
 
 class ShownObject {
  public:
-  // Hears what the handler tells its client: a code and two values.
+  // Receives the notifications of an object's handler: a code (OBJ_CLIENT_) and two values.
   using Listener = std::function<void(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second)>;
 
-  // What can't be loaded is a placeholder.
+  // If the object can't be loaded, a placeholder is displayed instead.
   ShownObject(tagTAV* infobase, const tagTAVID& id, Listener listener);
   ShownObject(const ShownObject&) = delete;
   ShownObject& operator=(const ShownObject&) = delete;
 
   const tagTAVID& Id() const { return id_; }
   ZSIZE NaturalSize() const { return natural_; }
-  // Null for a placeholder.
+  // Returns null for a placeholder.
   controls::CHandlerObject* Handler() const { return handler_.get(); }
-  // Tells the handler at what size, in twips with the zoom, it is dealt with next.
+  // Sets the size for the next calls of the handler, in twips multiplied by the zoom.
   void Resize(ZSIZE size);
   void Paint(ZDC surface, const ZRECT& picture);
 
   bool hasBeenPainted = false;
-  bool isChanged = false;  // by its handler, and not saved
-  ZPOINT corner;           // in the window, where the mouse was over it last
+  bool isChanged = false;  // the handler has changed the object, which isn't saved yet
+  // Top left corner of the picture in the window when the handler last received a mouse message
+  ZPOINT corner;
 
  private:
   tagTAVID id_;
@@ -46,16 +48,17 @@ class ShownObjects {
  public:
   explicit ShownObjects(ShownObject::Listener listener) : listener_(std::move(listener)) {}
 
-  // Lets go of all objects. The infobase may be null.
+  // Releases all objects. `infobase` can be null.
   void Bind(tagTAV* infobase);
-  // Loads it when needed. Hold it while its handler is called, for that may end anything else.
+  // Returns the object, after loading it if necessary. Keep the returned pointer while you call the handler,
+  // because that call may remove the object from this collection.
   std::shared_ptr<ShownObject> Get(const ObjectPtr& object);
-  // Lets go of those whose text is gone, unless they are changed.
+  // Releases objects that no longer occur in the text, except those with unsaved changes.
   void Prune();
-  // The same for all: they are read again.
+  // Releases all objects except those with unsaved changes, so that they are loaded again.
   void Refresh();
 
-  // When its handler has changed it. Throws the handler's failure.
+  // Saves the object if its handler has changed it. Throws if the handler fails.
   void Save(const tagTAVID& id);
   bool HasChangedObjects() const;
 

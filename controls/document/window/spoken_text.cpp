@@ -8,11 +8,12 @@
 namespace document {
 namespace {
 
-// How much text screen readers are told around the view, in characters.
-constexpr uint32_t kMostBefore = 4000;                         // before it
-constexpr uint32_t kLeastAfter = 15'000, kMostAfter = 25'000;  // behind it, where a reader stops reading
-constexpr uint32_t kMostRead = 100'000;                        // before it, while a reader moves the caret
-constexpr uint32_t kLeastOfRecord = 40;                        // counted for each one, since it must be read
+// Limits for the text around the view that screen readers get, in characters.
+constexpr uint32_t kMostBefore = 4000;  // before the view
+// After the view. Screen readers that read aloud stop at the end of this text.
+constexpr uint32_t kLeastAfter = 15'000, kMostAfter = 25'000;
+constexpr uint32_t kMostRead = 100'000;  // before the view, while a screen reader moves the caret
+constexpr uint32_t kLeastOfRecord = 40;  // minimum per record, since loading it takes time
 constexpr double kTwipsPerPoint = 20;
 
 char Spoken(char c) {
@@ -43,7 +44,7 @@ Position BottomOf(View& view) {
   return {last.index, view.Records().GetLayout(last.index).FindLineAt(shown.right, shown.bottom - 1).End()};
 }
 
-// For how many characters a record out of view counts.
+// Returns how many characters a record outside the view counts for.
 uint32_t CostOf(View& view, uint32_t record) {
   return std::max(view.Records().Text(record).Length(), kLeastOfRecord);
 }
@@ -55,7 +56,8 @@ bool IsNear(View& view, Position from, Position to, uint32_t most) {
   return from <= to && distance + to.offset - from.offset <= most;
 }
 
-// Half of `kMostBefore` before the position, so that the view can move either way without a new start.
+// Returns a position about half of `kMostBefore` before the given one, so that the view can then move in both
+// directions before another start is needed.
 Position SomewhatBefore(View& view, Position position) {
   constexpr uint32_t kWanted = kMostBefore / 2;
   if (position.offset > kWanted) return {position.record, position.offset - kWanted};
@@ -95,7 +97,8 @@ std::string TextOf(const RecordLayout& layout, CharacterRange stretch) {
 
 }  // namespace
 
-// The end is kept as a distance from the end of all text, so that it stays when somebody edits before it.
+// The end is stored as a distance from the end of all text, so that it stays the same when somebody edits
+// text before it.
 Position SpokenText::End(View& view) const {
   const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsBehind_, last);
   const uint32_t length = view.Records().Text(record).Length();
@@ -135,7 +138,8 @@ desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
       const auto length = static_cast<int32_t>(info.text.size());
       if (place.offset >= lineEnd) {
         info.lines.push_back(length);
-        // Below the view no lines are broken for this: a paragraph counts as one.
+        // Below the view, each paragraph counts as one line, because computing the line breaks would take too
+        // long.
         lineEnd = position < bottom ? layout.FindLine(place.offset).End() : place.ParagraphEnd();
       }
       if (std::exchange(run, place.run) != place.run) info.runs.push_back(RunOf(layout.GetLook(place), *run));

@@ -1,4 +1,4 @@
-// What screen readers are told.
+// The text and the announcements that screen readers get from a document window.
 #pragma once
 
 #include "controls/document/view/view.h"
@@ -6,18 +6,20 @@
 
 namespace document {
 
-// The text in view, and some of it before and behind, for screen readers. These compare offsets when the
-// caret has moved, so both ends stay where they are as long as the view lies well between them.
+// The text in view, and some text before and after it. To find out how the caret has moved, screen readers
+// compare its offsets in this text. So the text keeps its start and end until the view gets close to one of
+// them.
 class SpokenText {
  public:
-  // The ends of the selection are as near as the text comes to them.
+  // If an end of the selection is outside the returned text, its offset is that of the nearest end of the
+  // text.
   desk::AccessInfo Describe(View& view, bool isReadOnly);
 
-  // These two take offsets into the text of the last description.
+  // The offsets in these two functions refer to the text that `Describe` has returned last.
   void MoveCaret(View& view, int32_t offset);
-  // In the window; empty when it is out of view.
+  // Returns the position of the character in the window, or an empty rectangle if it is out of view.
   ZRECT GetCharacterRect(View& view, int32_t offset) const;
-  // Whether it was the reader that has put the caret there.
+  // Returns whether the caret is still where a screen reader has put it.
   bool IsCaretSetByReader(const Selection& selection) const {
     return selection.IsEmpty() && selection.caret == caretOfReader_;
   }
@@ -27,27 +29,30 @@ class SpokenText {
   void ChooseTextRange(View& view);
 
   Position start_;
-  uint32_t recordsBehind_ = 0;     // behind the one in which it ends
-  uint32_t charactersBehind_ = 0;  // of that one, behind the end
+  uint32_t recordsBehind_ = 0;     // after the record that contains the end of the text
+  uint32_t charactersBehind_ = 0;  // in that record, after the end of the text
   uint64_t textsShown_ = 0;
   uint64_t part_ = 0;
   std::vector<Position> positions_;
-  // Where a reader has put the caret. It counts on from the same start while it moves the caret along.
+  // Position where a screen reader has put the caret. While it moves the caret on from there, the start of
+  // the text must stay the same.
   std::optional<Position> caretOfReader_;
 };
 
-// What neither the text nor the caret's place in it tells.
+// What the caret has reached. Screen readers can't find this out from the text and the caret's position.
 struct CaretContext {
-  std::pair<tagTAVID, uint32_t> visitedHit;  // record and offset
-  std::optional<Position> link;              // where it begins
-  std::optional<Position> note;              // where its paragraph does
+  std::pair<tagTAVID, uint32_t> visitedHit;  // record ID and offset
+  std::optional<Position> link;              // start of the link
+  std::optional<Position> note;              // start of the paragraph that has the note
 
   static CaretContext ReadFrom(View& view);
 };
 std::string GetLineAtCaret(View& view);
-// The text of the cell, for a caret that was sent from cell to cell; nothing outside tables.
+// Returns the text of the caret's cell, which is announced after the Tab key has moved the caret there.
+// Returns an empty string outside tables.
 std::string GetCellAtCaret(View& view);
-// What has come up there, or nothing.
+// Returns an announcement of the search hit, link or note that the caret has just reached, or an empty
+// string.
 std::string DescribeCaretChange(View& view, const CaretContext& before, const CaretContext& after);
 
 }  // namespace document

@@ -55,14 +55,15 @@ TEST_F(Spoken, TellsOfLinksAndNotesThatTheCaretComesTo) {
                {18, ""}};
   for (const auto& [offset, news] : steps) EXPECT_EQ(newsAt(offset), news) << offset;
 
-  // A command that follows a link selects it for a moment.
+  // Commands that follow a link select it for a moment. That must not count as reaching another link.
   newsAt(5);
   const CaretContext before = CaretContext::ReadFrom(view);
   view.Select({0, 4}, {0, 11});
   EXPECT_EQ(CaretContext::ReadFrom(view).link, before.link);
 }
 
-// Else a caret that goes down as far as the text moves up would seem to stand still.
+// Otherwise, if the caret moved down while the text scrolled up by the same distance, screen readers would
+// not notice that the caret has moved.
 TEST_F(Spoken, KeepsOffsetsWhileTheViewMoves) {
   std::string markup = "{char size=240}";
   for (int i = 0; i < 2000; ++i) markup += "line{p}";
