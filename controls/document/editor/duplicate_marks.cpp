@@ -18,7 +18,8 @@ bool HasNamedMarks(const Record& record) {
   });
 }
 
-// Asks the infobase, which knows of what is written alone.
+// Looks up whether a destination or bookmark already exists in the infobase. This finds only those in written
+// records.
 class StandingMarks {
  public:
   explicit StandingMarks(Editor& editor) : page_(editor.Records().Page()) {
@@ -45,7 +46,8 @@ class StandingMarks {
 
 void RemoveDuplicateMarks(Editor& editor, Fragment& fragment) {
   if (std::ranges::none_of(fragment, HasNamedMarks)) return;
-  // Rather than get lost, a mark stands twice.
+  // If some records can't be written, the lookup isn't reliable. Then keep all marks, because a duplicate is
+  // better than a lost one.
   if (controls::Guarded([&] { editor.GetStore().Flush(); }) != ZRCTRL_OK) return;
   StandingMarks standing(editor);
   const auto stands = [&](const Mark& mark) { return standing.Has(mark); };

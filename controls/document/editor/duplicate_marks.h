@@ -1,12 +1,13 @@
-// A name leads to one place of the text.
+// Keeps destinations and bookmarks unique when text is copied. Each of them can mark only one position in the
+// infobase.
 #pragma once
 
 #include "controls/document/editor/editor.h"
 
 namespace document {
 
-// Takes the destinations and bookmarks out of a fragment that the infobase's text has already: a copy leaves
-// them with its original.
+// Removes those destinations and bookmarks from a fragment (a piece of text to be inserted) that already
+// exist in the infobase. So they stay with the original text instead of moving to the copy.
 void RemoveDuplicateMarks(Editor& editor, Fragment& fragment);
 
 }  // namespace document

@@ -10,7 +10,7 @@ namespace document {
 namespace {
 
 constexpr int kMostTries = 4;
-// A walk frees the records behind it in batches of so many.
+// A command that changes many records frees unused ones each time it has changed this many.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
 Extent ExtentOf(ChangeScope scope, const Selection& selection, uint32_t index) {
@@ -34,7 +34,8 @@ uint32_t CountRecords(const Selection& selection) {
   return selection.end.record - selection.start.record + 1;
 }
 
-// Such a record could be stored, but never be loaded again.
+// Throws if the merged cells in the record's tables cover too many positions. Such a record could be stored,
+// but never be loaded again.
 void NeedLoadable(const Record& record) {
   uint64_t covered = 0;
   for (const Block& block : record.blocks)
@@ -76,7 +77,8 @@ void Editor::RunWithRetries(const std::function<void()>& work) {
       RevertDeletions(selection, edits);
       if (editCount_ != edits || tries == kMostTries) throw;
       host_.ApplyPendingChanges();
-      // What others have put between the selected records was not selected.
+      // If other users have inserted records into the selection, don't change those, because the user didn't
+      // select them.
       if (CountRecords(view_.GetSelection()) != CountRecords(selection)) throw;
     }
   }
@@ -131,7 +133,7 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
   store_.Lock(replacement.from.record, replacement.to.record);
   const uint64_t upheavals = Records().ExternalChangeCount();
   AdjacentRecords records;
-  // They are read, and then joined.
+  // Each record takes two steps: reading it here, and joining it with the others later.
   const uint32_t count = replacement.to.record - replacement.from.record + 1;
   if (count > 1) progress_.AddExpectedSteps(2 * uint64_t{count});
   for (uint32_t index = replacement.from.record; index <= replacement.to.record; ++index) {
@@ -141,7 +143,8 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
     store_.GetLocalEdits().TrackOutdatedEdit(record);
     records.Add(std::move(record));
   }
-  // Reading has taken in what others saved: they may have been other records than those that are locked.
+  // If other users' changes were loaded in the meantime, the indexes may now refer to records that aren't
+  // locked.
   if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   return records;
 }
@@ -149,7 +152,7 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
 AdjacentRecords Editor::PackRecords(std::vector<Record> records) {
   const uint64_t upheavals = Records().ExternalChangeCount();
   AdjacentRecords packed;
-  // They are packed, and then stored.
+  // Each record takes two steps: packing it here, and storing it later.
   if (records.size() > 1) progress_.AddExpectedSteps(2 * records.size());
   for (Record& record : records) {
     progress_.BeginStep();
@@ -280,7 +283,8 @@ void Editor::ChangeWithoutUndo(uint32_t index, const std::function<Record(const 
 
 // ---- Undo
 
-// A lock brings another user's text before the window has heard of the save.
+// Locking a record loads the text that another user has saved, even before the window is notified of the
+// save.
 void Editor::CheckUnchangedByOthers(const Step& step) {
   if (store_.GetLocalEdits().LastTrackedOutdatedEdit() >= step.edit)
     controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
@@ -351,7 +355,8 @@ void Editor::UndoCommand() {
   Position caret = steps_.GetNewestStep().caret, place = steps_.GetNewestStep().commandStart;
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
-  // What is half undone can't be cancelled, nor be left to what others save meanwhile.
+  // The command is now partly undone. So the user can't cancel anymore, and if other users save in the
+  // meantime, the remaining steps are tried again.
   const WorkProgress::RollbackScope wayBack(progress_, 0);
   bool isWhole = true;
   while (!steps_.IsEmpty() && steps_.GetNewestStep().command == command) {

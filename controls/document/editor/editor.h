@@ -1,5 +1,6 @@
-// The frame of every change: lock, the change on copies, putting it in place, the step that undoes it. What
-// fails before the text is in place changes nothing. Rights are the caller's to check.
+// Performs all changes of the text in a document window. Each change locks the records, modifies copies of
+// them, replaces the originals, and adds an undo step. If it fails before the originals are replaced, nothing
+// is changed. The caller must check the user's rights.
 #pragma once
 
 #include "controls/document/changes/replacement.h"
@@ -12,7 +13,8 @@ namespace document {
 
 class Editor {
  public:
-  // May enlarge the extent: what lies within it comes back with Undo.
+  // Returns the changed record. `extent` is the part of the record that Undo restores, which the function may
+  // enlarge.
   using RecordChange = std::function<Record(const Record& record, Extent& extent)>;
 
   Editor(View& view, EditorHost& host)
@@ -31,32 +33,36 @@ class Editor {
   EditorHost& GetHost() { return host_; }
   WorkProgress& GetProgress() { return progress_; }
   tagTAV* Infobase() { return view_.GetTypesetter().GetSettings().infobase; }
-  // Counts the changes of the text.
+  // Returns how often the text has been changed.
   uint64_t EditCount() const { return editCount_; }
-  // Counts what the present or last search has replaced.
+  // Returns how many replacements the running search, or the last one, has made.
   uint32_t& ReplacementCount() { return replacementCount_; }
-  // How far the search has come, in percent.
+  // Returns the progress of the search in percent.
   uint32_t& SearchProgress() { return searchProgress_; }
 
-  // Everything below is called inside this. `work` begins again when its first lock finds the page changed.
-  // When it is cancelled, what it has deleted before comes back too.
+  // Runs a command. All functions below must be called from `work`. If `work` finds that the page has changed
+  // when it first locks records, it is called again. If the user cancels, text that `work` has already
+  // deleted is restored.
   void Run(const std::function<void()>& work);
-  // As `Run`. When `work` fails without having changed the text, its locks are released.
+  // Calls `work`, which may call `Run` several times. If `work` fails without having changed the text, its
+  // locks are released.
   void RunOrUnlock(const std::function<void()>& work);
   bool IsRunning() const { return steps_.IsInCommand(); }
   void LockSelection();
 
-  // Leaves the caret behind the fragment. Undoing puts it at `caret`, or else at the range's start.
+  // Replaces text and puts the caret after the new text. Undo moves the caret to `caretAfterUndo`, or by
+  // default to the start of the range.
   void Replace(UndoKind kind, const Replacement& replacement,
                std::optional<Position> caretAfterUndo = std::nullopt);
-  // Passes each selected record through `change`, with what the scope takes of it.
+  // Changes the attributes of the selected records. Calls `change` for each record, together with the part of
+  // it that `scope` covers.
   void Restyle(UndoKind kind, ChangeScope scope, const RecordChange& change);
-  // Another text for one record, without a step.
+  // Changes the text of one record without adding an undo step.
   void ChangeWithoutUndo(uint32_t index, const std::function<Record(const Record&)>& change);
 
-  // The newest step.
+  // Undoes the newest step, which may be only a part of a command.
   void Undo();
-  // All that the newest command has done. The caret comes back to where it was.
+  // Undoes the whole newest command, and moves the caret to where it was before the command.
   void UndoCommand();
 
  private:
@@ -66,29 +72,34 @@ class Editor {
   void RunWithRetries(const std::function<void()>& work);
   AdjacentRecords GetLockedRecords(const Replacement& replacement);
   AdjacentRecords PackRecords(std::vector<Record> records);
-  // Returns the index of the last.
+  // Replaces adjacent records, starting at the index `first`. Returns the index of the last new record.
+  // `isRestoring` is true if the new records existed before and Undo brings them back.
   uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
                           bool isRestoring = false);
   void SetRecord(uint32_t index, Record record);
-  // Passes locked records through `change`, writes all but the last, and notes them in `done`. After a
-  // failure they are as they were, and `done` is empty; else it has those that can't be given back their
-  // text.
+  // Calls `change` for each of these locked records, writes all of them except the last one, and lists them
+  // in `done`. If this fails, the old records are restored and removed from `done`. Only records that can't
+  // be restored remain there.
   using RestylingChange = std::function<Record(const Record& record, Restyled& noted)>;
   void ChangeRecords(uint32_t first, uint32_t last, const RestylingChange& change,
                      std::vector<Restyled>& done);
-  // Where a locked record is, once others have changed the page. Throws when more than its place has changed.
+  // Returns the current index of the record that follows `before`, after other users have changed the page.
+  // Throws if they have also changed the number of records between `before` and `last`, which was `distance`.
   uint32_t FindMovedRecord(const Restyled& before, const tagTAVID& last, uint32_t distance);
   void RevertChanges(std::vector<Restyled>& done);
   void RevertDeletions(const Selection& selection, uint64_t editCount);
-  // Of the newest step, a replacement. The caret is where that has left it, though others may have moved its
-  // record since; it comes back to these places.
+  // Undoes the newest step, which must be a replacement, and then selects the text from `anchor` to `caret`.
+  // The caret must still be where the replacement has left it, but other users may have moved its record
+  // since.
   void RevertReplacement(const Position& anchor, const Position& caret);
-  // Whether there is a step to undo. Throws when others have overtaken the last one since the command began.
+  // Returns whether there is a step to undo. Throws if there was one when the command began, but another user
+  // has changed its text since.
   bool CheckCanUndo();
   void UndoStep();
-  // Throws when a locked record that the step is to change has another user's text.
+  // Throws if another user has changed a locked record that the step would restore.
   void CheckUnchangedByOthers(const Step& step);
-  // Returns by how many records others have moved the text meanwhile; 0 where it has become several.
+  // Returns by how many positions other users have moved the restored record, or 0 if several records were
+  // restored.
   uint32_t UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);
 
@@ -101,7 +112,7 @@ class Editor {
   uint64_t editCount_ = 0;
   uint32_t replacementCount_ = 0;
   uint32_t searchProgress_ = 0;
-  Position commandStart_;  // of the caret, or of the selection's start, when the command began
+  Position commandStart_;  // Position of the caret, or the start of the selection, when the command began
 };
 
 }  // namespace document

@@ -1,5 +1,6 @@
-// What has been typed into a record since somebody began there. What is typed above other text is new: the
-// record's ID and the paragraph's note stay with the other text.
+// Remembers the text of a record before the user began to type in it. This shows which text is new when the
+// record or a paragraph is split: the record's ID and the paragraph's note must stay with the old text, even
+// if new text was typed above it.
 #pragma once
 
 #include "controls/document/view/view.h"
@@ -10,12 +11,14 @@ class LastTyping {
  public:
   explicit LastTyping(const View& view) : view_(view) {}
 
-  // Remembers the record's text before typing begins there. Only the last record is kept.
+  // Call this before each change within a record. Remembers the record's text, unless the previous change was
+  // in the same record.
   void Note(const Record& before);
-  // Whether the text from `from` up to `to`, which begins a paragraph or the record, has all been typed since
-  // then, and stands above what did so before.
+  // Returns whether all text from `from` to `to` was typed since then, above text that already existed.
+  // `from` must be the start of the record or of a paragraph.
   bool IsNewTextAbove(const Record& record, uint32_t from, uint32_t to) const;
-  // The same for a paragraph that already had its note then.
+  // Returns whether the text before `location` in its paragraph was typed since then, above text that already
+  // had the paragraph's note.
   bool IsNewTextAboveNote(const Record& record, const TextLocation& location) const;
 
  private:

@@ -11,10 +11,11 @@ namespace document {
 namespace {
 
 constexpr size_t kBlock = 1 << 20;
-// Blocks of whole units never touch what the file has already.
+// Blocks are padded to multiples of this size, so that writing one never changes data that is already in the
+// file.
 constexpr size_t kUnit = 4096;
 
-// Stands before the stored text of each record, which does not tell these.
+// Precedes the stored text of each record, and contains the attributes that the text doesn't include.
 struct Header {
   tagTAVID level;
   uint32_t version;

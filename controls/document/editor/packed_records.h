@@ -1,4 +1,5 @@
-// Records of a large change that nobody looks at, in the form in which they are stored.
+// Records that a large change moves or deletes without looking at their text. They are kept in the compact
+// form in which infobases store them.
 #pragma once
 
 #include <deque>
@@ -9,15 +10,16 @@
 
 namespace document {
 
-// Above some size they lie in a file that nobody else can read, or in memory when there is no room for it.
+// Larger amounts of data are moved to an encrypted temporary file, or stay in memory if the disk is full.
 class PackedRecords {
  public:
   void Add(const Record& record);
   size_t size() const { return locations_.size(); }
   const tagTAVID& IdAt(size_t index) const { return locations_[index].id; }
-  // As it would be stored. Throws when the file can't be read.
+  // Returns the record as it would be after storing and loading it. Throws if the temporary file can't be
+  // read.
   Record GetRecord(size_t index);
-  // Throws when one of them can't be stored.
+  // Throws if one of the records can't be stored.
   void CheckStorable() const;
 
  private:
@@ -27,7 +29,7 @@ class PackedRecords {
     uint32_t offset;
   };
   struct Block {
-    std::string bytes;  // none once they are in the file
+    std::string bytes;  // empty after the data was moved to the file
     uint64_t start = 0;
     size_t size = 0;
   };
@@ -39,20 +41,21 @@ class PackedRecords {
   std::deque<Block> blocks_;
   std::vector<std::pair<size_t, Record>> unstorable_;
   common::EncryptedTempFile file_;
-  std::optional<size_t> readBlock_;  // of the file, whose bytes are these
+  std::optional<size_t> readBlock_;  // index of the block that `readBytes_` contains
   std::string readBytes_;
 };
 
-// Neighbouring records. Only the first and the last are at hand: what lies between them no edit changes.
+// Consecutive records. Only the first and the last one are directly accessible, because no edit changes those
+// between them.
 struct AdjacentRecords {
-  std::vector<Record> ends;  // a single one, or both
+  std::vector<Record> ends;  // the first and the last record, or a single one
   std::shared_ptr<PackedRecords> middle;
 
   void Add(Record record);
   size_t size() const { return ends.size() + (middle ? middle->size() : 0); }
   const tagTAVID& IdAt(size_t index) const;
   Record GetRecord(size_t index) const;
-  // Nothing when it is none of them.
+  // Returns nothing if none of the records has this ID.
   std::optional<size_t> IndexOf(const tagTAVID& id) const;
 };
 

@@ -9,7 +9,7 @@
 namespace document {
 namespace {
 
-// Some writes find no room.
+// Simulates a full disk: creating the first file fails, and so do some of the writes.
 class FullDisk : public platform::FileJournal {
  public:
   FullDisk() { platform::SetFileJournal(this); }

@@ -11,8 +11,8 @@ namespace {
 using Ids = std::vector<tagTAVID>;
 using LookChange = std::function<void(const tagTAVID& level, const Paragraph& paragraph, Run& run)>;
 
-// A record's end can't be selected. A link that runs on into it is changed there too, or its old text would
-// still be found.
+// If the selected link continues to the end mark of the record, extends the range to include it. Users can't
+// select the end mark, and the old link would otherwise remain there.
 void TakeInLinkedEnd(const Record& record, Extent& extent) {
   if (extent.to <= extent.from || extent.to + 1 != record.Length()) return;
   const LinkPtr link = record.Locate(extent.to).run->link;
@@ -33,7 +33,8 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
   });
 }
 
-// Overrides give way to the members that a definition has.
+// Changes the attributes of a run, which is a piece of text with uniform attributes. Removes local formatting
+// for the members in `defined`, so that the new style determines them.
 void Change(Run& run, uint32_t defined, const std::function<void(CharAttributes&)>& change) {
   CharAttributes attributes = *run.attributes;
   attributes.local = Canonical(attributes.local, ~defined);
@@ -47,7 +48,7 @@ void ChangeAttributes(Editor& editor, UndoKind kind, uint32_t defined,
              [&](const tagTAVID&, const Paragraph&, Run& run) { Change(run, defined, change); });
 }
 
-// None when the definition can't be read.
+// Returns which members of the format a style or a field defines, or 0 if its definition can't be read.
 uint32_t MembersOf(Editor& editor, auto read, const tagTAVID& id, auto... further) {
   auto format = EmptyFormat<tagTAVCHARA>();
   const bool isRead =

@@ -1,4 +1,5 @@
-// Giving attributes to the selection. Without one, those of characters go to the text that is typed next.
+// Functions that set attributes of the selected text. If nothing is selected, character attributes apply to
+// the text that is typed next.
 #pragma once
 
 #include "controls/document/editor/editor.h"
@@ -13,16 +14,18 @@ void AddFields(Editor& editor, std::span<const tagTAVID> fields);
 void RemoveFields(Editor& editor, std::span<const tagTAVID> fields);
 void RemoveAllFields(Editor& editor);
 void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style);
-// A destination or a bookmark.
+// Sets a destination or a bookmark at the start of the selection. An empty ID removes it.
 void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id);
-// The bookmark `former` is going away, and no step may bring back the text of either as it was.
+// Sets the bookmark `id`, which replaces `oldId`. The caller deletes `oldId` afterwards. All undo steps are
+// removed that could restore the old text of either record.
 void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& oldId);
-// Of the selected object, if there is one.
+// Changes the format of the selected object, if there is one.
 void SetPicture(Editor& editor, const tagTAVXPICTURE& picture);
 
 void SetParaStyle(Editor& editor, const tagTAVID& style);
 void SetParaFormat(Editor& editor, const tagTAVPARA& request);
-// `change` turns the format that a paragraph shows into a request.
+// Calls `change` for each selected paragraph with the format that is displayed. `change` sets the members
+// that should change, and a mask that selects them.
 void ChangeParaFormat(Editor& editor, const std::function<void(tagTAVPARA&)>& change);
 void SetNote(Editor& editor, const LinkPtr& note);
 

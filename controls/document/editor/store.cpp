@@ -23,7 +23,7 @@ bool AreStoredAlike(const Record& a, const Record& b) {
   return a.Length() == b.Length() && a.level == b.level && bytes(a) == bytes(b);
 }
 
-// Makes it the same record for the infobase.
+// Gives `record` the identity of `kept`, so that the infobase treats both as the same record.
 void Identify(Record& record, const Record& kept) {
   record.id = kept.id;
   record.version = kept.version;
@@ -31,14 +31,15 @@ void Identify(Record& record, const Record& kept) {
   record.isReconciled = kept.isReconciled;
 }
 
-// Another user has the record behind which a new one is to stand.
+// Thrown if a new record can't be inserted because another user has locked the record above it.
 class PlaceInUse : public common::CException {
  public:
   using CException::CException;
 };
 
-// A heading whose marked text was deleted takes the first paragraph for it. What is hidden at the end of that
-// may be an older version of the heading.
+// Returns the text to store, in which the heading is marked. If no text is marked because the user has
+// deleted it, the first paragraph becomes the heading. Hidden text at its end is left out, because it may be
+// an older version of the heading.
 Record TextToStore(const RecordLayout& layout) {
   const Record& text = layout.Text();
   HeadingText heading = GetHeadingText(text);
@@ -104,8 +105,8 @@ void Store::ThrowOutdated() {
   Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
-// They may have moved words into records that the page does not know yet. When the user cancels it, hits stay
-// as they were found.
+// Loads the changes that other users have saved. Search hits may now be in records that the page doesn't
+// contain yet, so the hits are determined again. If the user cancels this, the old hits remain.
 void Store::LoadSavedChanges() {
   host_.MarkHitsOutdated();
   const auto follow = [](void* work, uint32_t, uintptr_t) -> int32_t {
@@ -146,7 +147,8 @@ void Store::Lock(uint32_t first, uint32_t last) {
     Records().SetRecord(0, std::move(record)).isLocked = LockInPage(0, 1) == TAV_OK;
     return;
   }
-  // A refusal must leave no lock behind, since that would keep everybody else out until the next save.
+  // Check this before locking. If a lock remained after a failure, it would block all other users until the
+  // next save.
   CheckNotOutdated(loaded(false));
   if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   LockRange(first, last, upheavals);
@@ -155,15 +157,16 @@ void Store::Lock(uint32_t first, uint32_t last) {
   for (LoadedRecord* const record : loaded(false)) record->isLocked = true;
 }
 
-// Locks long runs in parts, so that the host can show progress and the user can cancel. Only where nothing
-// else is locked can a part be let go again. Each part begins with the last record of the one before, or
-// nobody would see what others have put between them.
+// Locks a long range of records in parts, so that the host can show the progress and the user can cancel.
+// That is only possible if nothing else is locked, because locks can't be released individually. Each part
+// starts with the last record of the previous one. Otherwise, records that other users insert between two
+// parts would go unnoticed.
 void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
   constexpr uint32_t kAtOnce = 100'000;
   const auto lock = [&](uint32_t end) {
     const int32_t result = LockInPage(first, end - first + 1);
-    if (Records().ExternalChangeCount() != externalChanges)
-      throw PageChangedError();  // others have put records between these
+    // Other users have inserted records into the range.
+    if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
     Check(result);
   };
   if (last - first <= kAtOnce || !IsSaved()) return lock(last);
@@ -175,7 +178,7 @@ void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
     lock(last);
   } catch (...) {
     const WorkProgress::RollbackScope wayBack(progress_, 0);
-    progress_.ReportActivity();  // nobody is told while so many locks end
+    progress_.ReportActivity();  // releasing many locks takes a while without any further reports
     ReleaseLocks();
     throw;
   }
@@ -187,8 +190,9 @@ int32_t Store::LockInPage(uint32_t first, uint32_t count) {
   return result;
 }
 
-// A save has ended its lock, and opening it would not mind another window's. The page may hold it elsewhere
-// by now, or not at all.
+// Locks a record again whose lock was released by a save. This is necessary because writing a record doesn't
+// respect the locks of other windows. The record's index in the page may have changed since, or the page may
+// not contain it anymore.
 void Store::Relock(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   record.hasConflict = true;
@@ -252,8 +256,9 @@ bool Store::IsSaved() {
   return Page() && Records().GetDirtyRecords().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
 }
 
-// What the window shows of its own changes is still as stored, though with another version. Once others have
-// saved too, a version may be theirs.
+// The save has given new versions to the records that this window has changed. Their text is the same as
+// before, so only the versions of the loaded records are updated. If other users have saved as well, the old
+// versions are kept, because the new ones may be theirs.
 void Store::UpdateAfterSave() {
   if (!Page()) return;
   std::vector<LoadedRecord*> own;
@@ -276,7 +281,8 @@ bool Store::MatchesStoredText(const LoadedRecord& record) {
          AreStoredAlike(WithNormalizedHeading(*record.stored), WithNormalizedHeading(record.layout.Text()));
 }
 
-// A handler may run events while it saves, after which the record may be gone.
+// Saving the objects in the record calls their handlers. These may process messages, after which the record
+// may no longer exist.
 void Store::Write(LoadedRecord& record) {
   if (!Page() || !record.IsDirty()) return;
   host_.SaveObjects(Record(record.layout.Text()));
@@ -286,7 +292,7 @@ void Store::Write(LoadedRecord& record) {
   Record text = TextToStore(record.layout);
   if (MatchesStoredText(record)) {
     if (FindVersion(text.id) != text.version) host_.MarkRecordsOutdated();
-    // With the mark that typing has taken from a found word.
+    // Show the stored text again, because typing has removed the highlighting from search hits.
     Record marked = *record.stored;
     Identify(marked, record.layout.Text());
     record.layout.SetText(std::move(marked));
@@ -294,13 +300,14 @@ void Store::Write(LoadedRecord& record) {
     return record.MarkWritten();
   }
   CheckStorable(text);
-  // The master of a shadow may have deleted it, which no lock prevents.
+  // In a shadow (a reader's notes and changes to a published infobase, its master), the record may have been
+  // deleted by the master. Locks don't prevent that.
   if (!record.isLocked || !FindVersion(text.id)) Relock(record);
   WriteText(text);
   record.layout.SetText(std::move(text));
   record.MarkWritten();
   record.isLocked = false;
-  // One that could not be found again has left the window, which may show what was stored before.
+  // If the record is no longer in the view, the view may show an older text of it, so it must be read again.
   const auto isIt = [&record](const auto& loaded) { return loaded.second.get() == &record; };
   if (std::ranges::none_of(Records().Loaded(), isIt)) host_.MarkHitsOutdated();
 }
@@ -340,20 +347,24 @@ LoadedRecord* Store::FindConflict() {
 void Store::SaveAsNewRecord(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   uint32_t place = record.formerIndex;
+  // If the view hasn't been notified of the deletion yet, the record still has an index there.
   for (const auto& [index, loaded] : Records().Loaded())
-    if (loaded.get() == &record) place = index;  // the page does not know yet that it is gone
+    if (loaded.get() == &record) place = index;
   AddRecordAfter(text, text.id, place);
   DiscardChanges(record);
 }
 
-// Whoever puts a record behind another locks that one. Where others have it, one further up will do.
+// Inserting a record also locks the one above it. If another user has locked that, the new record is inserted
+// further up.
 void Store::AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex) {
   record = WithNormalizedHeading(record);
   CheckStorable(record);
   const bool isThere = FindVersion(previousId).has_value();
   tagTAVID after = isThere ? previousId : FindPreviousId(std::min(formerIndex, GetPageCounts(Page()).view));
   if (isThere) record.id = {};
-  std::optional<AllRecords> all;  // the page may show only some, from anywhere
+  // The page may contain only some of the records, in any order, so look for the records above in the whole
+  // infobase.
+  std::optional<AllRecords> all;
   for (uint32_t step = 1;; step *= 2) {
     const int32_t code = controls::Guarded([&] { Create(record, after); });
     if (code == ZRCTRL_OK) return host_.MarkRecordsOutdated();
@@ -370,7 +381,7 @@ void Store::DiscardChanges(LoadedRecord& record) {
 }
 
 size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords) {
-  // The old record lives on as the last of `made` when those above it are new, or come back from a join.
+  // The last new record keeps the old record's ID if the text above it is new, or if a join is being undone.
   const bool isLast = oldRecords.size() == 1 && newRecords.ends.front().id != oldRecords.ends[0].id;
   const size_t keeper = isLast ? newRecords.ends.size() - 1 : 0;
   Record& record = newRecords.ends[keeper];
@@ -378,8 +389,8 @@ size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentReco
   return keeper;
 }
 
-// Others may have put a record above that one, and what is put there now goes below theirs. Each lock takes
-// in what they have saved, also of a record that is locked already.
+// Throws if other users have inserted a record above `first`, because new records would then go below theirs.
+// Locking a record loads the changes of other users, even if the record is already locked.
 void Store::CheckPreviousRecord(uint32_t first) {
   const uint64_t upheavals = Records().ExternalChangeCount();
   const uint32_t above = first > 0 && ShowsAllRecords() ? 1 : 0;
@@ -387,8 +398,9 @@ void Store::CheckPreviousRecord(uint32_t first) {
   if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
 }
 
-// What comes back finds its place among those that the page shows. A new record could get into another
-// chapter that way.
+// Restored records are inserted below the previous record in the page. For new records, the previous record
+// in the infobase is used, because the page may hide records, and its previous record may belong to another
+// chapter.
 tagTAVID Store::GetInsertionPoint(uint32_t first, bool isRestoring) {
   if (ShowsAllRecords() ? first > 0 : isRestoring) return FindPreviousId(first);
   return AllRecords(Tav_GetPageBinder(Page())).GetIdAbove(GetRecordId(first), 1);
@@ -425,16 +437,18 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
       store(record);
     }
     store(newRecords.ends.back());
+    // Even if the text of the record that keeps its ID hasn't changed, note its version. Otherwise, Undo
+    // could overwrite later changes by other users.
     const bool isStored =
         stored && AreStoredAlike(WithNormalizedHeading(*stored), newRecords.ends[keptIndex]);
-    isStored ? localEdits_.Note(newRecords.ends[keptIndex])
-             : WriteText(newRecords.ends[keptIndex]);  // Undo needs it as it is now
+    isStored ? localEdits_.Note(newRecords.ends[keptIndex]) : WriteText(newRecords.ends[keptIndex]);
   } catch (const PlaceInUse&) {
     if (keptIndex == 0 || isRestoring || !written.empty()) {
       takeBack();
       throw;
     }
-    // Others hold the record above: the first piece keeps the old ID, and the new ones go behind it.
+    // If another user has locked the record above, the first part keeps the old ID, and the new records are
+    // inserted below it.
     Identify(newRecords.ends.front(), newRecords.ends.back());
     newRecords.ends.back().id = {};
     return WriteSplit(first, oldRecord, newRecords, 0, isRestoring);
@@ -457,7 +471,7 @@ bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record&
     }
   } catch (const common::CException&) {
     if (RevertJoin(first, oldRecords, left, joined.id)) throw;
-    // At worst some text stands twice.
+    // The old records could not all be restored. At worst, some text now exists twice.
     MarkWritten(first, oldRecords.size());
     host_.MarkRecordsOutdated();
     throw;
@@ -465,8 +479,9 @@ bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record&
   return FindIndex(joined.id) == first;
 }
 
-// The joined record comes last, since it may hold the only copy of what the others had. Loaded records get
-// their new versions too, or the next lock would take these writes for another user's.
+// Restores the joined record last, because it may contain the only copy of the other records' text. Also
+// updates the versions of loaded records. Otherwise, the next lock would mistake these changes for another
+// user's.
 bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remaining,
                        const tagTAVID& joined) {
   const auto loadedAt = [&](size_t at) {
@@ -474,7 +489,7 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
     return loaded && loaded->layout.Text().id == oldRecords.IdAt(at) ? loaded : nullptr;
   };
   const auto put = [&](size_t at, const tagTAVID& before) {
-    // Only what is loaded knows its hits.
+    // If the record is loaded, use its text there, because only that contains the search hits.
     const LoadedRecord* const shown = loadedAt(at);
     Record record = WithNormalizedHeading(shown ? shown->layout.Text() : oldRecords.GetRecord(at));
     const bool wasJoined = record.id == joined;
@@ -531,12 +546,12 @@ uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords
     MarkWritten(first, oldRecords.size());
     view_.OnRecordsRemoved(first + 1, static_cast<uint32_t>(oldRecords.size() - 1));
     view_.OnRecordsInserted(first + 1, last - first);
-    // What has been written is no longer locked against other windows.
+    // Written records are no longer locked against changes in other windows.
     Records().SetRecord(last, newRecords.ends.back()).isLocked = false;
     Records().SetRecord(first, newRecords.ends.front()).isLocked = false;
     return last;
   }
-  // A sorted page, or one that has changed meanwhile.
+  // The page is sorted, or has changed in the meantime, so its records must be read again.
   for (LoadedRecord* const record : Records().GetDirtyRecords()) {
     if (oldRecords.IndexOf(record->layout.Text().id)) record->MarkWritten();
   }
@@ -546,7 +561,7 @@ uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords
 }
 
 void Store::Restore(const Record& before) {
-  // Other windows may have changed the record since this one wrote it.
+  // Don't overwrite the record if another window has changed it since this one has written it.
   const std::optional<uint32_t> version = localEdits_.VersionOf(before.id);
   if (version && FindVersion(before.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   const auto& loaded = Records().Loaded();

@@ -1,7 +1,7 @@
-// How changed records get into the infobase: locks, writing back, and records that come and go.
+// Writes changed records to the infobase: locks, creates, changes and deletes them.
 //
-// A change within a record is made in memory and written later. One that splits or joins records is written
-// at once, and in such an order that its text is never in memory alone.
+// Changes within a record are made in memory and written later. Changes that split or join records are
+// written immediately, and in such an order that all text is in the infobase at any time.
 #pragma once
 
 #include <vector>
@@ -13,27 +13,30 @@
 
 namespace document {
 
-// What the window does for its editor.
+// Functions that the window provides for its editor.
 class EditorHost {
  public:
-  // The page may hold other records than the view has: it is to be read again at the next `CatchUp`.
+  // Call this if the page may contain other records than the view. The next `ApplyPendingChanges` then reads
+  // all records again.
   virtual void MarkRecordsOutdated() = 0;
-  // The page has the same records, but their hits may be others.
+  // Call this if the page still contains the same records, but other search hits.
   virtual void MarkHitsOutdated() = 0;
   virtual void ApplyPendingChanges() = 0;
   virtual void RepaintText() = 0;
-  // Whether there are any that their handlers have changed. Saving those of a record throws.
+  // Returns whether handlers have changed objects in the text that aren't saved yet. `SaveObjects` saves
+  // those in one record, and throws if that fails.
   virtual bool HasChangedObjects() const = 0;
   virtual void SaveObjects(const Record& record) = 0;
   virtual bool MayJoinRecords() const = 0;
-  // As LongWork::Listener.
+  // See `WorkProgress::Listener`.
   virtual bool ReportProgress(uint32_t state, uint32_t percent) = 0;
 
  protected:
   ~EditorHost() = default;
 };
 
-// Locking has taken in what others saved: all numbers of records are out of date, but nobody is in the way.
+// Thrown if locking a record has loaded changes of other users. The indexes of all records are then outdated,
+// but nobody else has locked the record, so the command can be tried again.
 class PageChangedError : public common::CException {
  public:
   PageChangedError();
@@ -44,70 +47,77 @@ class Store {
   Store(View& view, EditorHost& host, WorkProgress& progress)
       : view_(view), host_(host), progress_(progress) {}
 
-  // Throws when a record is another user's, has changed since it was loaded, or is damaged. An empty page
-  // gets its first record.
+  // Locks the records from `first` to `last`. Throws if another user has locked one of them, if one has
+  // changed since it was loaded, or if one is damaged. If the page is empty, this creates its first record.
   void Lock(uint32_t first, uint32_t last);
 
-  // Does nothing unless the record is dirty and there is a page. After a failure it still is dirty.
+  // Writes the record if it has unwritten changes and the window shows a page. After a failure, the changes
+  // remain unwritten.
   void Write(LoadedRecord& record);
-  // All of them, up to the first that fails.
+  // Writes all changed records, but stops and throws at the first failure.
   void Flush();
-  // Whether the record reads as the infobase has it.
+  // Returns whether the text of a changed record is again the same as in the infobase.
   static bool MatchesStoredText(const LoadedRecord& record);
-  // All but one, and but those that have failed since their last change. Gives the first failure.
+  // Writes all changed records, except `except` and those that have failed since their last change. Continues
+  // after failures, and returns the first one.
   std::optional<common::CException> TryWriteAll(const LoadedRecord* except = nullptr);
   void ClearFailures();
-  // Releases this window's locks, unless something is still to be written.
+  // Releases the locks of this window, unless there are changes that haven't been written yet.
   void ReleaseLocks();
-  // Whether nothing is unsaved or locked, in this window or another.
+  // Returns whether there are no unsaved changes, in this window or another.
   bool IsSaved();
-  // Call this right after a save.
+  // Call this right after the infobase was saved.
   void UpdateAfterSave();
 
-  // A dirty record that could not be written because another user has taken it since its lock ended; or null.
+  // Returns a record that can't be written because another user has locked, changed or deleted it since a
+  // save released its lock here. Returns null if there is none.
   LoadedRecord* FindConflict();
-  // The two ways out. The first stores its text as a record of its own, behind the other user's or where the
-  // deleted one stood.
+  // These two functions resolve a conflict. `SaveAsNewRecord` stores the text of this window as a new record,
+  // below the other user's version or where the deleted record was. `DiscardChanges` discards the text.
   void SaveAsNewRecord(LoadedRecord& record);
   void DiscardChanges(LoadedRecord& record);
-  // Stores a new record behind that one, or where it stood at `formerIndex`.
+  // Stores a new record below the one with the ID `previousId`. If that was deleted, the new record goes
+  // where it was, which is `formerIndex`.
   void AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex);
 
   tagTAVID GetRecordId(uint32_t index);
-  // Of the nearest record above that others have not deleted; or none.
+  // Returns the ID of the nearest record above `index` that other users haven't deleted, or an empty ID.
   tagTAVID FindPreviousId(uint32_t index);
-  // Nothing when the record is gone, or when the page lacks it.
+  // Returns nothing if the record was deleted or isn't in the page.
   std::optional<uint32_t> FindVersion(const tagTAVID& id);
-  // Only then a record's neighbour in the page is its neighbour in the infobase.
+  // Returns whether the page contains all records of the infobase in their original order. Only then are
+  // neighbors in the page also neighbors in the infobase.
   bool ShowsAllRecords();
-  // Nothing when the page lacks the record.
+  // Returns nothing if the record isn't in the page.
   std::optional<uint32_t> FindIndex(const tagTAVID& id);
 
-  // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
-  // record. Returns the index of the last. `comesBack`: they have stood there before.
+  // Replaces the locked records `oldRecords`, which start at the index `first`, with `newRecords`. One of the
+  // two must be a single record. `isRestoring` means that the new records existed before. Returns the index
+  // of the last new record.
   uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
                           bool isRestoring);
 
-  // The start of a command, for `EndEdit`.
+  // State at the start of a command, for `EndEdit`.
   struct Start {
     bool wasSaved;
-    uint64_t externalChanges;  // those of an unknown kind
+    uint64_t externalChanges;  // those of the kind `LoadedRecords::kAnything`
   };
   Start BeginEdit();
-  // Call this once the text is again as at the start: if all was saved then, it counts as saved again, and
-  // the locks go. The steps of Undo stay true.
+  // Call this after a command has failed, once the text is the same as at its start. If everything was saved
+  // then, the infobase counts as saved again, and the locks are released. Undo steps remain valid.
   void EndEdit(const Start& start);
 
-  // Gives a locked record, wherever it is by now, the text that it had before.
+  // Restores the earlier text of a locked record, even if the record has moved since.
   void Restore(const Record& before);
-  // Counts how often this window has made or removed records, of which its page does not tell it.
+  // Returns how often this window has created or deleted records. The page doesn't report these changes to
+  // the window.
   uint64_t PageChangeCount() const { return pageChangeCount_; }
   LocalEdits& GetLocalEdits() { return localEdits_; }
 
  private:
   LoadedRecords& Records() { return view_.Records(); }
   tagTAVPAGE* Page() { return Records().Page(); }
-  // Throws when others have changed one of them since it was loaded.
+  // Throws if another user has changed one of the records since it was loaded.
   void CheckNotOutdated(const std::vector<LoadedRecord*>& records);
   [[noreturn]] void ThrowOutdated();
   void LoadSavedChanges();
@@ -116,18 +126,21 @@ class Store {
   void Relock(LoadedRecord& record);
   void WriteText(Record& record);
   int32_t Destroy(const tagTAVID& id);
-  // Returns its index.
+  // Returns the index of the new record.
   uint32_t Create(Record& record, const tagTAVID& after);
-  // One record of the infobase lives on. Returns which of the ends of `made` it is, and gives that its ID.
+  // When records are split or joined, one old record remains in the infobase and gets new text. Chooses the
+  // new record that takes over its ID, and returns the index of that record in `newRecords.ends`.
   size_t ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords);
   void CheckPreviousRecord(uint32_t first);
-  // The record behind which to put those that are to stand before the one at `first`.
+  // Returns the ID of the record below which to insert new ones, so that they are above the record at
+  // `first`.
   tagTAVID GetInsertionPoint(uint32_t first, bool isRestoring);
-  // These two return whether the page has changed as expected.
+  // These two functions return whether the records have the expected indexes in the page afterwards.
   bool WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords, size_t keptIndex,
                   bool isRestoring);
   bool WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined);
-  // Whether all is as before a join that has failed with only the first `left` records still there.
+  // Restores the old records after joining them has failed. At that point, only the first `remaining` of them
+  // still exist. Returns whether all of them could be restored.
   bool RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remaining,
                   const tagTAVID& joined);
   void MarkWritten(uint32_t first, size_t count);

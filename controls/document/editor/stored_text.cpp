@@ -6,7 +6,8 @@
 namespace document {
 namespace {
 
-// The library's code of the first failure, whose text is set.
+// Writes all tokens from `source`. After a failure, stores the error text and returns the library's error
+// code.
 template <class Handle>
 int32_t Send(const TokenSource& source, Handle* handle,
              int32_t (*write)(Handle*, uint32_t, uintptr_t, uintptr_t)) {

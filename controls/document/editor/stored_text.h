@@ -1,4 +1,5 @@
-// Records and links on their way to the manager's writers. All of these throw what a writer refuses.
+// Writes records and links with the functions of the manager. All functions here throw if the manager rejects
+// the data.
 #pragma once
 
 #include "controls/document/text/record.h"
@@ -9,19 +10,20 @@ namespace document {
 
 using TokenSource = std::function<void(TokenSink& sink)>;
 
-// The words of an error must not be edited, or saved in the place of the text.
+// Throws if the record contains an error message instead of its text, because that could not be read. The
+// message must not be edited, and must never overwrite the stored text.
 void CheckReadable(const Record& record);
 
 void WriteTxr(const TokenSource& source, tagTAVWRITE* target);
 std::string GetStoredBytes(const TokenSource& source);
 void SendStoredBytes(std::string_view bytes, TokenSink& sink);
 
-// A record's writer leaves out a token that it refuses and stores the rest. So whatever is to be stored goes
-// to a writer that keeps nothing first.
+// These two functions throw if a record or a link can't be stored completely. Call them first, because the
+// manager leaves out what it can't store, and stores the rest.
 void CheckStorable(const Record& record);
 LinkPtr MakeStorableLink(const tagTAVLINKA* link, uint32_t token);
 
-// Closes the writer in every case, and returns the record's ID.
+// Writes the record, closes `writer` in every case, and returns the record's ID.
 tagTAVID WriteAndClose(tagTAVRECORD* writer, const Record& record);
 
 }  // namespace document

@@ -10,10 +10,11 @@ using controls::Fail;
 
 namespace {
 
-// That one command adds.
+// Maximum number of cells that one command can add.
 constexpr uint64_t kMostNewCells = 1000000;
 
-// The table that holds the selection, and the places that are selected: for a caret, the first of its cell.
+// The table that contains the selection, and the selected cells. If there is only a caret, the first position
+// of its cell is selected.
 struct SelectedTable {
   TablePtr table;
   Position start;
@@ -40,7 +41,8 @@ uint32_t OutsideText(TableAxis lines) {
   return lines == TableAxis::kRows ? 8 : 10;
 }
 
-// Null deletes it. The caret goes to the first selected place, or to the nearest that there is.
+// Replaces the table, or deletes it if `table` is null. Moves the caret to the first selected cell, or to the
+// nearest one that remains.
 void ReplaceTable(Editor& editor, UndoKind kind, const SelectedTable& selected, const TablePtr& table) {
   Position caret = selected.start;
   editor.Replace(kind, {.from = caret,
@@ -96,7 +98,7 @@ void InsertRowsOrColumns(Editor& editor, TableAxis tableAxis, uint32_t count) {
   const UndoKind kind = isRows ? UndoKind::kInsertRows : UndoKind::kInsertColumns;
   const uint64_t columns = selected.table->Columns();
   if (!isRows && columns + count > TAVTABLE_MAX_COLUMNS) {
-    // Hosts find a step after this refusal, which undoes nothing.
+    // Hosts expect an undo step after this error, even though it changes nothing.
     editor.Restyle(kind, ChangeScope::kTable, [](const Record& record, const Extent&) { return record; });
     Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
   }

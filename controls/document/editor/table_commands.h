@@ -1,4 +1,4 @@
-// Making a table, and changing the one that holds the selection.
+// Commands that insert a table, or change the table that contains the selection.
 #pragma once
 
 #include "controls/document/changes/table_changes.h"
@@ -7,7 +7,7 @@
 namespace document {
 
 void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTABLE& format);
-// With count 0 as many as are selected.
+// Inserts rows or columns before the selected ones. If `count` is 0, inserts as many as are selected.
 void InsertRowsOrColumns(Editor& editor, TableAxis tableAxis, uint32_t count);
 void DeleteRowsOrColumns(Editor& editor, TableAxis tableAxis);
 void MergeCells(Editor& editor);
@@ -15,7 +15,8 @@ void SplitCell(Editor& editor);
 
 void SetTableFormat(Editor& editor, const tagTAVTABLE& request);
 void SetCellFormat(Editor& editor, const tagTAVCELL& request);
-// `change` turns the format that a cell shows into a request.
+// Calls `change` for each selected cell with the format that is displayed. `change` sets the members that
+// should change, and a mask that selects them.
 void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& change);
 void SetHeader(Editor& editor, TableAxis tableAxis, bool on);
 

@@ -27,7 +27,7 @@ CharacterRange Around(const Record& record, uint32_t offset, bool isNote) {
   return isNote ? ParagraphAt(record, offset) : FindLinkRange(record, offset);
 }
 
-// Nothing when there are several.
+// Returns the text with this link or note, or nothing if there are several such places.
 std::optional<CharacterRange> FindOnly(const Record& record, const LinkPtr& link, bool isNote) {
   std::optional<CharacterRange> only;
   const bool isOnly = record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
@@ -38,8 +38,8 @@ std::optional<CharacterRange> FindOnly(const Record& record, const LinkPtr& link
   return isOnly ? only : std::nullopt;
 }
 
-// Whether less than half has changed. Between the first change and the last one, words that are in both count
-// as the same.
+// Returns whether less than half of the text has changed. Between the first and the last difference, words
+// that occur in both texts count as unchanged.
 bool IsMostlyTheSame(std::string_view before, std::string_view now) {
   const size_t half = std::max(before.size(), now.size()) / 2;
   const size_t head = static_cast<size_t>(std::ranges::mismatch(before, now).in1 - before.begin());
@@ -62,7 +62,7 @@ bool IsMostlyTheSame(std::string_view before, std::string_view now) {
   return same > half;
 }
 
-// Looks for a stretch of a record, as it was, in what the record is now.
+// Finds a range of a record's former text in its current text.
 class Search {
  public:
   Search(const Record& before, CharacterRange wanted, bool isNote, const Record& now)
@@ -74,7 +74,7 @@ class Search {
         isWholeLink_(link_ && Around(before, wanted.from, isNote) == wanted) {}
 
   std::optional<CharacterRange> Find() const {
-    // Mostly others have changed the text on one side of it alone.
+    // Usually, other users have changed the text only before the range, or only after it.
     const std::string &old = before_.text, &text = now_.text;
     const auto sameHead = std::ranges::mismatch(old, text).in1 - old.begin();
     if (wanted_.to <= sameHead && IsAt(now_, wanted_.from)) return At(wanted_.from);
@@ -83,13 +83,14 @@ class Search {
     const auto moved = static_cast<uint32_t>(wanted_.from + text.size() - old.size());
     if (wanted_.from >= changedHead && IsAt(now_, moved)) return At(moved);
 
-    // What had a twin might be taken for it.
+    // Search for the words only if they were unique in the old text. Otherwise, another occurrence could be
+    // mistaken for them.
     if (FindOnlyWords(before_))
       if (const auto from = FindOnlyWords(now_)) return At(*from);
     if (isWholeLink_ && FindOnly(before_.record, link_, isNote_))
       return FindOnly(now_.record, link_, isNote_);
 
-    // Others may have corrected it. With more changes it could be another text.
+    // Other users may have corrected the paragraph. With more changes, it could be a different text.
     const bool isCorrected = isNote_ && IsOnlyParagraph(before_.record) && IsOnlyParagraph(now_.record) &&
                              IsMostlyTheSame(old, text);
     return isCorrected && IsAt(now_, 0) ? std::optional(At(0)) : std::nullopt;
@@ -101,7 +102,7 @@ class Search {
     std::string text;
   };
 
-  // Whether the words that stand there have the links that they had.
+  // Returns whether the text at `from` still has the same links, or the same note.
   bool IsAt(const Version& version, uint32_t from) const {
     if (isNote_)
       return ParagraphAt(version.record, from).from == from &&
@@ -115,7 +116,7 @@ class Search {
     return isWholeLink_ ? Around(now_.record, from, isNote_) : CharacterRange{from, from + Length()};
   }
 
-  // Nothing when they stand there several times.
+  // Returns the position of the words in the range, or nothing if they occur several times or not at all.
   std::optional<uint32_t> FindOnlyWords(const Version& version) const {
     const std::string_view words = std::string_view(before_.text).substr(wanted_.from, Length());
     std::optional<uint32_t> only;
@@ -136,12 +137,14 @@ class Search {
   const bool isWholeLink_;
 };
 
-// The character before the caret belongs to a link that ends there.
+// Returns the text of the link or note `held` if the caret touches it. The caret also touches a link that
+// ends right before it.
 std::optional<CharacterRange> FindHeld(const Record& record, uint32_t caret, bool isNote,
                                        const LinkPtr& held) {
   for (const uint32_t offset : {caret, caret - (caret > 0)})
     if (IsSameLink(LinkAt(record, offset, isNote), held)) return Around(record, offset, isNote);
-  // A paragraph whose end is hidden shows its note at the one that runs on into it.
+  // If the end of a paragraph is hidden, the next paragraph continues on the same line, and its note is
+  // displayed there. So the note may belong to a later paragraph than the caret's.
   return isNote ? FindOnly(record, held, true) : std::nullopt;
 }
 
@@ -183,7 +186,7 @@ void SelectTrackedRange(Editor& editor, const TrackedRange& range) {
     const Position start = find(range.first, {range.from, range.first.Length()}).first;
     editor.GetView().Select(start, find(range.last, {0, range.to}).second);
   }
-  // Only the record's end may be left of a link: nothing could be set there.
+  // If only the record's end mark is left of the text, nothing is selected, so a link could not be set.
   if (!range.isNote && range.from != range.to && editor.GetView().GetSelection().IsEmpty())
     controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
   editor.LockSelection();

@@ -1,4 +1,5 @@
-// A place for a link or a note, which finds its words again whatever others do to their record meanwhile.
+// Remembers a range of text for a link or a note, for example while a dialog is open. The range can be found
+// again even if other users have changed the record in the meantime.
 #pragma once
 
 #include "controls/document/editor/editor.h"
@@ -8,20 +9,21 @@ namespace document {
 
 struct TrackedRange {
   bool isNote = false;
-  uint32_t index = 0;  // of the first record, in the page
-  // The records in which it begins and ends, as they were. Mostly they are the same one.
+  uint32_t index = 0;  // index of the first record in the page
+  // Copies of the first and the last record as they were when the range was remembered. Usually, they are the
+  // same record.
   Record first;
   Record last;
   uint32_t from = 0;
   uint32_t to = 0;
 };
 
-// Of the link or note `held` that the caret touches; nothing when it is not there. Without `held`, of what is
-// selected, or of the caret's paragraph.
+// Returns the range of the link or note `expectedLink`, or nothing if the caret doesn't touch it. If
+// `expectedLink` is null, returns the selection, or for a note the caret's paragraph.
 std::optional<TrackedRange> TrackRange(View& view, bool isNote, const LinkPtr& expectedLink);
 
-// Selects and locks it; of a note's paragraph it selects nothing. Throws ZRCTRL_NO_DATA when the words are
-// gone, or have got another link or note.
+// Selects the range and locks its records. For a note, only puts the caret at the start of its paragraph.
+// Throws ZRCTRL_NO_DATA if the text is gone, or has another link or note now.
 void SelectTrackedRange(Editor& editor, const TrackedRange& range);
 
 }  // namespace document

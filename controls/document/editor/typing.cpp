@@ -13,7 +13,8 @@ using controls::Fail;
 
 namespace {
 
-// The engine's hits are words, and one that is typed in is another word.
+// Removes the highlighting from a search hit in which the user types. It is no longer the word that was
+// found.
 void DropHit(Editor& editor, uint32_t index, const TextLocation& place) {
   if (!place.run->isHit) return;
   const Extent run{place.runStart, place.RunEnd()};
@@ -30,14 +31,15 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
   end->marks = GetRemainingMarks(tail, from.record == to.record ? from.offset : 0, to.offset);
   for (Mark& mark : end->marks) mark.offset = 0;
-  // The joined record has the ID and the place of the last one; or of the first one, when nothing is left of
-  // the last. Where the page hides records between them, it is always the last one's.
+  // The joined record keeps the ID and the position of the last record, or of the first one if nothing is
+  // left of the last. If the page hides records between them, it always keeps those of the last record.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length() &&
                            editor.Records().Page() && editor.GetStore().ShowsAllRecords();
   Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
-  // Paragraphs that are joined have the second one's note. Without one, that of the first must not get lost.
+  // If two paragraphs are joined, the result gets the note of the second one. If that has no note, keep the
+  // note of the first.
   const TextLocation first = editor.Records().Locate(from), last = tail.Locate(to.offset);
   if (first.offset > first.paragraphStart && first.paragraph != last.paragraph && !last.paragraph->note &&
       !last.table == !first.table)
@@ -80,8 +82,8 @@ void DeleteCharacter(Editor& editor, Position at) {
   DeleteRange(editor, at, next, isInCell);
 }
 
-// Puts the fragment at the caret. The piece that reads most like the record there gets its ID; the others
-// keep the IDs that they bring along.
+// Returns a replacement that inserts the fragment at the caret. The part that most resembles the current
+// record gets its ID. The other parts keep the IDs that they already have.
 Replacement AtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
@@ -91,14 +93,16 @@ Replacement AtCaret(Editor& editor, Fragment fragment) {
   const bool isBelow =
       isAtEnd ? isEmptyBelow && !IsNone(fragment.front().id)
               : fragment.size() > 1 && editor.GetLastTyping().IsNewTextAbove(record, 0, caret.offset);
-  // A piece that is joined with text before or behind the caret is not the record whose ID it brings along.
+  // A part that is joined with text before or after the caret becomes a different record, so it can't keep
+  // its own ID.
   if (!isAtStart) fragment.front().id = {};
   if (!isAtEnd) fragment.back().id = {};
   (isBelow ? fragment.back() : fragment.front()).id = record.id;
   return {caret, caret, editor.Records().Locate(caret).cell != nullptr, std::move(fragment)};
 }
 
-// Collects typed text as a fragment whose paragraphs and records are like those that it splits.
+// Builds a fragment from typed text. Its paragraphs and records get the attributes of those in which the text
+// is inserted.
 class TypedText {
  public:
   TypedText(const Record& record, const TextLocation& place, const Run& run, bool takesNote)
@@ -152,7 +156,8 @@ void NeedRoomForRecordBreaks(Editor& editor, std::string_view text) {
     Fail(ZRCTRL_FAILED, text[at] == kPageBreak ? msg::kNoPageBreakInTable : msg::kNoNewRecordInTable);
 }
 
-// Text that takes the place of a selection goes on from what stands before it.
+// Deletes the selection, and returns the attributes for the text that replaces it. It continues the text
+// before the selection.
 Run PrepareTyping(Editor& editor) {
   View& view = editor.GetView();
   DeleteSelection(editor);
@@ -201,12 +206,12 @@ void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
   if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
     return DeleteSelection(editor);
   const Run run = PrepareTyping(editor);
-  NeedRoomForRecordBreaks(editor, text);  // the deletion may have led into a table
+  NeedRoomForRecordBreaks(editor, text);  // deleting the selection may have moved the caret into a table
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const TextLocation place = record.Locate(caret.offset);
-  // When a break splits the paragraph, the first part keeps the note, unless that part was only typed above
-  // what has it.
+  // If a break splits the paragraph, the first part keeps the note, unless that part was just typed above the
+  // text with the note.
   const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
                          !editor.GetLastTyping().IsNewTextAboveNote(record, place);
   TypedText typed(record, place, run, takesNote);
@@ -242,7 +247,8 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
   RemoveDuplicateMarks(editor, fragment);
   if (editor.Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   Replacement replacement = AtCaret(editor, std::move(fragment));
-  // Where the deletion has left the caret at a table's start, what is not made for a cell goes before it.
+  // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is
+  // inserted before the table.
   replacement.isInCell &= isForCell;
   if (!isForCell) {
     if (const TextLocation place = editor.Records().Locate(replacement.from); place.table)

@@ -1,30 +1,34 @@
-// Inserting at the caret, in the place of the selection, and deleting.
+// Functions that insert text or objects in place of the selection, and functions that delete text.
 #pragma once
 
 #include "controls/document/editor/editor.h"
 
 namespace document {
 
-// In typed text, beside kTab, kLineBreak and kEndMark.
+// Control characters in typed text, in addition to kTab, kLineBreak and kEndMark.
 constexpr char kRecordBreak = 12;
 constexpr char kPageBreak = 13;
 
-// What the next typed character is like.
+// Returns the attributes of the next typed character.
 Run GetTypingRun(View& view);
-// Whether what is inserted now goes into a cell.
+// Returns whether text that is inserted now goes into a table cell.
 bool IsInsertingInCell(View& view);
 
-// With a step of its own. Cells are emptied, unless they are the whole table.
+// Deletes the selected text as an undo step of its own. Selected cells are only emptied, unless the whole
+// table is selected.
 void DeleteSelection(Editor& editor);
-// The selection counts as the first. Each character is a step.
+// Deletes characters next to the caret, each as an undo step of its own. If text is selected, deleting it
+// counts as the first character.
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward);
 
-// Characters, tabs, hard spaces and breaks, in the typing format. Other control characters are left out.
+// Inserts characters, tabs, hard spaces and breaks with the attributes from `GetTypingRun`. Other control
+// characters are left out.
 void InsertText(Editor& editor, std::string_view text, UndoKind kind = UndoKind::kTyping);
-// The format may be null.
+// `picture` is the object's format, or null for the default.
 void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind kind);
 void InsertGeneratedField(Editor& editor, uint8_t kind);
-// It must be fit for the place: paragraphs alone for a cell, and one record without a page.
+// Inserts a fragment that must suit the caret's position: only paragraphs in a cell, and only one record if
+// the window shows no page.
 void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind);
 
 }  // namespace document

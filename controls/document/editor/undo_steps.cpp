@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-// After which typing is another step.
+// After a pause of this length, further typing becomes a new undo step.
 constexpr uint64_t kPause = 3000;  // milliseconds
 
 }  // namespace
@@ -43,7 +43,7 @@ void UndoSteps::ContinueDeletion(const Selection& selection) {
 
 void UndoSteps::SetLevels(uint32_t levels) {
   levels_ = levels;
-  if (IsInCommand()) return;  // which may be undoing a step, and calls this at its end
+  if (IsInCommand()) return;  // a running command may be undoing a step, and calls this again at its end
   while (!steps_.empty() && steps_.back().level - steps_.front().level >= levels_) steps_.pop_front();
 }
 
@@ -77,7 +77,8 @@ bool UndoSteps::ContinuesTyping(const Step& step) const {
          steps_.back().replacement->to == step.replacement->from;
 }
 
-// It ends with its paragraph, and after a pause: one Undo must not take more away than somebody remembers.
+// An undo step ends with the paragraph, and after a pause. So a single Undo doesn't remove more text than the
+// user remembers.
 bool UndoSteps::MergeTyping(const Step& step) {
   if (!ContinuesTyping(step)) return false;
   Step& last = steps_.back();
@@ -93,7 +94,7 @@ bool UndoSteps::MergeTyping(const Step& step) {
   return true;
 }
 
-// A running command may be undoing a step, which then must stay.
+// A running command may be undoing a step, so no steps are removed then.
 UndoKind UndoSteps::GetUndoKind() {
   if (!IsInCommand()) RemoveOutdatedSteps();
   return steps_.empty() ? UndoKind::kNone : steps_.back().kind;
@@ -104,7 +105,7 @@ void UndoSteps::RemoveNewestStep() {
   if (newSteps_ > 0) --newSteps_;
 }
 
-// The step's places are those in the text as the step left it.
+// The positions in a step refer to the text as it was right after the step.
 bool UndoSteps::UpdatePositions() {
   Step& step = steps_.back();
   const auto& replacement = step.replacement;
@@ -128,7 +129,8 @@ bool UndoSteps::UpdatePositions() {
 }
 
 void UndoSteps::RemoveOutdatedSteps() {
-  if (newSteps_ > 0) {  // until it ends, a command may have to be taken back
+  // Keep the steps of the running command, because it may have to be reverted.
+  if (newSteps_ > 0) {
     if (unknownChanges_ != records_.ExternalChangeCount(LoadedRecords::kAnything))
       steps_.erase(steps_.begin(), steps_.end() - static_cast<ptrdiff_t>(newSteps_));
     return;
@@ -141,12 +143,15 @@ void UndoSteps::Check() {
   while (externalChanges_ != records_.ExternalChangeCount()) {
     externalChanges_ = records_.ExternalChangeCount();
     const uint64_t unknown = records_.ExternalChangeCount(LoadedRecords::kAnything);
-    const uint64_t saves = HitChangeCount();  // reconciling, too, looks like a search
-    // Where a page shows only some records, a save makes the infobase forget where deleted ones stood.
+    // Includes searches, because merging a shadow with its master is reported like a search.
+    const uint64_t saves = HitChangeCount();
+    // If the page shows only some of the records, a save makes it impossible to find out where deleted
+    // records were.
     if (std::exchange(unknownChanges_, unknown) != unknown || !records_.Page() || !store_.ShowsAllRecords())
       steps_.clear();
     if (std::exchange(hitChanges_, saves) == saves || steps_.empty()) continue;
-    RemoveStepsChangedByOthers();  // reading versions may bring further changes: look again
+    // This reads the versions of records, which may load further changes. So the loop checks again.
+    RemoveStepsChangedByOthers();
   }
   if (store_.GetLocalEdits().LastTrackedOutdatedEdit() > 0) RemoveStepsChangedByOthers();
   if (!steps_.empty() && MayHaveMoved()) UpdatePositions();
@@ -158,10 +163,11 @@ void UndoSteps::RemoveStepsChangedByOthers() {
   std::erase_if(steps_, [&](const Step& step) { return step.edit <= overtaken; });
 }
 
-// Goes back through the steps, with the record's place as it was before each.
+// Goes back through the steps, and adjusts `recordIndex` to what it was before each of them.
 void UndoSteps::RemoveStepsFor(uint32_t recordIndex) {
   for (auto step = steps_.rbegin(); step != steps_.rend(); ++step) {
-    if (step->saves != hitChanges_) {  // a save may have moved its records since
+    // A save may have moved the records of this step and all older ones.
+    if (step->saves != hitChanges_) {
       steps_.erase(steps_.begin(), step.base());
       return;
     }

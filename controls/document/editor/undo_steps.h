@@ -1,5 +1,5 @@
-// What Undo can take back: the steps, which of them make up a command and a level, and which of them others
-// have overtaken.
+// The steps that Undo can take back. They are grouped into commands and undo levels. Steps are removed if
+// other users have changed the same text since.
 #pragma once
 
 #include <deque>
@@ -12,9 +12,9 @@
 
 namespace document {
 
-// By the number of its name.
+// The values are the IDs of the texts that describe the step to the user.
 enum class UndoKind : uint32_t {
-  kNone = 0,  // leaves no step
+  kNone = 0,  // doesn't add an undo step
   kInsertTable = msg::kUndoInsertTable,
   kDelete = msg::kUndoDelete,
   kCharStyle = msg::kUndoCharStyle,
@@ -56,7 +56,7 @@ class UndoSteps {
     Extent extent;
     bool isChanged = false;
   };
-  // Of the first and the last record of a range.
+  // Heading texts of the first and the last record in a range.
   struct Headings {
     HeadingText first;
     HeadingText last;
@@ -65,36 +65,38 @@ class UndoSteps {
   };
   static Headings GetHeadings(std::span<const Record> records);
 
-  // Either a replacement, or the records that a setter has changed.
+  // Either a replacement of text, or a list of records whose attributes were changed.
   struct Step {
     UndoKind kind;
     Position caret;
-    Position commandStart;  // of the caret, or of the selection's start, when the command began
+    // Position of the caret, or the start of the selection, when the command began.
+    Position commandStart;
     std::optional<Replacement> replacement;
-    // Of its fragment, which has the ends.
+    // The records between the first and the last one of the replacement's fragment.
     std::shared_ptr<PackedRecords> middle;
-    // Writing moves and drops heading marks outside the range too. They come back as they were, unless
-    // another heading has been chosen since.
+    // Writing a record can also move or remove heading marks outside the changed range. Undo restores them,
+    // unless the user has chosen another heading since.
     std::optional<Headings> headingsBefore;
     Headings headingsAfter;
     ChangeScope scope = ChangeScope::kRuns;
     std::vector<Restyled> restyled;
-    uint64_t typedAt = 0;  // milliseconds; the last of it
+    uint64_t typedAt = 0;  // when the last character was typed, in milliseconds
 
-    // `Push` sets the rest.
-    uint64_t command = 0;  // its number
-    uint64_t level = 0;    // the same of the undo level, without a gap from the oldest step to the newest
-    // The first and the last record of the step: by them `FindAgain` finds its places after a save.
+    // The following members are set by `Push`.
+    uint64_t command = 0;  // number of the command
+    uint64_t level = 0;    // number of the undo level; consecutive from the oldest step to the newest
+    // IDs of the first and the last record in the step. After a save, `UpdatePositions` uses them to find the
+    // records.
     tagTAVID first{};
     tagTAVID last{};
-    uint64_t edit = 0;   // the number of the last one in it
-    uint64_t saves = 0;  // `saves_` when its places were last right
-    uint64_t hits = 0;   // `Hits()` when it was made
+    uint64_t edit = 0;   // number of the last edit in the step
+    uint64_t saves = 0;  // value of `hitChanges_` when the positions were last correct
+    uint64_t hits = 0;   // value of `HitChangeCount()` when the step was made
   };
 
   UndoSteps(LoadedRecords& records, Store& store) : records_(records), store_(store) {}
 
-  // All that is pushed while one lives is one command.
+  // Steps that are pushed while an object of this class exists belong to the same command.
   class Command {
    public:
     explicit Command(UndoSteps& steps);
@@ -106,55 +108,57 @@ class UndoSteps {
     UndoSteps& steps_;
   };
   bool IsInCommand() const { return depth_ > 0; }
-  // All that runs until it is off is one command.
+  // While this is on, all commands are undone together.
   void SetJoinsCommands(bool on);
-  // The running command is one with that which has deleted a single character at the caret.
+  // Call this at the start of a deletion. If the previous command has deleted a single character at the
+  // caret, both are undone together.
   void ContinueDeletion(const Selection& selection);
 
   uint32_t LevelCount() const { return levels_; }
-  // Counts commands, of which each keeps all its steps. Typing counts as one until the caret is moved.
+  // Sets how many commands can be undone. All steps of a command are kept or removed together. Typing counts
+  // as one command until the caret is moved.
   void SetLevels(uint32_t levels);
 
-  // Before each change.
+  // Call this before each change.
   void BeginEdit();
-  // Typing that goes on becomes part of the newest step.
+  // If the user continues typing, the text becomes part of the newest step.
   void Push(Step step);
 
   bool IsEmpty() const { return steps_.empty(); }
-  // Drops the steps that others have overtaken.
+  // Removes steps that can't be undone because other users have changed the text.
   void RemoveOutdatedSteps();
-  // The kind of the newest step. The host may ask at any time.
+  // Returns the kind of the newest step. The host may call this at any time.
   UndoKind GetUndoKind();
-  // Or the one that is so many older.
+  // Returns the newest step, or the one that is older by `stepsBack` steps.
   const Step& GetNewestStep(size_t stepsBack = 0) const { return steps_[steps_.size() - 1 - stepsBack]; }
-  // Those of the running command.
+  // Returns how many steps the running command has added.
   size_t NewStepCount() const { return newSteps_; }
   void RemoveNewestStep();
-  // Whether the page is as it was when the steps were last checked.
+  // Returns whether the page hasn't changed since the steps were last checked.
   bool IsCurrent() const { return records_.ExternalChangeCount() == externalChanges_; }
-  // Whether the newest step's records may have moved since its places were true.
+  // Returns whether the records of the newest step may have moved since its positions were last correct.
   bool MayHaveMoved() const { return steps_.back().saves != hitChanges_; }
-  // Moves the newest step's places to where its records are now. When others have put something between them,
-  // all steps go.
+  // Updates the positions in the newest step to where its records are now. If other users have inserted or
+  // deleted records between them, removes all steps and returns false.
   bool UpdatePositions();
-  // Counts what may have changed the hits.
+  // Returns how many searches and saves there were. These may have changed the search hits.
   uint64_t HitChangeCount() const {
     return records_.ExternalChangeCount(LoadedRecords::kSearch) +
            records_.ExternalChangeCount(LoadedRecords::kSave);
   }
 
   void Clear() { steps_.clear(); }
-  // The newest one that has changed this record, and all older ones.
+  // Removes the newest command that has changed this record, and all older ones.
   void RemoveStepsFor(uint32_t recordIndex);
 
  private:
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
   void Check();
-  // Those with a record that others have changed since, and all older ones.
+  // Removes the steps with a record that other users have changed since, and all older steps.
   void RemoveStepsChangedByOthers();
-  // Whether `step` is typing that goes on where the newest one has ended.
+  // Returns whether `step` continues the typing in the newest step.
   bool ContinuesTyping(const Step& step) const;
-  // Whether the newest step has taken it in.
+  // Adds typed text to the newest step if possible. Returns whether it was added.
   bool MergeTyping(const Step& step);
 
   LoadedRecords& records_;
@@ -163,9 +167,10 @@ class UndoSteps {
   std::deque<Step> steps_;  // the newest last
   uint64_t command_ = 0;
   bool isJoining_ = false;
-  uint32_t depth_ = 0;   // of `Command`
-  size_t newSteps_ = 0;  // those of the running command
-  // At the last check: `Upheavals` of the records, those of kAnything, and `Hits`.
+  uint32_t depth_ = 0;   // number of `Command` objects that exist
+  size_t newSteps_ = 0;  // steps of the running command
+  // Values of `ExternalChangeCount()`, `ExternalChangeCount(kAnything)` and `HitChangeCount()` at the last
+  // check.
   uint64_t externalChanges_ = 0;
   uint64_t unknownChanges_ = 0;
   uint64_t hitChanges_ = 0;

@@ -1,4 +1,4 @@
-// How the host follows work on many records, and cancels it.
+// Reports the progress of commands that change many records, and lets the host cancel them.
 #pragma once
 
 #include <functional>
@@ -8,12 +8,13 @@
 
 namespace document {
 
-// Leaves the text as it was before the command: what that has deleted comes back.
+// Thrown to abort a command. The text is then restored to what it was before, including text that the command
+// has already deleted.
 class CommandAborted : public common::CException {
   using CException::CException;
 };
 
-// Without a text: nobody needs to be told.
+// Thrown if the user cancels a command. There is no error text, because no message is needed.
 class CommandCanceled : public CommandAborted {
  public:
   CommandCanceled() : CommandAborted(ZRCTRL_CANCELLED, "") {}
@@ -21,12 +22,13 @@ class CommandCanceled : public CommandAborted {
 
 class WorkProgress {
  public:
-  // Gets one of DOCUMENT_WORK_ and a percentage, and answers whether to go on.
+  // Gets the state (DOCUMENT_WORK_) and a percentage. Returns false to cancel.
   using Listener = std::function<bool(uint32_t state, uint32_t percent)>;
 
   explicit WorkProgress(Listener listener) : listener_(std::move(listener)) {}
 
-  // Of one command. Nothing is told of what has no steps.
+  // Exists while a command runs, and reports its end to the host. Commands that report no steps don't report
+  // their end either.
   class CommandScope {
    public:
     explicit CommandScope(WorkProgress& work) : work_(work) {}
@@ -38,7 +40,7 @@ class WorkProgress {
     WorkProgress& work_;
   };
 
-  // While one lives nothing can be cancelled, for what was done is undone again.
+  // While an object of this class exists, the user can't cancel, because earlier changes are being undone.
   class RollbackScope {
    public:
     RollbackScope(WorkProgress& work, uint64_t steps) : work_(work), previousState_(work.state_) {
@@ -54,13 +56,14 @@ class WorkProgress {
     const uint32_t previousState_;
   };
 
-  // Also when a command is tried again.
+  // Starts to count steps from 0. Also called when a command is tried again.
   void Begin(uint32_t state);
-  // So many more than were known of.
+  // Adds to the number of steps that are expected.
   void AddExpectedSteps(uint64_t steps) { expected_ += steps; }
-  // Before the next one, when nothing is half done and nothing points into the view. Throws `Cancelled`.
+  // Call this before each step, but only when no change is half done and no pointer into the view is in use.
+  // Throws `CommandCanceled` if the host cancels.
   void BeginStep();
-  // The same where nobody knows yet how many there are.
+  // Like `BeginStep`, while the number of steps is still unknown.
   void ReportActivity();
 
  private:
