@@ -1,7 +1,9 @@
-// Formats and links as the clipboard carries them. All numbers are little-endian, and nothing is padded.
+// Reads and writes formats and links in the clipboard format of document windows. All numbers are
+// little-endian, and there is no padding.
 //
-// Each layout stands once, as a function of an `Io` that either reads or writes the members in their order. A
-// format begins with its mask, and has only the members that the mask names.
+// Each structure is described only once, by a function `Code` that processes its members in their stored
+// order. Its parameter `io` is either a reader or a writer. A format starts with its mask, and contains only
+// the members that the mask selects.
 #pragma once
 
 #include <limits>
@@ -16,7 +18,7 @@ namespace document {
 
 constexpr size_t kMaxName = TAV_NAME_SIZE - 1;
 
-// Throws common::DamagedBytes for what passes the end or a limit.
+// Throws common::DamagedBytes if the data ends too early, or if a number exceeds its limit.
 class ClipboardReader {
  public:
   explicit ClipboardReader(common::Bytes bytes) : in_(bytes) {}
@@ -32,7 +34,7 @@ class ClipboardReader {
     Number<Stored>(count);
     if (count > maxCount) throw common::DamagedBytes();
   }
-  // Behind their number.
+  // Reads the number of bytes, and then the bytes.
   template <class Length>
   void Bytes(std::string& bytes, size_t maxLength = std::numeric_limits<Length>::max()) {
     size_t count = 0;
@@ -45,7 +47,7 @@ class ClipboardReader {
   common::ByteReader in_;
 };
 
-// Refuses, with a text, what does not fit its width.
+// Throws an exception with an error text if a value is too large for its stored size.
 class ClipboardWriter {
  public:
   template <class Stored, class Value>
@@ -72,7 +74,7 @@ class ClipboardWriter {
   [[noreturn]] static void FailTooLarge() { controls::Fail(ZRCTRL_FAILED, msg::kTooLargeForClipboard); }
 };
 
-// The members of one format.
+// Reads or writes those members of a format that its mask selects.
 template <class Io>
 class Members {
  public:
@@ -211,7 +213,7 @@ void Code(auto& io, tagTAVXPICTURE& picture) {
   Code(io, picture.shade);
 }
 
-// The length of a link's content has 32 bits, that of a note's 16.
+// The length of the content has 32 bits in a link, and 16 bits in a note.
 template <class ContentLength>
 void CodeLink(auto& io, Link& link) {
   io.template Bytes<uint8_t>(link.type, kMaxName);

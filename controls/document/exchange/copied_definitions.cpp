@@ -20,7 +20,7 @@ void CodeObject(auto& io, Definition& d) {
   }
 }
 
-// Behind its kind.
+// Reads or writes a definition, except for its kind, which is stored before it.
 void CodeDefinition(auto& io, Definition& d) {
   const DefinitionKind& kind = GetDefinitionKind(d.kind);
   Code(io, d.id);
@@ -64,7 +64,7 @@ void DefinitionWriter::AddFromToken(uint32_t token, uintptr_t a, uintptr_t b) {
       return true;
     };
     TokenSink sink(take);
-    // Damaged text is copied as it is.
+    // If the text is damaged, it is copied without its definitions.
     if (!opens.content.empty()) controls::Guarded([&] { SendStoredBytes(opens.content, sink); });
   }
   for (const auto& [key, isForLink] : mentions) {

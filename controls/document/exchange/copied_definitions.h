@@ -1,19 +1,22 @@
-// The definitions that copied text names, by which another infobase finds or makes its own.
+// The definitions (such as styles and fields) that copied text uses. When the text is pasted into another
+// infobase, they are matched with the definitions there, or added.
 //
-// Each is a kind of 16 bits, which is the code of the token that names it, its ID at the source, its name
-// behind a length of 16 bits, and then:
+// Each definition starts with its kind (16 bits), which is the code of the token that refers to it. Then
+// follow its ID in the source infobase, its name after a length of 16 bits, and:
 //
 //   level             next style, paragraph format, character format, depth (16 bits)
 //   paragraph style   next style, paragraph format, character format
 //   field             character format, flags, type, index options (16 bits each)
-//   highlighter, character style, link style   character format
-//   object            class, bytes behind their number (32 bits), properties: name and bytes, up to an empty
-//   name
+//   highlighter       character format
+//   character style   character format
+//   link style        character format
+//   object            class, size (32 bits), data, name and value of each property up to an empty name
 //
-// kTokenEnd follows the last. Behind it stand, in the same form, those that only links name, when there are
-// any. They are for a copy of the infobase, since no other one takes links:
+// kTokenEnd follows the last definition. After it, there may be definitions in the same format to which only
+// links refer. They are needed only if the target is a copy of the source infobase, because links aren't
+// pasted into other infobases:
 //
-//   linked destination   nothing more
+//   linked destination   no further data
 //   linked object        class
 #pragma once
 
@@ -41,15 +44,16 @@ struct Definition {
   std::vector<std::pair<std::string, std::string>> properties;
 };
 
-using DefinitionKey = std::pair<uint32_t, tagTAVID>;  // kind and ID at the source
+using DefinitionKey = std::pair<uint32_t, tagTAVID>;  // kind, and ID in the source infobase
 using IdMapping = std::map<DefinitionKey, tagTAVID>;
 
-// Writes each definition once. One that the infobase has no longer is left out.
+// Writes each definition only once. Definitions that no longer exist in the infobase are left out.
 class DefinitionWriter {
  public:
   explicit DefinitionWriter(tagTAV* infobase) : infobase_(infobase) {}
 
-  // Those that a token names, and the text of its note or link. With a level come all above it.
+  // Adds the definitions to which a token refers, including those in the text of its note or link. If it
+  // refers to a level, adds all higher levels as well.
   void AddFromToken(uint32_t token, uintptr_t a, uintptr_t b);
   std::string Finish();
 
@@ -69,7 +73,7 @@ class DefinitionWriter {
 struct CopiedDefinitions {
   std::vector<Definition> text, links;
 };
-// They may end without kTokenEnd. Throws common::DamagedBytes.
+// kTokenEnd may be missing at the end. Throws common::DamagedBytes if the data is damaged.
 CopiedDefinitions ReadDefinitions(common::Bytes bytes);
 
 }  // namespace document

@@ -11,7 +11,7 @@ namespace hgx = handlers::hgx;
 
 namespace {
 
-constexpr uint32_t kOfObject = 1;  // the type of its properties
+constexpr uint32_t kOfObject = 1;  // property type in calls of the manager: properties of an object
 
 uint32_t SizeOf(const std::string& bytes) {
   return static_cast<uint32_t>(bytes.size());
@@ -46,7 +46,8 @@ void ReadProperties(tagTAV* infobase, Definition& object) {
   if (code != TAV_END_OF_DATA) Check(code);
 }
 
-// Whole or not at all. False when somebody else has taken the name by now, saved or not.
+// Adds the object completely, or throws and adds nothing. Returns false if another user has used the name in
+// the meantime, even if that isn't saved yet.
 bool Add(tagTAV* infobase, const Definition& object, const std::string& name, tagTAVID* id) {
   tagTAVOBJECT* made = nullptr;
   const int32_t code = Tav_CreateObjectA(infobase, object.objectClass.c_str(), name.c_str(),
@@ -117,7 +118,7 @@ void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdM
   const auto hasLinks = [](const Definition* object) {
     return hgx::FindLinks(object->properties) != nullptr;
   };
-  // First what the others may lead to.
+  // First add the objects without links, because the links of other objects may lead to them.
   std::ranges::stable_partition(objects, std::not_fn(hasLinks));
   std::vector<std::pair<tagTAVID, const std::string*>> added;
   for (const Definition* const object : objects) {
@@ -127,7 +128,8 @@ void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdM
     ids[{object->kind, object->id}] = placed.id;
     if (placed.isNew && hasLinks(object)) added.emplace_back(placed.id, hgx::FindLinks(object->properties));
   }
-  // They may lead to one another too, and only now all have their IDs.
+  // Objects with links may also link to each other. So update these links once more, now that all objects
+  // have their new IDs.
   for (const auto& [id, stored] : added) {
     std::string links = *stored;
     hgx::RetargetLinks(target, carried, &links);

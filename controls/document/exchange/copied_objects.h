@@ -1,17 +1,19 @@
-// Objects on their way from one infobase to another. None is left open: that would block every save.
+// Copies objects, such as pictures, from one infobase to another. No object is left open, because that would
+// prevent the infobase from being saved.
 #pragma once
 
 #include "controls/document/exchange/copied_definitions.h"
 
 namespace document {
 
-// These throw what the manager refuses.
+// These functions throw if the manager reports an error.
 
-// Class, bytes and properties of the object that has the definition's ID. The links of a picture know their
-// targets by name too.
+// Reads class, data and properties of the object that has the definition's ID. If it is a picture with links,
+// also stores the names of their targets.
 int32_t ReadObject(tagTAV* infobase, Definition& object);
-// Each gets the first of its name, and that with " 1", " 2" and so on, which is free or has the same content.
-// Adds the target's IDs to `ids`, which has all else that comes along: a picture's links lead there too.
+// Adds the objects to the infobase `target`. If a name is already used there, " 1", " 2" and so on is
+// appended until the name is free, or belongs to an object with the same content. Adds the new IDs to `ids`,
+// which must already contain all other definitions, because the links of pictures are updated with these IDs.
 void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdMapping& ids);
 
 }  // namespace document

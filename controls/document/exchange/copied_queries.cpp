@@ -17,7 +17,8 @@ bool HasQuery(const Link& link) {
   return type == LinkType::kQuery || type == LinkType::kEndNote;
 }
 
-// The text of a note or link may have such links too. It is only taken apart where it does.
+// Returns whether the text of a note or link may itself contain links with queries. Only then must it be
+// parsed.
 bool MayHoldQuery(const std::string& content) {
   const auto holds = [&](LinkType type) {
     return content.find(common::GetLinkTypeName(type)) != std::string::npos;

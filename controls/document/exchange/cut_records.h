@@ -1,5 +1,6 @@
-// The records that have last been cut out of an infobase. Pasted there again they keep their IDs, by which
-// the notes of readers find them in the next edition.
+// Remembers the records that were last cut from an infobase. If they are pasted into the same infobase, they
+// keep their IDs. This is important for the notes of readers, which find their records in the next edition by
+// ID.
 #pragma once
 
 #include <map>
@@ -13,19 +14,21 @@ namespace document {
 class CutRecords {
  public:
   void Add(const Record& record);
-  // Ends a cut. From now on `Name` looks among these records, in any window.
+  // Completes a cut. From now on, `RestoreIds` uses these records, in all windows.
   void SaveAsLastCut(Editor& editor) &&;
-  // Gives each record the ID of the one in the last cut that reads alike, or none.
+  // Gives each record the ID of the record with the same text in the last cut, or no ID if there is none.
   static void RestoreIds(Editor& editor, Fragment& fragment);
 
  private:
-  // The infobase's path. Empty where no IDs are kept: while only some records are shown, and in a shadow,
-  // where the next edition would move the records back to their old places.
+  // Returns the path of the infobase, or an empty string if pasted records can't keep their IDs. That is the
+  // case if the window shows only some of the records, and in a shadow (a reader's changes to a published
+  // infobase), because the next edition would move the records back to their old positions.
   static std::string GetInfobasePath(Editor& editor);
   static CutRecords& Last();
 
   std::string infobase_;
-  std::map<size_t, std::vector<tagTAVID>> ids_;  // by the hash of their text, in order
+  // IDs of the records by the hash of their text, in the order of the records.
+  std::map<size_t, std::vector<tagTAVID>> ids_;
 };
 
 }  // namespace document

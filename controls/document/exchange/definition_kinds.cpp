@@ -93,7 +93,8 @@ constexpr DefinitionKind kKinds[] = {
      AddName<Tav_AddDestinationA>},
     {TXR_BOOKMARK, false, false, Tav_GetBookmarkNameA, Named<Tav_GetBookmarkIDA>, ReadNothing,
      AddName<Tav_AddBookmarkA>},
-    {TXR_PICTURE, false, false, Tav_GetObjectNameA, nullptr, ReadObject, nullptr},  // see TransferObjects
+    // Objects are added by `TransferObjects`.
+    {TXR_PICTURE, false, false, Tav_GetObjectNameA, nullptr, ReadObject, nullptr},
     {kLinkedDestination, false, false, Tav_GetDestinationNameA, Named<Tav_GetDestinationIDA>, ReadNothing,
      nullptr},
     {kLinkedObject, false, false, Tav_GetObjectNameA, FindObject, ReadClass, nullptr},

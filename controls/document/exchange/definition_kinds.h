@@ -1,4 +1,5 @@
-// The kinds of definitions that text names, each by the code of its token, and how an infobase has them.
+// The kinds of definitions to which text refers, and the functions of the manager for each kind. The number
+// of a kind is the code of the token that refers to such a definition.
 #pragma once
 
 #include <optional>
@@ -9,7 +10,7 @@
 
 namespace document {
 
-// Where links lead.
+// Kinds for the targets of links.
 enum : uint32_t { kLinkedDestination = 0x100, kLinkedObject };
 
 struct DefinitionKind {
@@ -19,14 +20,15 @@ struct DefinitionKind {
   int32_t (*name)(tagTAV*, const tagTAVID*, char*);
   int32_t (*find)(tagTAV*, const Definition&, tagTAVID*);
   int32_t (*read)(tagTAV*, Definition&);
-  int32_t (*add)(tagTAV*, const Definition&, tagTAVID*);  // null for what is never added
+  int32_t (*add)(tagTAV*, const Definition&, tagTAVID*);  // null if `FindOrAdd` never adds this kind
 };
 // Throws common::DamagedBytes for an unknown code.
 const DefinitionKind& GetDefinitionKind(uint32_t code);
 
-// The word of a token that points to one ID; null for other tokens.
+// Returns which of the token's two arguments points to the ID of a definition, or null if none does.
 uintptr_t* FindIdInToken(uint32_t token, uintptr_t& a, uintptr_t& b);
-// What the link's ID belongs to; none when it has no ID of its own infobase.
+// Returns the kind and ID of the link's target, or nothing if the link doesn't refer to an ID in its own
+// infobase.
 std::optional<DefinitionKey> GetLinkTarget(const std::optional<common::LinkData>& link);
 
 inline const tagTAVID& IdAt(uintptr_t word) {

@@ -14,7 +14,7 @@ namespace {
 
 using D = Definition;
 
-// Levels and paragraph styles have every member.
+// Adds default values for missing members, because levels and paragraph styles must define all members.
 D Completed(D d) {
   tagTAVPARA paragraph = DefaultParaFormat();
   tagTAVCHARA character = DefaultCharFormat();
@@ -43,8 +43,8 @@ bool DiffersFromDefaults(const D& d) {
          Differences(d.character, DefaultCharFormat()) != 0;
 }
 
-// Whether pasted text can do without the definition, when another user has made one of its name and has not
-// saved yet.
+// Returns whether the definition affects only the appearance of text. If another user has just added a
+// definition with the same name, but not saved yet, the text is pasted without it.
 bool IsLook(uint32_t kind) {
   return kind == TXR_CHAR_STYLE || kind == TXR_PARA_STYLE || kind == TXR_LINK || kind == TXR_HIGHLIGHTER;
 }
@@ -74,7 +74,7 @@ void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions)
       continue;
     }
     Definition own = GetDefinitionKind(carried.kind).hasParagraph ? Completed(carried) : carried;
-    // What follows it may be among those that are yet to come.
+    // The next style may not be in the target yet, so it is set later.
     own.style = EmptyFormat<tagTAVSTYLE>();
     const bool isNew = FindOrAdd(target, own);
     ids_[{carried.kind, carried.id}] = own.id;
@@ -85,14 +85,17 @@ void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions)
   TransferObjects(target, std::move(objects), ids_);
 }
 
-// In the same infobase nearly all are, and what has been changed there since is meant.
+// Returns whether the target still has this definition under the same ID and name. If the text is pasted into
+// the infobase from which it was copied, this is usually the case. Later changes of the definition then apply
+// to the pasted text as well.
 bool IdMap::IsUnchanged(tagTAV* target, const Definition& d) const {
   char name[TAV_NAME_SIZE] = "";
   return source_ == Source::kSameId && GetDefinitionKind(d.kind).name(target, &d.id, name) == TAV_OK &&
          d.name == name;
 }
 
-// Gives it the target's ID, or none. Returns whether its formats are the target's now.
+// Sets the definition's ID to the one in the target infobase, or clears it if the target doesn't have the
+// definition. Returns whether the definition's formats were copied to the target.
 bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   const DefinitionKind& kind = GetDefinitionKind(d.kind);
   if (d.kind == TXR_LEVEL_ID && IsNone(d.id)) {
@@ -108,7 +111,7 @@ bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
     id = {};
     const int32_t added = kind.add ? kind.add(target, d, &id) : TAV_OK;
     const bool isLeftOut = added == TAV_IN_USE && IsLook(d.kind);
-    // Somebody may have saved one of this name just now.
+    // Another user may have saved a definition with this name just now.
     if (!isLeftOut && (added != TAV_EXISTS || kind.find(target, d, &id) != TAV_OK)) Check(added);
     isNew = kind.add && added == TAV_OK;
   }
@@ -158,13 +161,13 @@ void IdMap::SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintpt
   }
   if (uintptr_t* const word = FindIdInToken(token, a, b); word && *word) {
     *word = reinterpret_cast<uintptr_t>(Find(token, IdAt(*word)));
-    // A style that is left out still ends the one before it.
+    // Send a missing character style without an ID, so that it still ends the previous style.
     if (!*word && token != TXR_CHAR_STYLE) return;
   }
   sink.Send(token, a, b);
 }
 
-// Without a target it only ends the link before it.
+// If the target of the link isn't available, the token only ends the previous link.
 void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const {
   if (token == TXR_LINK) {
     if (!MapTarget(link)) return sink.Send(token);
@@ -186,7 +189,8 @@ bool IdMap::MapTarget(Link& link) const {
   return true;
 }
 
-// The text of a note or link names definitions too. What opens within it keeps its own text as it is.
+// Converts the text of a note or link, which may also refer to definitions. If it contains further notes or
+// links, their texts aren't converted.
 std::string IdMap::MapText(const std::string& text) const {
   return GetStoredBytes([&](TokenSink& out) {
     auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {

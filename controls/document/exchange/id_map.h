@@ -1,4 +1,5 @@
-// What copied text names, found in the infobase into which it is pasted.
+// When copied text is pasted, finds the definitions (such as styles and fields) that it uses in the target
+// infobase.
 #pragma once
 
 #include "controls/document/exchange/copied_definitions.h"
@@ -6,22 +7,23 @@
 
 namespace document {
 
-// The target's IDs for those of the source.
+// Maps the IDs of definitions in the source infobase to those in the target infobase.
 class IdMap {
  public:
-  // Whether the source has the target's ID: then it is the same infobase or a copy, and links come along.
+  // `kSameId` means that the source has the same ID as the target, so it is the same infobase or a copy of
+  // it. Only then are links pasted, too.
   enum class Source { kOther, kSameId };
 
-  // With the source's ID it keeps that as long as the target has it under the same name. Finds each other one
-  // by its name, a level by its depth, an object by name and content, and else adds it. What the target has
-  // stays as it is, but for the formats of text without a level while nobody has chosen them or written
-  // anything.
+  // Finds each definition in the target, or adds it. Levels are found by depth, objects by name and content,
+  // and all others by name. With `kSameId`, an ID is kept if the target still has it under the same name.
+  // Definitions in the target aren't changed, with one exception: the formats of text without a level are
+  // replaced if the target doesn't contain any text and still has the default formats.
   IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source);
 
-  // Whether any ID differs.
+  // Returns whether any ID is different in the target.
   bool IsNeeded() const;
-  // Hands the token on with the target's IDs. One without any is left out, and so is every link from another
-  // infobase.
+  // Passes a token on with the IDs of the target. Leaves out tokens without a matching ID, and all links from
+  // another infobase.
   void Send(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
 
  private:

@@ -12,7 +12,8 @@ const desk::CharacterSet& SetOf(const CharLook& look) {
   return desk::Font_CharacterSet(look.font.GetSpec());
 }
 
-// The nearest forms are those of Windows-1252, which the set may lack in turn.
+// Appends the most similar characters of Windows-1252, and returns false if the character set doesn't contain
+// them either.
 bool AppendNearestForm(char32_t code, const desk::CharacterSet& set, std::string& out) {
   std::string form;
   if (!platform::AppendTransliterated(code, &form)) return false;
@@ -80,7 +81,8 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characte
 
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out) {
-  size_t lineStart = out.size();  // of selected cells, of which an empty one adds no line
+  // Start of the current line when only some cells of a table are selected. Empty cells don't add a line.
+  size_t lineStart = out.size();
   record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
     const bool isWholeTable = place.table && part.from <= place.blockStart && place.TableEnd() <= part.to &&
                               (!part.cells || part.cells->endColumn == place.table->Columns());

@@ -1,4 +1,5 @@
-// Between Unicode and the bytes of a run, which mean what its character set says.
+// Converts text between Unicode and the character sets of document text. There, each character is a byte, and
+// its meaning depends on the font.
 #pragma once
 
 #include <string>
@@ -8,26 +9,26 @@
 
 namespace document {
 
-// Of what is typed next.
+// Returns the character set of the text that is typed next.
 const desk::CharacterSet& GetTypingCharacterSet(View& view);
-// Nothing when the set lacks it, and for what is no text.
+// Returns nothing for control characters, and for characters that are missing in the set.
 std::optional<char> EncodeCharacter(char32_t code, const desk::CharacterSet& characterSet);
 
 struct EncodedText {
   std::string text;
   bool isComplete = true;
 };
-// Every end of a line becomes a line break. A character that the set lacks gets its nearest form, if it has
-// one.
+// Converts each end of a line to a line break. A character that is missing in the set is replaced with the
+// most similar one, or left out if there is none.
 EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characterSet);
 
-// Whether byte 160 is a blank that does not break.
+// Returns whether byte 160 is a nonbreaking space in the font's character set.
 bool HasHardSpace(const CharLook& look);
-// Bytes that are to be typed, with kHardSpace for each that is one there.
+// Prepares bytes for typing by converting nonbreaking spaces to kHardSpace.
 std::string MarkHardSpaces(View& view, std::string text);
 
-// Appends the selected part as UTF-8, without what is hidden. A table that is whole has a tab behind each
-// cell, and its rows as lines.
+// Appends the selected part of a record as UTF-8, without hidden text. If a whole table is selected, each row
+// becomes a line, and each cell is followed by a tab.
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out);
 

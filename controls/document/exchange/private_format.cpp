@@ -22,7 +22,8 @@ common::Bytes BytesOf(std::string_view data) {
   return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
 }
 
-// Turns one character into another in the runs that have a hard space, or in those that have none.
+// Replaces a character, either only in text whose font has a nonbreaking space (`withHardSpace`), or only in
+// other text.
 Record Exchanged(Typesetter& typesetter, const Record& record, char from, char to, bool withHardSpace) {
   return TransformParagraphs(record, {}, [&](const ParagraphPtr& paragraph, uint32_t) -> ParagraphPtr {
     if (paragraph->text.find(from) == std::string::npos) return paragraph;
@@ -44,7 +45,8 @@ class FormattedCopy {
   explicit FormattedCopy(tagTAV* infobase) : infobase_(infobase), definitions_(infobase) {}
 
   bool operator()(uint32_t token, uintptr_t a, uintptr_t b) {
-    // Selected cells arrive as paragraphs, and an empty one as none.
+    // If only some cells of a table are selected, each of them is copied as a paragraph, and empty cells are
+    // left out.
     if (token == kTokenLooseCell) {
       if (!std::exchange(hasText_, false)) return true;
       token = TXR_END_PARA;
@@ -84,7 +86,8 @@ struct Carried {
   CopiedDefinitions definitions;
 };
 
-// What a place can't hold ends a paragraph there.
+// Adapts a token to the position where the text is inserted. Breaks that aren't possible there become ends of
+// paragraphs, and unsuitable formats are left out.
 uint32_t FitToken(uint32_t token, bool isForCell, bool hasPage) {
   constexpr uint32_t kLeftOut = TXR_MARK_A;
   const bool isBreak = token == TXR_RECORD_BREAK || (token >= TXR_END_PARA && token <= TXR_END_TABLE);
@@ -143,7 +146,8 @@ CopiedText Copy(Editor& editor) {
   TokenSink sink(formatted);
   ForEachSelectedRecord(view.Records(), selection, [&](const Record& record, const SelectedPart& part) {
     editor.GetProgress().BeginStep();
-    // Whoever cuts or moves the text must not take the words of an error for it.
+    // If a record can't be read, it shows an error message. Throw in that case, because cutting or moving the
+    // text would replace it with that message.
     if (part.from < part.to) CheckReadable(record);
     AppendPlainText(typesetter, record, part, copied.plain);
     if (part.from == 0 && part.to >= record.Length()) copied.cutRecords.Add(record);
@@ -151,7 +155,7 @@ CopiedText Copy(Editor& editor) {
       WriteRange(Exchanged(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink, part.cells);
     return true;
   });
-  // Reading has taken in what others saved, and may have passed over a record.
+  // If reading has loaded changes of other users, a record may have been skipped.
   if (view.Records().ExternalChangeCount() != upheavals) throw PageChangedError();
   if (infobase) copied.formatted = formatted.Finish();
   return copied;
@@ -175,7 +179,7 @@ void PasteFormatted(Editor& editor, std::string_view data) {
   }
   editor.LockSelection();
   const bool hasSameId = carried.source == target;
-  // Whether there is text, the infobase knows only of what is written.
+  // The infobase's text is relevant for `IdMap`, so unwritten changes must be written first.
   if (!hasSameId) editor.GetStore().Flush();
   const IdMap ids(editor.Infobase(), carried.definitions,
                   hasSameId ? IdMap::Source::kSameId : IdMap::Source::kOther);
@@ -194,7 +198,7 @@ void PasteFormatted(Editor& editor, std::string_view data) {
 }
 
 void PastePlain(Editor& editor, std::string_view utf8) {
-  // Only then it is known which run the text goes into.
+  // Delete the selection first, because the character set depends on the position where the text is inserted.
   DeleteSelection(editor);
   const EncodedText encoded = EncodeUtf8(utf8, GetTypingCharacterSet(editor.GetView()));
   if (encoded.text.empty()) {

@@ -1,8 +1,8 @@
-// Text with all that it says, for another document window:
+// Clipboard format for copying formatted text from one document window to another:
 //
-//   ID of the infobase in which it was copied (16 bytes)
-//   the length of the tokens (32 bits), and the tokens (token_stream.h)
-//   the definitions that they name (copied_definitions.h)
+//   ID of the infobase from which the text was copied (16 bytes)
+//   length of the tokens (32 bits), and the tokens (token_stream.h)
+//   definitions to which the tokens refer (copied_definitions.h)
 #pragma once
 
 #include <string>
@@ -18,12 +18,13 @@ struct CopiedText {
   CutRecords cutRecords;
 };
 
-// The selection, which must not be empty.
+// Copies the selection, which must not be empty.
 CopiedText Copy(Editor& editor);
 
-// In the place of the selection. Damaged data is refused before anything changes.
+// Replaces the selection with formatted text. Rejects damaged data before changing anything.
 void PasteFormatted(Editor& editor, std::string_view data);
-// Throws when characters had to be left out. The selection stays when nothing would take its place.
+// Replaces the selection with plain text. Throws if characters had to be left out. If no text remains, the
+// selection isn't deleted.
 void PastePlain(Editor& editor, std::string_view utf8);
 
 }  // namespace document

@@ -5,15 +5,15 @@
 namespace document {
 namespace {
 
-constexpr uint32_t kTokenCount = 253;  // with a value that nobody reads
+constexpr uint32_t kTokenCount = 253;  // has a value that isn't used
 constexpr size_t kMostText = 0xFFFF;
 
 uintptr_t At(const void* data) {
   return reinterpret_cast<uintptr_t>(data);
 }
 
-// The two words of a token, and whatever they point to while it is read or written. Each function below takes
-// from the words what is to be written, codes it, and points the words to what has been read.
+// The two arguments of a token, and the data to which they point. When a token is written, each function
+// takes the data from the arguments. When a token is read, it makes the arguments point to the data.
 template <class Io>
 class Arguments {
  public:
@@ -88,7 +88,7 @@ class Arguments {
       format_;
 };
 
-// What follows each code, for reading and writing alike. False for one that the form lacks.
+// Reads or writes the arguments of a token. Returns false if the clipboard format doesn't support the token.
 template <class Io>
 bool CodeArguments(uint32_t token, Arguments<Io>& words) {
   switch (token) {

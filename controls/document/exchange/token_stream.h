@@ -1,4 +1,5 @@
-// Tokens as the clipboard carries them: each a code of 16 bits and what that code takes, up to kTokenEnd.
+// Reads and writes the tokens of copied text. Each is a code of 16 bits and its arguments. The last one is
+// kTokenEnd.
 #pragma once
 
 #include "controls/document/exchange/clipboard_format.h"
@@ -6,10 +7,11 @@
 
 namespace document {
 
-// Long text is split, and a hard space goes as its character. Tokens that the form lacks are left out.
+// Splits long text into several tokens, and writes a hard space as text. Leaves out tokens that the clipboard
+// format doesn't support.
 void WriteToken(ClipboardWriter& out, uint32_t token, uintptr_t a = 0, uintptr_t b = 0);
-// Until the end, or until the sink refuses. Throws common::DamagedBytes, also for a code of a table outside
-// one.
+// Reads tokens until the end, or until the sink rejects one. Throws common::DamagedBytes for damaged data,
+// such as a token for table cells outside a table.
 void ReadTokens(common::Bytes bytes, TokenSink& sink);
 
 constexpr char kHardSpaceCharacter = '\xA0';
