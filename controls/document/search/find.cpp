@@ -17,7 +17,8 @@ class Pattern {
 
   size_t Length() const { return text_.size(); }
 
-  // A hit may begin before the scan's place as long as it ends behind it, but never in a replacement.
+  // Returns the index of the next match. It may start before the current position of the search if it ends
+  // after that, but it never overlaps a replacement.
   size_t FirstIn(const TextSearch& scan) const {
     return FirstIn(scan.GetVisibleText(),
                    std::max(scan.textIndex - std::min(scan.textIndex, Length() - 1), scan.correctedEnd));
@@ -33,7 +34,7 @@ class Pattern {
  private:
   char Folded(char c) const { return folded_[static_cast<uint8_t>(c)]; }
 
-  // An end mark follows every hit.
+  // Reading the character after the match is safe, because the text ends with an end mark.
   bool IsAt(const VisibleText& shown, size_t at) const {
     const std::string_view text = shown.Text();
     const size_t end = at + Length();
@@ -48,7 +49,7 @@ class Pattern {
   std::array<char, 256> folded_;
 };
 
-// A record that can't be changed stays as it is, and the first such failure is thrown at the end.
+// Skips records that can't be changed, and throws the first of these errors at the end.
 void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& replacement, bool carriesCase) {
   std::optional<common::CException> failure;
   do {

@@ -1,5 +1,5 @@
-// Find, replace and the spelling check. Each sets `found` when it ends with something selected, which it may
-// also do when it throws. The end of the text is thrown as ZRCTRL_NO_DATA.
+// Find and replace, and the spelling check. These functions set `found` if they end with a selected match,
+// even if they throw. At the end of the text, they throw ZRCTRL_NO_DATA.
 #pragma once
 
 #include "controls/document/search/text_search.h"

@@ -15,7 +15,8 @@ struct Word {
   size_t to;
 };
 
-// A link that follows a word at once, or what closes a sentence or a quotation.
+// Returns whether this is the mark of a footnote or the like: a link directly after a word, or after
+// punctuation that ends a sentence or a quotation.
 bool IsNoteMark(const VisibleText& shown, size_t at) {
   if (!shown.BeginsLink(at) || !IsWordCharacter(shown.Text()[at])) return false;
   const std::string_view before = std::string_view(shown.Text()).substr(0, at);
@@ -23,8 +24,8 @@ bool IsNoteMark(const VisibleText& shown, size_t at) {
   return last != before.npos && platform::IsAlphanumeric(before[last]);
 }
 
-// From the first to the last letter or digit of word characters that follow each other, up to a link. Marks
-// of notes are no words.
+// Returns the next word, from its first letter or digit to its last. A link ends the word. Marks of notes are
+// skipped.
 std::optional<Word> NextWord(const VisibleText& shown, size_t from) {
   const std::string& text = shown.Text();
   const auto goesOn = [&](size_t at) { return IsWordCharacter(text[at]) && !shown.BeginsLink(at); };
@@ -47,7 +48,7 @@ class SpellingCheck {
   SpellingCheck(TextSearch& scan, const tagDOCUMENTSPELLA& request, bool& found)
       : scan_(scan), request_(request), found_(found) {}
 
-  // Up to a word that is rejected.
+  // Checks the words of the record until one is rejected.
   void CheckRecord() {
     while (const std::optional<Word> word =
                found_ ? std::nullopt : NextWord(scan_.GetVisibleText(), scan_.textIndex)) {
@@ -60,7 +61,8 @@ class SpellingCheck {
   }
 
  private:
-  // The scan stands before the word. When a callback has changed the text, it stays there.
+  // Checks the word at the current position of the search. If a callback changes the text, the position stays
+  // the same, so that the new text there is checked.
   void Check(const std::string& word) {
     const char* const given =
         request_.replacementFor ? request_.replacementFor(request_.user, word.c_str()) : nullptr;

@@ -9,7 +9,7 @@
 namespace document {
 namespace {
 
-// The records behind a scan are freed in batches of so many.
+// A search frees the records that it no longer needs each time it has passed this many.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
 uint64_t ChangesOf(Editor& editor) {
@@ -36,10 +36,11 @@ TextSearch::TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUM
 void TextSearch::EnterRecord(Position position) {
   index_ = position.record;
   const RecordLayout& layout = editor_.Records().GetLayout(index_);
-  if (layout.Text().isTemporary) CheckReadable(layout.Text());  // what is sought may stand there
+  // If the record can't be read at the moment, stop, because it may contain the text that is searched for.
+  if (layout.Text().isTemporary) CheckReadable(layout.Text());
   id_ = layout.Text().id;
   visibleText_.emplace(layout);
-  // The words of an error are not the record's.
+  // If the record shows an error message instead of its text, skip it.
   textIndex = layout.Text().isError ? Text().size() : visibleText_->IndexOf(position.offset);
   correctedEnd = layout.Text().isError ? textIndex : 0;
   changes_ = ChangesOf(editor_);
@@ -112,7 +113,8 @@ void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
     });
   } catch (const common::CException&) {
     ResumeAfterCallback();
-    // Others have changed the text. The next search begins with these words.
+    // Another user has changed the text. Select it backward, so that the next search starts with the selected
+    // words.
     const Selection selection = GetView().GetSelection();
     if (!GetView().IsFound()) GetView().Select(selection.end, selection.start);
     throw;

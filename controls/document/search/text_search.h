@@ -1,4 +1,5 @@
-// The walk of a search, from the caret to the end of the text, with one record at hand.
+// Goes through the text from the caret to the end, record by record. Used by find and replace and by the
+// spelling check.
 #pragma once
 
 #include "controls/document/editor/editor.h"
@@ -7,41 +8,46 @@
 
 namespace document {
 
-// Unwinds a search when a callback has taken its window or its text away.
+// Thrown to end a search after a callback has destroyed the window or replaced its text.
 struct SearchAborted {};
 
 class TextSearch {
  public:
-  // `exists` tells whether the window is still there. `stop` may be null. `TakeBack` needs `keepsFormer`.
+  // `windowExists` returns whether the window still exists. `stop` can be null. `RevertCorrections` requires
+  // `canRevert`.
   TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUMENTSTOPPROC stop, void* user,
              bool canRevert = false);
 
   const VisibleText& GetVisibleText() const { return *visibleText_; }
   const std::string& Text() const { return visibleText_->Text(); }
-  // In that text: where the scan stands, and where the last replacement in this record has ended.
+  // Indexes in `Text()`: the current position of the search, and the end of the last replacement in this
+  // record.
   size_t textIndex = 0;
   size_t correctedEnd = 0;
 
-  // Writes the record that it leaves. False at the end of the text, and when the caller stops it.
+  // Writes the current record and goes to the next one. Returns false at the end of the text, or if the host
+  // stops the search.
   bool NextRecord();
-  // After a callback, which may have done anything. Returns whether the text has stayed as it was.
+  // Must be called after each callback, which may have changed anything. Returns whether the text is
+  // unchanged.
   bool ResumeAfterCallback();
 
-  // What `choose` gives for the text at hand; it is asked again when locking has brought another. The scan
-  // then stands behind the last.
+  // Applies the corrections that `findCorrections` returns for the current record, and continues the search
+  // after the last of them. If locking the record loads a newer text, `findCorrections` is called again.
   void ApplyCorrections(const std::function<std::vector<VisibleText::Correction>()>& findCorrections);
-  // What the last search has selected, if that still is the selection.
+  // Replaces the text that the last search has selected. Does nothing if the selection has changed since.
   void CorrectSelection(const std::string& text, bool keepCase);
 
-  // Whether it was the caller who has ended it.
+  // Returns whether the host has stopped the search before it reached the end of the text.
   bool IsStopped() const { return !hasReachedEnd_; }
-  // Every record that it has corrected gets its old text, unless somebody else has changed it since. Throws
-  // at the end when one could not.
+  // Restores the old text of all corrected records, except those that somebody else has changed since. If a
+  // record can't be restored, throws at the end.
   void RevertCorrections();
 
-  // Selects, as found.
+  // Selects the text and marks it as found.
   void Select(size_t from, size_t to);
-  // For a search that has found nothing: the caret goes to where it stands. Throws at the end of the text.
+  // Ends a search that has found nothing. Moves the caret to the current position of the search, and throws
+  // if that is the end of the text.
   void EndWithoutMatch();
 
  private:
@@ -62,15 +68,15 @@ class TextSearch {
   bool hasReachedEnd_ = false;
   const bool canRevert_;
   const Store::Start before_;
-  uint32_t start_ = 0;              // the record where it has begun
-  PackedRecords originalRecords_;   // those that it has corrected, as they were before
-  std::vector<uint32_t> versions_;  // of each, as it was written
-  // When it last looked.
+  uint32_t start_ = 0;              // index of the record where the search started
+  PackedRecords originalRecords_;   // the corrected records as they were before
+  std::vector<uint32_t> versions_;  // version of each corrected record after writing it
+  // State of the view when the search last checked it.
   uint64_t textsShown_;
   uint64_t changes_ = 0;
 };
 
-// With blanks for control characters, but for tabs. Throws when it is too long.
+// Replaces control characters, except for tabs, with spaces. Throws if the text is too long.
 std::string CleanSearchText(const char* text);
 
 }  // namespace document

@@ -6,13 +6,14 @@
 namespace document {
 namespace {
 
-// What stands in the place of one character of the record.
+// Replaces one character of the record.
 struct Overwrite {
   uint32_t offset;
   std::string_view text;
 };
 
-// Takes its own from the front of `rest`.
+// Returns the paragraph after replacing characters. Removes the replacements that belong to it from the start
+// of `rest`.
 ParagraphPtr Overwritten(const ParagraphPtr& paragraph, uint32_t start, std::span<const Overwrite>& rest) {
   const auto hasMore = [&] { return !rest.empty() && rest[0].offset - start < paragraph->Length(); };
   if (!hasMore()) return paragraph;

@@ -1,4 +1,4 @@
-// A record as the one string that a reader sees, to search in.
+// The visible text of a record as one string, for searching.
 #pragma once
 
 #include <algorithm>
@@ -10,29 +10,30 @@ namespace document {
 
 class VisibleText {
  public:
-  // The characters from `from` up to `to` of the string, and what is to stand in their place.
+  // Replaces the characters of the string from `from` up to, but not including, `to`.
   struct Correction {
     size_t from;
     size_t to;
     std::string text;
   };
 
-  // Hidden characters are left out, and a hard space is a blank.
+  // Leaves out hidden characters, and converts hard spaces to normal ones.
   explicit VisibleText(const RecordLayout& layout);
 
   const std::string& Text() const { return text_; }
   uint32_t OffsetOf(size_t index) const;
-  // Of the first character from the offset on that shows.
+  // Returns the index of the first visible character at or after this offset in the record.
   size_t IndexOf(uint32_t offset) const;
-  // A word ends there: what follows may be the mark of a note.
+  // Returns whether a link starts there. That ends a word, because the link may be the mark of a note.
   bool BeginsLink(size_t index) const { return std::ranges::binary_search(links_, index); }
 
-  // Each character takes the format of the one that it replaces, and further ones that of the last. Hidden
-  // characters and all marks stay. The corrections are in order, none is empty, and none has an end mark.
+  // Each new character gets the format of the one that it replaces. If there are more new characters than old
+  // ones, the rest gets the format of the last. Hidden characters and all marks remain. The corrections must
+  // be in order, and must not be empty or contain an end mark.
   Record ApplyCorrections(const Record& record, const std::vector<Correction>& corrections) const;
 
  private:
-  // Where characters begin that follow each other in the record too.
+  // Start of a sequence of characters that are also consecutive in the record.
   struct Piece {
     size_t index;
     uint32_t offset;
@@ -40,10 +41,11 @@ class VisibleText {
 
   std::string text_;
   std::vector<Piece> pieces_;
-  std::vector<size_t> links_;  // where each begins
+  std::vector<size_t> links_;  // index where each link starts
 };
 
-// In capitals when the model has two or more letters and all are; else with a first capital when it has one.
+// Converts the text to uppercase if the model has at least two letters and no lowercase ones. Otherwise,
+// capitalizes the first letter if the model's first letter is a capital.
 std::string MatchCase(std::string_view model, std::string text);
 
 }  // namespace document
