@@ -54,7 +54,8 @@ class Description {
     out_ << '\n';
   }
 
-  // As one text, so that what does not show makes no run of its own.
+  // Returns the attributes as one string, so that a new run is only marked if the described attributes
+  // differ.
   std::string Attributes(const Run& run) {
     std::ostringstream outer;
     out_.swap(outer);

@@ -1,4 +1,4 @@
-// Records as readable text, for tests to compare.
+// Describes records as readable text, so that tests can compare them.
 #pragma once
 
 #include <string>
@@ -7,12 +7,14 @@
 
 namespace document {
 
-// The characters alone: "|" ends a paragraph, ">" is a tab, "/" a line break, "~" a hard space, "@" an object
-// and "#" a generated field. A table stands in brackets, with ";" between cells.
+// Returns only the characters of the record: "|" ends a paragraph, ">" is a tab, "/" a line break, "~" a hard
+// space, "@" an object, and "#" a generated field. Tables are in square brackets, with ";" between cells.
 std::string DescribeText(const Record& record);
-// Everything that is stored, a line for each paragraph and cell. Of formats it gives mask and checksum.
+// Returns everything that is stored in the record, with a line for each paragraph and cell. Formats are
+// described by their mask and a checksum.
 std::string DescribeRecord(const Record& record);
-// A letter for each place, by the number of its cell, and "/" between rows.
+// Describes which cell covers each position of the table's grid. Each cell has a letter, and "/" separates
+// rows.
 std::string DescribeGrid(const Table& table);
 
 }  // namespace document

@@ -35,7 +35,7 @@ int32_t Number(const std::string& text) {
   return text.empty() ? 0 : static_cast<int32_t>(std::stoll(text, nullptr, 0));
 }
 
-// Fills the members of a format that "key=value" settings name.
+// Sets the members of a format that are given as "key=value" in the markup.
 template <class Format>
 class Settings {
  public:

@@ -1,17 +1,17 @@
-// Record text as tests write and read it.
+// Converts between markup, which tests use to write and compare text, and records.
 //
-// Markup is plain text with one token in each pair of braces:
+// Markup is plain text with tokens in braces:
 //
-//   {p} {t} {n} {_}                     paragraph end, tab, line break, hard space
-//   {char bold=1 size=400 face=Arial}   the whole character format; "_" in a value is a blank
-//   {para align=1 left=720 tab=1440:2}  the paragraph's format; a border is width:space:colour
+//   {p} {t} {n} {_}                     end of paragraph, tab, line break, hard space
+//   {char bold=1 size=400 face=Arial}   complete character format; "_" in a value is a space
+//   {para align=1 left=720 tab=1440:2}  paragraph format; a border is width:space:color
 //   {table cols=1440,-5000 gap=0} {cell cols=2 rows=1 header=1 shade=0xFF} {c} {r} {/table}
 //   {link Jump DATA STYLE} {/link} {popup CONTENT} {note CONTENT} {picture ID WIDTH HEIGHT} {generate 2}
 //   {field ID} {/field ID} {highlighter ID} {/highlighter ID} {style ID} {/style} {parastyle ID}
 //   {hit} {/hit} {heading} {/heading} {dest ID} {bookmark ID} {comment TEXT} {script TEXT} {prox} {sentence}
 //   {level ID} {group ID} {pagebreak} {tagged} {reconciled} {record}
 //
-// An ID is a number, or a name of `Names`.
+// An ID is a number, or a name in `Names`.
 #pragma once
 
 #include <map>
@@ -27,20 +27,22 @@ namespace document {
 using Names = std::map<std::string, tagTAVID>;
 
 void SendMarkup(std::string_view markup, TokenSink& sink, const Names& names = {});
-// The members that the settings of {char} and {para} give, laid over the defaults.
+// Parses the settings of {char} or {para}. Members that aren't mentioned keep their default values.
 tagTAVCHARA ParseCharFormat(std::string_view settings,
                             const tagTAVCHARA& defaults = EmptyFormat<tagTAVCHARA>());
 tagTAVPARA ParseParaFormat(std::string_view settings, const tagTAVPARA& defaults = EmptyFormat<tagTAVPARA>());
 
-// The first record of the markup.
+// Returns the first record of the markup.
 Record ParseRecord(std::string_view markup, const Names& names = {});
-// As stored text, with what marks it on its way to a reader.
+// Converts the markup to stored text. Includes the additional tokens that stored text only has when it is
+// sent to a window, such as search hits.
 std::string MakeStoredText(std::string_view markup, const Names& names = {});
 std::string MakeStoredText(const Record& record);
-// Nothing when it is damaged.
+// Returns nothing if the text is damaged.
 std::optional<Record> ParseStoredText(std::string_view stored);
 
-// One record with something of everything, and tables whose spans make no sense.
+// Returns markup for one record with a random mixture of all features. Its tables may contain invalid cell
+// spans.
 std::string MakeRandomMarkup(std::mt19937& random);
 
 }  // namespace document

@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-// "#" becomes a small number.
+// In these texts, "#" is replaced with a digit from 1 to 3.
 constexpr const char* kText[] = {"a",
                                  "To ",
                                  "AV ",

@@ -9,7 +9,7 @@ namespace {
 
 constexpr tagTAVSTYLE kNoNextStyle{sizeof kNoNextStyle};
 
-// The manager takes formats by their address.
+// Returns a pointer to a temporary format, because the functions of the manager take formats by address.
 template <class Format>
 const Format* At(const Format& format) {
   return &format;

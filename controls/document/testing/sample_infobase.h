@@ -1,4 +1,5 @@
-// An infobase made from markup, with two pages on it. Everything throws when the manager fails.
+// An infobase that is created from markup, with two pages. All functions throw if the manager reports an
+// error.
 #pragma once
 
 #include <string>
@@ -11,23 +12,25 @@ namespace document {
 
 void RequireSuccess(int32_t managerCode);
 
-// The class of objects that the module "testpictures" shows. Their bytes are "WIDTH HEIGHT", in twips.
+// Class of objects that the library "testpictures" displays. Their data is the text "WIDTH HEIGHT", in twips.
 constexpr char kTestPictureClass[] = "TestPicture";
-// Enters that module into the settings; before the controls library starts.
+// Registers that library as an object handler in the settings. Call this before the controls library starts.
 void RegisterTestPictures();
 
 class SampleInfobase {
  public:
-  // The manager has been started. `normal` are the settings of {char} for text without a level.
+  // Creates an infobase. The manager must be running. `defaultFormat` contains the settings of {char} for
+  // text without a level.
   explicit SampleInfobase(const std::string& path, std::string_view defaultFormat = "size=240");
-  // One that has been filled before, for several users.
+  // Opens an existing infobase, so that several users can work with it.
   struct Existing {};
   SampleInfobase(const std::string& path, Existing);
   ~SampleInfobase() { Tav_DestroySession(session_); }
   SampleInfobase(const SampleInfobase&) = delete;
   SampleInfobase& operator=(const SampleInfobase&) = delete;
 
-  // Each gives its name to `names`. Formats are the settings of {char} and {para}.
+  // These functions store the ID of the new item in `names`. Formats are given as the settings of {char} and
+  // {para}.
   void AddLevel(const char* name, std::string_view charFormat, std::string_view paraFormat = "");
   void AddParaStyle(const char* name, std::string_view charFormat, std::string_view paraFormat = "");
   void AddCharStyle(const char* name, std::string_view charFormat);
@@ -40,12 +43,12 @@ class SampleInfobase {
   void AddPicture(const char* name, int32_t width, int32_t height);
   void SetLevel(const tagTAVID& level, std::string_view charFormat, std::string_view paraFormat = "");
 
-  // Writes the records, saves, and makes the binder with its pages.
+  // Writes the records, saves the infobase, and creates the binder with its pages.
   void SetRecords(const std::vector<std::string>& records);
   void RunQuery(const char* query);
   void Write(tagTAVRECORD* record, std::string_view markup) const;
 
-  // These go through the other page, as the changes of another window do.
+  // These functions use the other page, so the changes appear to come from another window.
   tagTAVID GetRecordId(uint32_t index) const;
   void InsertRecordAfter(uint32_t index, std::string_view markup);
   void ReplaceRecord(uint32_t index, std::string_view markup);
@@ -54,7 +57,7 @@ class SampleInfobase {
   Names names;
   tagTAV* infobase = nullptr;
   tagTAVBINDER* binder = nullptr;
-  tagTAVPAGE* page = nullptr;  // both have all records
+  tagTAVPAGE* page = nullptr;  // both pages contain all records
   tagTAVPAGE* otherPage = nullptr;
 
  private:

@@ -1,11 +1,13 @@
-// A document window to look at and to try by hand. It makes its infobase in the current folder.
+// Shows a document window for manual tests. Creates its infobase in the current folder.
 //
-//   document_host                 a sampler of every format. F2 codes, F3 and F4 the next and the last hit,
-//                                 F5 hidden text, F6 wallpaper, F7 only the records with hits, F8 inserts a
-//                                 table, F9 merges cells, F11 deletes rows, Ctrl+Z undoes, and F12 prints
-//                                 two columns into document_host.pdf
-//   document_host INFOBASE        all its records
-//   document_host FACE < TEXT     the text, a paragraph a line, beside the toolkit's own text widget
+//   document_host                 Sample text with every format.
+//                                 F2 shows codes, F3 and F4 go to the next and previous hit,
+//                                 F5 shows hidden text, F6 shows a wallpaper, F7 shows only records with hits,
+//                                 F8 inserts a table, F9 merges cells, F11 deletes rows, Ctrl+Z undoes,
+//                                 F12 prints two columns to document_host.pdf
+//   document_host INFOBASE        All records of the infobase.
+//   document_host FACE < TEXT     The text in this font, next to the same text in a Qt widget.
+//                                 Each line is a paragraph.
 #include <QTextBrowser>
 #include <filesystem>
 #include <iostream>
@@ -143,7 +145,7 @@ void ShowBeside(const std::vector<std::string>& lines, const char* face, int32_t
   browser->show();
 }
 
-// `isBeside` leaves room for the toolkit's widget, and takes its size of text.
+// If `isBeside` is true, the window leaves room for the Qt widget and uses the same text size.
 void Run(tagTAVPAGE* page, bool isBeside) {
   const ZWND window = Wnd_Create({.className = kDocumentClass,
                                   .text = "Document",

@@ -1,7 +1,7 @@
-// An object handler for tests. It paints a sun in a sky.
+// An object handler for tests, which paints a sun in the sky.
 //
-// Verb 0 changes the object, which is saved twice as wide, after all events that wait; any other fails. The
-// ten pixels at its upper left are a link.
+// Verb 0 changes the object, and any other verb fails. When the changed object is saved, all waiting messages
+// are processed first, and its width is doubled. The 10 x 10 pixels in the top left corner are a link.
 #include <cstdio>
 #include <string>
 
