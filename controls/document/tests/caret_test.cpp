@@ -1,4 +1,4 @@
-// Keys, the mouse, and what the selection tells.
+// Tests keyboard and mouse input, and the functions that describe the selection.
 #include "controls/document/tests/document_test.h"
 #include "platform/desk/testing/announcements.h"
 
@@ -59,7 +59,8 @@ TEST_F(Keys, StopBeforeTheMarkOfANote) {
           {VK_LEFT, kCtrlModifier, "0:0"}});
 }
 
-// Merged texts hide the tables of their old version.
+// Records that were merged with a new edition can contain such tables. They belong to the old version of the
+// text, which is hidden.
 TEST_F(Keys, PassOverAHiddenTableWhichTakesNoRoom) {
   ShowRecords({"a{p}{char size=240 hidden=1}{table bottomborder=30}x{c}{/table}{p}{char size=240}b"});
   EXPECT_THAT(GetPaintedLines(window_), testing::IsSupersetOf({"text 24,12 a", "text 24,28 b"}));
@@ -104,8 +105,9 @@ TEST_F(Keys, SpacePagesWhereNothingCanBeTyped) {
 }
 
 TEST_F(Keys, MoveAndSelectInTables) {
-  // a b c
-  // d . e
+  // The cell "b" has two rows:
+  //   a b c
+  //   d b e
   ShowText("x{p}{table}a{c}{cell rows=2}b{n}B{c}c{r}d{c}e{/table}y");
   Expect({{VK_DOWN, 0, "0:2"},
           {VK_TAB, 0, "0:4"},
@@ -138,7 +140,8 @@ TEST_F(Keys, MoveAndSelectInTables) {
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "This text is read-only.");
 }
 
-// Wherever the window's edges cut through tables, with and without header rows and text behind them.
+// Tests windows of many heights, so that their edges cut through tables at all positions. Some tables have
+// header rows, and some are followed by text.
 TEST_F(Keys, GoOnAndOnThroughTables) {
   const std::string table =
       "{table}{cell header=1}h{c}{cell header=1}i{r}a{n}b{c}c{r}d{c}e{r}f{c}g{r}j{c}k{/table}";

@@ -22,7 +22,7 @@ class ClipboardTest : public EditingTest {
     offer.Commit();
   }
 
-  // Text that was copied from the sample.
+  // Pastes text that was copied from the sample infobase.
   void PasteInto(SampleInfobase& target) {
     ASSERT_DONE(Document_SetBinderPage(window_, target.page));
     ASSERT_DONE(Document_Paste(window_, 0, 1));
@@ -42,7 +42,7 @@ class ClipboardTest : public EditingTest {
     return {data.begin(), data.end()};
   }
 
-  // A picture with a link to each of these objects, or else destinations.
+  // Adds a link to the picture for each target, which is the name of an object or of a destination.
   static void SetLinks(SampleInfobase& infobase, const char* picture, const Texts& targets) {
     using common::LinkType;
     handlers::hgx::Links links(targets.size(), {.points = {{}, {9, 9}}});
@@ -59,7 +59,7 @@ class ClipboardTest : public EditingTest {
                                       handlers::hgx::kLinksProperty, records.data(),
                                       static_cast<uint32_t>(records.size())));
   }
-  // What the IDs in its links stand for.
+  // Returns the names of the objects and destinations to which the links in the picture lead.
   static Texts TargetsOf(const SampleInfobase& infobase, const tagTAVID& picture) {
     std::string records(10000, '\0');
     uint32_t size = 0;
@@ -283,7 +283,7 @@ TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {
   take(Document_Copy);
   paste(0);
   EXPECT_EQ(places(), "1:0 1:4");
-  // The original gives way.
+  // Paste over the original text, which has the destination and the bookmark.
   Document_SetSelection(window_, 1, 7, 1, 0);
   ASSERT_DONE(Document_Paste(window_, 0, 1));
   EXPECT_EQ(places(), "1:0 1:4");
@@ -296,7 +296,7 @@ TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("one twoone twoa|", "|", "one twoz|"));
 }
 
-// What each character is and what its links say, with names for all IDs.
+// Describes each character and its link, with names instead of IDs.
 std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks);
 
 std::string MeaningOf(const SampleInfobase& in, const Run& run, bool withLinks) {

@@ -1,4 +1,5 @@
-// Every change in one table: who may make it, that it is stored, and what undoing it is called.
+// Tests for every command that changes the text which right it needs, that the change is stored, and what
+// Undo calls it.
 #include "controls/document/tests/editing_test.h"
 
 namespace document {
@@ -7,7 +8,7 @@ namespace {
 struct Command {
   const char* undoName;
   std::function<int32_t()> run;
-  uint32_t withPage = 0;  // the right that will do beside the one to write
+  uint32_t withPage = 0;  // right that is sufficient instead of the right to write
   uint32_t withoutPage = TAV_RIGHT_NOTES;
 };
 
@@ -32,7 +33,7 @@ class CommandsTest : public EditingTest {
     ShowRecords({kText});
   }
 
-  // Each finds "a" selected.
+  // Each command is called while "a" is selected.
   std::vector<Command> Commands() {
     static const tagTAVCHARA bold = ParseCharFormat("bold=1");
     static const tagTAVPARA centered = ParseParaFormat("align=2");
@@ -114,7 +115,7 @@ TEST_F(CommandsTest, EachIsStoredAndUndoneUnderItsName) {
 }
 
 TEST_F(CommandsTest, EachNeedsItsRightAndAWindowThatIsNotReadOnly) {
-  constexpr uint32_t kReadOnly = 0xFFFFFFFF;  // with every right
+  constexpr uint32_t kReadOnly = 0xFFFFFFFF;  // all rights, but in a read-only window
   constexpr uint32_t kRights[] = {TAV_RIGHT_COPY,      TAV_RIGHT_WRITE, TAV_RIGHT_HIGHLIGHTERS,
                                   TAV_RIGHT_BOOKMARKS, TAV_RIGHT_NOTES, kReadOnly};
   CopySomething();

@@ -1,7 +1,7 @@
-// A document window of the built library, with a host that notes what it hears.
+// Test fixture with a document window of the finished library, and a host that records its notifications.
 //
-// At first the zoom is 100, so that a character is 10 wide and a line 16 high; the text begins at x = 24, and
-// a baseline lies 12 below the top of its line.
+// At the initial zoom of 100, each character is 10 pixels wide, and each line is 16 pixels high. The text
+// starts at x = 24, and the baseline of each line is 12 pixels below its top.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -40,7 +40,7 @@ class DocumentTest : public DeskTest {
     ZrCtrl_Terminate();
   }
 
-  // 30 characters by 10 lines.
+  // Opens a window. By default, it has room for 10 lines of 30 characters.
   static ZWND OpenDocument(ZSIZE size = {348, 160}) {
     const ZWND window = Open(kDocumentClass, size);
     Document_SetZoom(window, 100);
@@ -55,7 +55,7 @@ class DocumentTest : public DeskTest {
     events_.clear();
   }
 
-  // "r0", "r1" and so on.
+  // Returns records with the texts "r0", "r1" and so on.
   static Texts MakeNumberedRecords(uint32_t count) {
     Texts records;
     for (uint32_t i = 0; i < count; ++i) records.push_back("r" + std::to_string(i));
@@ -75,7 +75,7 @@ class DocumentTest : public DeskTest {
     return Document_SetTxr(window, &reader);
   }
 
-  // Without a page.
+  // Shows a text that doesn't belong to a page.
   void ShowText(const std::string& markup) {
     ASSERT_EQ(SetStoredText(window_,
                             MakeStoredText("{char size=240}" + markup, sample_ ? sample_->names : Names{})),
@@ -83,7 +83,7 @@ class DocumentTest : public DeskTest {
     events_.clear();
   }
 
-  // The painted texts whose baselines are in the window, without their places.
+  // Returns the painted texts whose baselines are in the window, without their positions.
   static Texts GetVisibleTexts(ZWND window) {
     Texts texts;
     for (const std::string& text : GetPaintedTexts(window)) {
@@ -95,7 +95,8 @@ class DocumentTest : public DeskTest {
   }
   Texts GetVisibleTexts() const { return GetVisibleTexts(window_); }
 
-  // "record:offset" of the caret, behind that of the anchor when there is a selection.
+  // Returns the position of the caret as "record:offset". If text is selected, returns the positions of the
+  // anchor and the caret, such as "0:1-0:3".
   std::string DescribeCaret() const {
     std::ostringstream text;
     if (Document_IsSelection(window_))
@@ -106,23 +107,24 @@ class DocumentTest : public DeskTest {
   void SetCaret(uint32_t record, uint32_t offset) {
     Document_SetSelection(window_, record, offset, record, offset);
   }
-  // Within the first record.
+  // Selects text in the first record.
   void Select(uint32_t anchor, uint32_t caret) { Document_SetSelection(window_, 0, caret, 0, anchor); }
   void ScrollToThumb(int32_t position) { Document_VScroll(window_, SB_THUMBPOSITION, position); }
 
-  // Those of one code since the last time: "first second", or for a click what was clicked.
+  // Returns the notifications with this code since the last call. Each is described by its two values. For a
+  // click, the first value is replaced with what was clicked.
   Texts TakeEvents(uint32_t code) { return std::exchange(events_[code], {}); }
 
   ZWND window_;
   std::optional<SampleInfobase> sample_;
   std::function<void(uint32_t code)> onEvent_;
-  // Gets one of DOCUMENT_WORK_, and cancels with true.
+  // Gets a state (DOCUMENT_WORK_), and returns true to cancel the command.
   std::function<bool(uint32_t state)> onWork_;
 
  private:
   static int32_t HandleEvent(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
     auto& self = *static_cast<DocumentTest*>(user);
-    // First of all, so that what is handed over must outlast whatever a host does.
+    // Do this before reading the values, because they must remain valid whatever the host does.
     if (const auto react = self.onEvent_) react(code);
     if (code == DOCUMENT_EVENT_WORK) return self.onWork_ && self.onWork_(static_cast<uint32_t>(second));
     std::ostringstream text;

@@ -37,7 +37,8 @@ TEST_F(EditingTest, AWindowThatGoesWritesItsTextAndAHeadingEndsWithItsParagraph)
   EXPECT_FALSE(record.Locate(6).run->isHeading);
 }
 
-// As reconciling shows an annotated heading that has got other words.
+// If a reader has annotated a heading, and its text is different in the next edition, reconciling creates
+// such a record.
 TEST_F(EditingTest, WhoDeletesTheNewerVersionOfAHeadingKeepsHisOwnInTheContents) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}mine{p}{char hidden=1}old{p}{char}{heading}new{/heading}"});
@@ -96,7 +97,7 @@ TEST_F(EditingTest, ARecordSplitOffBeforeAHeadingGetsOneOfItsOwn) {
   EXPECT_THAT(DescribeStoredRecords()[0], testing::EndsWith("<{heading}>New<>|\nmore|\n"));
 }
 
-// The end itself can't be selected.
+// The user can't select the end mark of a record, but the link must be replaced there, too.
 TEST_F(EditingTest, ALinkIsReplacedWholeAlsoWhereItRunsOnIntoTheRecordsEnd) {
   ShowRecords({"a {link Jump old}b", "c"});
   const Texts before = DescribeStoredRecords();
@@ -108,7 +109,7 @@ TEST_F(EditingTest, ALinkIsReplacedWholeAlsoWhereItRunsOnIntoTheRecordsEnd) {
   EXPECT_EQ(DescribeStoredRecords(), before);
 }
 
-// So that Bold turns on again what it has turned off.
+// The Bold command needs this to know whether to turn bold on or off.
 TEST_F(EditingTest, ALongSelectionIsJudgedByItsFirstRecords) {
   ShowRecords(MakeNumberedRecords(1200));
   SelectAll();
@@ -154,7 +155,7 @@ TEST_F(EditingTest, GridsChangeAsRectangles) {
   const auto insertColumns = [](ZWND w) { return Document_InsertCols(w, 0); };
   const struct {
     int32_t (*change)(ZWND);
-    uint32_t anchor, caret;  // the cells begin at 0, 2, 4 and so on
+    uint32_t anchor, caret;  // the cells start at 0, 2, 4 and so on
     const char *grid, *text;
   } cases[] = {
       {insertRows, 4, 4, "aab/aac/aad/efg", "[A;B;;C;D;E;F]|"},
@@ -165,7 +166,7 @@ TEST_F(EditingTest, GridsChangeAsRectangles) {
       {Document_DeleteCols, 6, 6, "ab/ac/de", "[A;B;C;E;F]|"},
       {Document_DeleteCols, 2, 2, "aa/aa/bc", "[A;D;E]|"},
       {Document_MergeCells, 0, 4, "aaa/aaa/bcd", "[A;D;E;F]|"},
-      {Document_MergeCells, 0, 10, "aaa", "[A]|"},  // rows below the last cell's first are not stored
+      {Document_MergeCells, 0, 10, "aaa", "[A]|"},  // a stored table ends with the first row of its last cell
       {Document_SplitCells, 0, 0, "abc/def/ghi", "[A;;B;;;C;D;E;F]|"}};
   ShowRecords({"{table}{cell rows=2 cols=2}A{c}B{r}C{r}D{c}E{c}F{/table}"});
   const Texts first = DescribeStoredRecords();
@@ -245,7 +246,7 @@ TEST_F(EditingTest, AFileGoesInAsAnObject) {
   request.path = "letter.txt";
   ASSERT_DONE(Document_InsertObject(window_, &request, nullptr));
   EXPECT_THAT(GetStoredTexts(), ElementsAre("a@b|"));
-  EXPECT_FALSE(Document_UpdateLinks(window_));  // no object is ever run
+  EXPECT_FALSE(Document_UpdateLinks(window_));  // no program is ever started to update an object
   UndoAll();
   EXPECT_THAT(GetStoredTexts(), ElementsAre("ab|"));
   Save();
@@ -268,7 +269,8 @@ TEST_F(EditingTest, APictureIsResizedByItsHandles) {
   Drag(window_, {118, 48}, {168, 48});
   EXPECT_EQ(FlushAndReadRecords()[0].Locate(0).run->object->picture.width, 2160);
 
-  // The lower handle leaves the width alone, and both sides at their natural sizes are no longer stated.
+  // Dragging the lower handle doesn't change the width. If both sides have their natural size, both are
+  // stored as 0.
   const auto size = [this] {
     const tagTAVXPICTURE picture = FlushAndReadRecords()[0].Locate(0).run->object->picture;
     return std::pair(picture.width, picture.height);

@@ -1,4 +1,5 @@
-// A document window that can undo, and what its infobase holds.
+// Test fixture for editing: a document window that can undo changes, and functions that read the records from
+// its infobase.
 #pragma once
 
 #include "controls/document/testing/describe.h"
@@ -10,15 +11,18 @@ namespace document {
 
 #define ASSERT_DONE(call) ASSERT_EQ(call, 0) << ZrCtrl_GetErrorA()
 
-// What the window hears from the manager in the place of the truth (stand_ins.cpp).
+// Failures and other events that the window gets from the functions in stand_ins.cpp, which replace those of
+// the manager.
 struct SimulatedFailures {
   uint32_t rights = 0xFFFFFFFF;
-  // So many calls that open, create or destroy a record go through, and the next one fails; negative for all.
+  // Number of records that can be opened, created or deleted before one of these calls fails. If negative,
+  // none fails.
   int writesBeforeFailure = -1;
   bool findsNoRecord = false;
-  // What somebody else does right before the next lock, and before the next record is read.
+  // Actions of another user, which happen once: right before the next lock, and right before the next record
+  // is read.
   std::function<void()> beforeLock, beforeReading;
-  // By so much the window's clock is ahead.
+  // Seconds to add to the time that the window gets from the system.
   int secondsPassed = 0;
 };
 extern SimulatedFailures simulated;
@@ -28,7 +32,8 @@ class EditingTest : public DocumentTest {
   EditingTest() { Document_SetUndoLevels(window_, 1000); }
   ~EditingTest() override { simulated = {}; }
 
-  // Random tests run so many times as long with DOCUMENT_ROUNDS in the environment.
+  // Returns how many times longer random tests should run. This can be set with the environment variable
+  // DOCUMENT_ROUNDS.
   static uint32_t GetRoundCount() {
     const char* const rounds = std::getenv("DOCUMENT_ROUNDS");
     return rounds ? static_cast<uint32_t>(std::stoul(rounds)) : 1;
@@ -46,7 +51,7 @@ class EditingTest : public DocumentTest {
     return records;
   }
 
-  // What is stored after a flush.
+  // Writes all changes of the window, and returns the records from the infobase.
   Fragment FlushAndReadRecords() {
     EXPECT_EQ(Document_Flush(window_), 0) << ZrCtrl_GetErrorA();
     return ReadPageRecords(Sample().otherPage);
@@ -57,7 +62,7 @@ class EditingTest : public DocumentTest {
     return texts;
   }
   Texts GetStoredTexts() { return DescribeTexts(FlushAndReadRecords()); }
-  // With IDs, and all that is stored.
+  // Describes everything that is stored in the records, including their IDs.
   Texts DescribeStoredRecords() {
     Texts texts;
     for (const Record& record : FlushAndReadRecords())
@@ -65,7 +70,8 @@ class EditingTest : public DocumentTest {
     return texts;
   }
 
-  // As the window has them, written or not. It keeps its selection, but not what was set for typing.
+  // Returns the records as they are in the window, whether written or not. Keeps the selection, but not the
+  // attributes that were set for typing.
   static Fragment ReadWindowRecords(ZWND window) {
     tagDOCUMENTVIEWPOS place;
     Document_GetViewPos(window, &place);
@@ -77,13 +83,13 @@ class EditingTest : public DocumentTest {
   }
 
   static constexpr char kShadow[] = "mine.sdw";
-  // The next `Show` makes a new infobase.
+  // Deletes the infobase. The next `ShowRecords` creates a new one.
   void StartOver() {
     Document_SetBinderPage(window_, nullptr);
     sample_.reset();
     for (const char* file : {"sample.tav", kShadow}) std::remove(file);
   }
-  // A reader's notes on the infobase.
+  // Creates a shadow of the infobase: a separate file with a reader's notes and changes.
   void MakeShadow() {
     const tagTAVCREATEOPTIONSA options{
         .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
@@ -93,7 +99,7 @@ class EditingTest : public DocumentTest {
     Tav_CloseInfobase(made);
   }
 
-  // Closes the infobase, which forgets what is not saved, and shows it again as one of several users.
+  // Closes the infobase, which discards unsaved changes. Then opens it again for several users, and shows it.
   void Reopen() {
     const Names names = Sample().names;
     Document_SetBinderPage(window_, nullptr);

@@ -1,5 +1,6 @@
-// An editor works on a published book, and a reader in his shadow of it. Wherever either puts text in
-// between, each note is at its words in the next edition.
+// An editor works on a published book, while a reader adds notes in a shadow, which is a separate file based
+// on the book. In the next edition, each note must still be at the same text, no matter where the two have
+// inserted text.
 #include "controls/document/tests/editing_test.h"
 
 namespace document {
@@ -21,7 +22,7 @@ class EditionsTest : public EditingTest {
 
   uint32_t Below(size_t end) { return static_cast<uint32_t>(random_() % end); }
 
-  // Types a new record above this one, sometimes with a look at another program before the break.
+  // Types a new record above this one. Sometimes, the window loses the focus before the record ends.
   void PutAbove(uint32_t index) {
     SetCaret(index, 0);
     trace_ += " above " + std::to_string(index);

@@ -1,4 +1,4 @@
-// The ways to hits, links and marks.
+// Tests commands that go to search hits, links, destinations and bookmarks.
 #include "controls/document/tests/document_test.h"
 
 namespace document {
@@ -6,7 +6,8 @@ namespace {
 
 class Hits : public DocumentTest {
  protected:
-  // Where `step` leads until it fails, which `hasNext` must foretell.
+  // Calls `step` until it fails, and returns the positions of the caret after each call. Checks that
+  // `hasNext` always predicts the result of `step`.
   Texts Walk(int32_t (*step)(ZWND), int32_t (*hasNext)(ZWND) = nullptr) {
     Texts places;
     while (places.size() < 20) {
@@ -48,7 +49,7 @@ TEST_F(Hits, AreWalkedBothWays) {
   EXPECT_EQ(Document_GetTopVisibleRecord(window_), 20u);
 }
 
-// In the colours of the paper, reversed.
+// The hit is painted in the colors of the text and the page, but reversed.
 TEST_F(Hits, TheOneThatTheCaretIsAtStandsOut) {
   const auto black = [this] {
     Texts fills;
@@ -147,7 +148,7 @@ TEST_F(Hits, ByRelevanceAreNotLeftOutAfterScrollingOrAClick) {
   Click(window_, {34, 24});
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("40:8", "40:4", "40:0"));
   Document_FirstHit(window_);
-  SetCaret(0, 0);  // elsewhere the text comes first
+  SetCaret(0, 0);  // from any other position, hits are visited in the order of the text
   Document_NextHit(window_);
   EXPECT_EQ(Document_GetCaretRecord(window_), 5u);
 }
@@ -183,7 +184,7 @@ TEST_F(Hits, PartitionsAreWalkedBothWays) {
 
 TEST_F(Hits, LinksOfARecordAreWalked) {
   ShowText("a {link Jump x}bb{char size=240 bold=1}b{link Jump y}cc{/link} d {link Jump x}e{/link} f");
-  // Between the first two the caret would touch the one that it comes from.
+  // Between the first two links, the caret would also touch the first one, so it stops one character later.
   EXPECT_THAT(Walk(Document_NextLink), ElementsAre("0:2", "0:6", "0:10"));
   EXPECT_THAT(Walk(Document_PrevLink), ElementsAre("0:7", "0:5"));
   Select(3, 3);
@@ -225,7 +226,7 @@ TEST_F(Hits, EveryLinkIsReachedBothWaysAndCanBeFollowed) {
     }
     return links;
   };
-  Wnd_Move(window_, {0, 0, 348, 900});  // which shows every line
+  Wnd_Move(window_, {0, 0, 348, 900});  // high enough to show all lines
   std::mt19937 random(1);
   for (int round = 0; round < 300 && !HasFailure(); ++round) {
     std::string markup;

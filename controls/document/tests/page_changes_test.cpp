@@ -1,4 +1,4 @@
-// Changes that are made elsewhere.
+// Tests how the document window follows changes that are made outside of it.
 #include "controls/document/tests/editing_test.h"
 
 namespace document {
@@ -135,7 +135,7 @@ TEST_F(PageChanges, TheSelectionFollowsItsWordsThroughWhatOthersWrite) {
   ShowRecords({before});
   struct Case {
     const char* now;
-    std::string selected;  // of "two three"
+    std::string selected;  // expected selection; at first, "two three" is selected
   };
   const Case cases[] = {{"one two three four", "two three"},
                         {"zero one two three four", "two three"},
@@ -164,7 +164,7 @@ TEST_F(PageChanges, ChangedDefinitionsShow) {
   const tagTAVCHARA italic = ParseCharFormat("italic=1");
   RequireSuccess(Tav_WriteCharStyleA(Sample().infobase, &Sample().names["S"], &italic));
   Sample().SetLevel(Sample().names["Chapter"], "italic=1", "left=600");
-  // A title keeps what it has of its own.
+  // The heading keeps the formats that it doesn't get from its level.
   EXPECT_THAT(GetPaintedLines(window_),
               testing::IsSupersetOf({"text 44,12 a [bold italic]", "text 24,28 b [italic]"}));
 

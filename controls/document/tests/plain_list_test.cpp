@@ -1,4 +1,5 @@
-// Random edits, held against one plain list of characters that each carry all their attributes.
+// Makes random edits and compares the result with a simple model of the text: a list of characters, each of
+// which has all its attributes.
 #include "controls/document/tests/editing_test.h"
 #include "platform/test_process.h"
 
@@ -7,7 +8,7 @@ namespace {
 
 constexpr char kParagraphEnd = '|', kRecordEnd = '$';
 
-// What a paragraph or a record says of itself is said by its end.
+// Attributes of a character. The attributes of a paragraph or a record belong to the character that ends it.
 enum Flag : uint32_t {
   kBold = 1,
   kStyled = 2,
@@ -66,13 +67,14 @@ std::string Printed(const List& list) {
   return out.str();
 }
 
-// The text with a selection, and every state that it has been in.
+// The text with a selection, and all its earlier states.
 struct Model {
   List list;
   size_t from = 0, to = 0;
   std::vector<List> history;
-  // The ends of the two parts of a noted paragraph that was split last. The first keeps the note, unless it
-  // was only typed above the other: which it is, the window says.
+  // Ends of the two parts into which a paragraph with a note was last split. Normally, the first part keeps
+  // the note. If it was just typed above the second part, the second part keeps the note. The model can't
+  // tell which is the case, so it takes the result from the window.
   std::optional<std::pair<size_t, size_t>> split;
 
   Position PositionOf(size_t index) const {
@@ -93,7 +95,7 @@ struct Model {
   }
 
   void Delete() {
-    // Of paragraphs that are joined, the second one's note counts, or else the first one's.
+    // Joined paragraphs keep the note of the second one, or if it has none, that of the first one.
     const bool hasNote = !BeginsParagraph(from) && (list[EndOfParagraph(from)].flags & kNoted) != 0;
     list.erase(list.begin() + static_cast<ptrdiff_t>(from), list.begin() + static_cast<ptrdiff_t>(to));
     to = from;
@@ -102,7 +104,7 @@ struct Model {
   }
   void Paste(List piece) {
     Delete();
-    // A copy leaves its destination with the original.
+    // If the destination is still in the text, it isn't copied.
     if (std::ranges::any_of(list, [](const Character& c) { return c.flags & kDestination; }))
       for (Character& copied : piece) copied.flags &= ~kDestination;
     list.insert(list.begin() + static_cast<ptrdiff_t>(from), piece.begin(), piece.end());
@@ -138,7 +140,8 @@ struct Model {
   void SetCharacters(Flag flag, bool on) {
     for (size_t index = from; index < to; ++index) Set(index, flag, on);
   }
-  // A link that runs on into the record's end, which can't be selected, goes there too.
+  // If the link continues to the end mark of the record, the end mark is changed as well, although it can't
+  // be selected.
   void SetLink(bool on) {
     const bool runsOn = from < to && list[to].c == kRecordEnd && list[to - 1].c != kRecordEnd &&
                         (list[to - 1].flags & list[to].flags & kLinked);
@@ -153,7 +156,8 @@ struct Model {
   }
 };
 
-// Takes in what is saved, puts a "P" over the first letter of a record and saves. 0 when it has.
+// Acts as another user: loads saved changes, replaces the first letter of a record with "P", and saves.
+// Returns 0 if that was successful.
 int OverwriteAsAnotherUser(uint32_t index) {
   static std::optional<SampleInfobase> own;
   if (!own) own.emplace("sample.tav", SampleInfobase::Existing{});
@@ -206,7 +210,7 @@ class PlainListTest : public EditingTest {
     Document_SetSelection(window, caret.record, caret.offset, anchor.record, anchor.offset);
   }
 
-  // In the window and in the model. Returns the window's answer.
+  // Makes a random edit in the window and in the model. Returns the error code from the window.
   int32_t EditAnyhow(ZWND w) {
     SelectAnywhere(w);
     Model& m = model_;
@@ -261,7 +265,8 @@ class PlainListTest : public EditingTest {
     }
   }
 
-  // The end of the text is no part of any selection, and so is not compared.
+  // Compares the text in the window with the model. The end of the text can't be selected, so it isn't
+  // compared.
   void ExpectInWindow(ZWND window) {
     const List shown = ListIn(window);
     model_.TakeNoteFrom(shown);
@@ -322,7 +327,7 @@ TEST_F(PlainListTest, EveryEditIsShownAndStoredAndUndoGoesBackThroughThem) {
 }
 
 TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
-  constexpr uint32_t kReach = 4;  // of the other process, in records
+  constexpr uint32_t kReach = 4;  // number of records that the other process changes
   platform::TestProcess::Steps steps;
   for (uint32_t index = 0; index < kReach; ++index)
     steps.push_back([=] { return OverwriteAsAnotherUser(index); });
@@ -357,12 +362,13 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
     simulated.writesBeforeFailure = isToFail ? static_cast<int>(Below(2)) : -1;
     const int32_t code = EditAnyhow(window);
     const bool hasFailed = isToFail && std::exchange(simulated.writesBeforeFailure, -1) < 0;
-    // What was done before a write failed has its step.
+    // Undo the steps that were completed before a write failed.
     for (int undone = 0; code != 0 && hasFailed && undone < 2; ++undone) {
       if (ListIn(window) != WithoutEnd(before)) Document_Undo(window);
     }
     if (code != 0) model_.list = before, model_.split.reset();
-    // Where the text could not be written first, a copied destination stands twice rather than nowhere.
+    // If the text can't be written before pasting, the pasted copy keeps its destination, which then exists
+    // twice.
     if (code == 0 && hasFailed) {
       const List shown = ListIn(window);
       for (size_t at = 0; at < std::min(shown.size(), model_.list.size()); ++at)

@@ -26,7 +26,7 @@ class Printing : public DocumentTest {
                           this);
   }
 
-  // "page", and the texts with their places.
+  // Prints the text, and returns "page" for each new page and the printed texts with their positions.
   Texts Printed(ZSIZE size, Position first = {}, Position last = {DOCUMENT_END, 0}) {
     Recording paper(size);
     EXPECT_EQ(PrintOn(paper.GetSurface(), first, last), 0) << ZrCtrl_GetErrorA();
@@ -38,7 +38,7 @@ class Printing : public DocumentTest {
     return texts;
   }
 
-  // The same without places, and what stands in one line joined.
+  // Like `Printed`, but without positions. Texts in the same line are joined.
   Texts Lines(ZSIZE size, Position first = {}, Position last = {DOCUMENT_END, 0}) {
     Texts lines;
     std::string baseline;
@@ -123,7 +123,7 @@ TEST_F(Printing, WhatIsNotPrintedBringsNeitherNoteNorPopup) {
   EXPECT_THAT(Lines({400, 500}), Contains("ab(1)c"));
 }
 
-// Also where their other formats are not printed.
+// The text must remain hidden even if the other formats of fields and highlighters aren't printed.
 TEST_F(Printing, WhatFieldsAndHighlightersHideStaysHidden) {
   Sample().AddField("Old", "hidden=1");
   Sample().AddHighlighter("Void", "hidden=1 bold=1");
@@ -201,7 +201,7 @@ TEST_F(Printing, AParagraphFitsIntoItsColumnWithRoomForItsText) {
                                                "0,44 seven eight nine", "75.43,60 one two"));
 }
 
-// With nothing left of a column of the paper, "b" would have no width.
+// Column "a" fills the whole column of the page, but the columns "b" and "c" still need some width.
 TEST_F(Printing, ColumnsThatShareTheRestHaveSomeInNarrowTextToo) {
   ShowRecords({"{table cols=3000,-5000,-5000 gap=0}{cell}a{c}{cell}b{c}{cell}c{r}{/table}"});
   SetOptions({.columns = 2});

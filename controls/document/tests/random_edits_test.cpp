@@ -1,4 +1,4 @@
-// Random edits of every kind in text with headings, tables, hidden text and marks.
+// Makes random edits of all kinds in text with headings, tables, hidden text and marks.
 #include "controls/document/tests/editing_test.h"
 
 namespace document {

@@ -1,4 +1,4 @@
-// Scrolling, and keeping the place.
+// Tests scrolling, and that the text in view stays the same when the window changes.
 #include "controls/document/tests/document_test.h"
 
 namespace document {
@@ -53,7 +53,7 @@ TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
   const struct {
     int32_t width;
     uint32_t zoom;
-    int32_t text, others;  // where they begin
+    int32_t text, others;  // left edges of the text and of the wider items
   } cases[] = {
       {600, 100, 200, 200}, {400, 100, 100, 76}, {300, 100, 50, 24}, {200, 100, 24, 24}, {600, 200, 100, 24}};
   for (const auto& [width, zoom, text, others] : cases) {
@@ -119,7 +119,7 @@ TEST_F(Scrolling, TheTextAtTheTopStaysThere) {
     Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {width, 160}));
   EXPECT_EQ(GetVisibleTexts(), before);
 
-  // But a caret that was in view stays so.
+  // However, a caret that was in view must remain in view.
   Click(window_, {300, 150});
   Document_SetZoom(window_, 300);
   EXPECT_FALSE(Wnd_GetCaret(window_).IsEmpty());
@@ -173,7 +173,8 @@ TEST_F(Scrolling, EachPositionsPointLeadsBackToIt) {
   for (uint32_t seed = 0; seed < 20; ++seed) {
     std::mt19937 random(seed);
     Document_SetMostTextWidth(window_, seed % 2 ? 7200 : 0);
-    // A generated field may be wider than its cell, and the caret stays inside that.
+    // Replace generated fields, because they can be wider than their cell, while the caret always stays in
+    // the cell.
     std::string markup = MakeRandomMarkup(random);
     for (size_t at; (at = markup.find("generate")) != markup.npos;)
       markup.replace(at, strlen("generate"), "dest");
@@ -184,7 +185,7 @@ TEST_F(Scrolling, EachPositionsPointLeadsBackToIt) {
       ASSERT_FALSE(caret.IsEmpty()) << "seed " << seed << " at " << position;
       Wnd_Send(window_, WM_LBUTTONDOWN, MK_CONTROL, MakePointParam(caret.TopLeft()));
       Wnd_Send(window_, WM_CANCELMODE);
-      // What takes no room shares its point with a neighbour.
+      // The position may differ, because characters without width are at the same point as their neighbors.
       ASSERT_EQ(Wnd_GetCaret(window_), caret) << "seed " << seed << " at " << position << " of " << markup;
       SetCaret(0, std::stoi(position.substr(2)));
     }

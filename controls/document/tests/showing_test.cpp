@@ -1,4 +1,4 @@
-// What the window paints.
+// Tests what the document window paints.
 #include "controls/document/tests/document_test.h"
 
 namespace document {
@@ -109,7 +109,7 @@ TEST_F(Showing, HeadersStayWhileTheTableScrolls) {
   EXPECT_THAT(painted, testing::IsSupersetOf({"24,12 a0", "204,12 d0", "24,28 a7", "204,28 d7"}));
   EXPECT_THAT(painted, Not(Contains(HasSubstr("b7"))));
 
-  // A press on a band does nothing, and the caret does not hide under one.
+  // Clicking frozen headers has no effect, and they never cover the caret.
   Drag(window_, {30, 5}, {230, 60});
   EXPECT_EQ(DescribeCaret(), "0:0");
   Click(window_, {205, 24});
@@ -117,7 +117,7 @@ TEST_F(Showing, HeadersStayWhileTheTableScrolls) {
   EXPECT_EQ(Document_GetCaretRow(window_), 6u);
   EXPECT_EQ(Wnd_GetCaret(window_), (ZRECT{204, 16, 205, 32}));
 
-  // The table's end pushes them along.
+  // At the end of the table, its headers scroll out of view.
   ScrollToThumb(DOCUMENT_SCROLL_RANGE);
   EXPECT_THAT(GetVisibleTexts(), IsEmpty());
 }

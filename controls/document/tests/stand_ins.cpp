@@ -1,5 +1,5 @@
-// These stand in for the manager's functions, since only a rights server takes rights away, only a broken
-// disk makes a write fail, and another user is seldom there between two lines; and for the system's clock.
+// Replaces functions of the manager and the system clock, so that tests can simulate missing rights, failed
+// writes, and other users who change the infobase at a certain moment.
 #include <dlfcn.h>
 
 #include <ctime>

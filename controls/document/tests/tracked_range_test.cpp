@@ -1,4 +1,5 @@
-// Links and notes that are set long after their place was chosen, while others change the record.
+// Tests links and notes that are set some time after their position was chosen. In the meantime, others
+// change the record.
 #include "controls/document/tests/editing_test.h"
 
 namespace document {
@@ -10,7 +11,7 @@ class KeptPlaceTest : public EditingTest {
  protected:
   using Place = std::unique_ptr<tagDOCUMENTPLACE, decltype(&Document_FreePlace)>;
 
-  // That of the link or note at the caret, or else of what is selected.
+  // Remembers the position of the link or note at the caret, or else the selection.
   Place Keep(uint32_t kind) {
     std::vector<tagTAVLINKA> held(10);
     const auto size = static_cast<uint32_t>(held.size() * sizeof held[0]);
@@ -19,7 +20,7 @@ class KeptPlaceTest : public EditingTest {
     return {Document_KeepPlace(window_, kind, isThere ? held.data() : nullptr), Document_FreePlace};
   }
 
-  // The first record with "[" and "]" around the selection.
+  // Returns the text of the first record, with square brackets around the selection.
   std::string Selected() {
     const uint32_t from = Document_GetAnchorPos(window_), to = Document_GetCaretPos(window_);
     return DescribeText(ReadWindowRecords(window_)[0]).insert(to, "]").insert(from, "[");
@@ -32,7 +33,7 @@ TEST_F(KeptPlaceTest, TheWordsAreFoundAgainAndNeverOthers) {
     const char* before;
     uint32_t anchor, caret;
     const char* after;
-    const char* found;  // nothing when they are gone
+    const char* found;  // empty if the text is gone
   } cases[] = {
       {kLink, "one two three", 4, 7, "one two three", "one [two] three|"},
       {kLink, "one two three", 4, 7, "new one two threes", "new one [two] threes|"},
@@ -84,7 +85,7 @@ TEST_F(KeptPlaceTest, ALinkIsFoundWhereverOthersPutItAndNoneInItsPlace) {
     std::mt19937 random(seed);
     const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
     const auto word = [&] { return below(2) ? "a " : "b "; };
-    // Every third word is a link with data of its own.
+    // Every third word is a link with unique data.
     Texts words;
     for (int i = 0; i < 10; ++i)
       words.push_back(i % 3 ? word() : "{link Jump " + std::to_string(i) + "}" + word() + "{/link}");

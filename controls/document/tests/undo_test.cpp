@@ -1,4 +1,4 @@
-// One command, one undo, whatever steps it has taken.
+// Tests that one Undo reverts a whole command, however many steps it consists of.
 #include "controls/document/tests/editing_test.h"
 
 namespace document {
@@ -54,7 +54,7 @@ TEST_F(UndoTest, AHeldDeleteKeyIsOneCommand) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("oe|", "two|", "three|"));
 }
 
-// A run ends with its paragraph or record, and after a pause.
+// Typed text is undone in parts. A part ends with its paragraph or record, and after a pause.
 TEST_F(UndoTest, TypingComesBackRunByRunAndCountsAsOneLevel) {
   enum Kind { kPause, kRecord, kTwoParagraphs, kParagraph, kCharacter };
   ShowRecords({"one", "two"});
@@ -62,7 +62,7 @@ TEST_F(UndoTest, TypingComesBackRunByRunAndCountsAsOneLevel) {
     std::mt19937 random(seed);
     std::string trace = "seed " + std::to_string(seed);
     SetCaret(0, 2);
-    std::vector<Texts> runs;  // before each of them
+    std::vector<Texts> runs;  // text before each part
     for (bool goesOn = false; trace.size() < 50;) {
       const auto kind = std::min<uint32_t>(random() % 8, kCharacter);
       trace += ' ' + std::to_string(kind);
@@ -190,7 +190,7 @@ TEST_F(UndoTest, WhatOthersSaveBeforeTheWindowHearsOfItsOwnSaveOutlivesUndo) {
     theirs.ReplaceRecord(0, "theirs");
     RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   };
-  tagTAVEVENT* handler = nullptr;  // hears of it first
+  tagTAVEVENT* handler = nullptr;  // is notified of the save before the window is
   RequireSuccess(
       Tav_RegisterEventHandler(Sample().infobase, TAV_EVENT_COMMITTED, saveToo, nullptr, &handler));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
@@ -222,7 +222,7 @@ TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("one and more|", "|", "two|"));
 }
 
-// Its versions stand elsewhere then, and so do the places of the steps.
+// Reconciling rearranges the text of the record, so the positions in earlier undo steps are no longer valid.
 TEST_F(UndoTest, ATextThatWasReconciledSinceStaysWhole) {
   constexpr uint32_t kAllVersions = 7;
   ShowRecords({"one", "two"});
@@ -267,7 +267,7 @@ TEST_F(UndoTest, WhatOthersWriteInARecordThatACommandHasLeftAsItWasIsNotInTheWay
   for (const Record& record : FlushAndReadRecords()) EXPECT_THAT(record.groups, IsEmpty());
 }
 
-// The window hears of the new record only when Undo locks those of its step.
+// The window isn't notified of the new record until Undo locks the records of the step.
 TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
   ShowRecords({"one", "two"});
   Reopen();
@@ -287,7 +287,8 @@ TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
 
 TEST_F(UndoTest, JoinedRecordsComeBackBelowWhatOthersHavePutAboveThem) {
   for (const uint32_t first : {1u, 0u}) {
-    for (const uint32_t selectedTo : {4u, 9u}) {  // either record may be the one that has stayed
+    // Depending on the selection, the first or the second record is kept when they are joined.
+    for (const uint32_t selectedTo : {4u, 9u}) {
       StartOver();
       Texts records{"L tree 244", "M tree 245"};
       if (first > 0) records.insert(records.begin(), "first");
@@ -315,7 +316,7 @@ TEST_F(UndoTest, JoinedRecordsComeBackBelowWhatOthersHavePutAboveThem) {
   }
 }
 
-// The window has not loaded the record, and hears of its change only when Undo locks it.
+// The window hasn't loaded the record, so it doesn't notice the change until Undo locks the record.
 TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
   const std::function<void()> changes[] = {[&] { Type("x"); },
                                            [&] { Document_InsertA(window_, "a\fb\fc\fd", 0); },
@@ -359,12 +360,12 @@ TEST_F(UndoTest, AFoundWordInWhichSomebodyHasTypedIsMarkedAgain) {
   Document_Idle(window_, 6);
   ProcessPendingEvents();
   EXPECT_EQ(GetPaintedLines(window_), before);
-  // What was chosen for the next letter stays.
+  // The format that was chosen for the next character is still active.
   Type("y");
   EXPECT_THAT(DescribeStoredRecords()[0], HasSubstr("{char"));
 }
 
-// In a large infobase that takes long.
+// In a large infobase, updating the index would take a long time.
 TEST_F(UndoTest, WhatComesBackAboveAllOthersLeavesTheIndexForLater) {
   ShowRecords(MakeNumberedRecords(9));
   Sample().ReplaceRecord(8, "waits");

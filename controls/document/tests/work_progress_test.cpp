@@ -1,4 +1,4 @@
-// Changes of many records, which are cancelled wherever they can be.
+// Tests commands that change many records, and cancels them at every possible step.
 #include <unistd.h>
 
 #include <QAccessible>
@@ -16,7 +16,7 @@ class LongWorkTest : public EditingTest {
  protected:
   static constexpr uint32_t kRecords = 10;
 
-  // A new infobase, of several users.
+  // Creates a new infobase with random records, which several users can edit.
   void ShowRandomRecords(uint32_t seed) {
     constexpr const char* kTexts[] = {
         "{level Chapter}{heading}Title{/heading}{p}{note N}first {char bold=1}{comment c}bold{char} text",
@@ -37,12 +37,12 @@ class LongWorkTest : public EditingTest {
     Reopen();
     Document_SetSelection(window_, 5, 2, 2, 1);
     ASSERT_DONE(Document_Copy(window_));
-    // Neither the first nor the last record.
+    // Don't select the first or the last record, because the simulated other user changes those.
     const uint32_t first = 1 + Below(3);
     Document_SetSelection(window_, first + 3 + Below(2), Below(5), first, Below(5));
   }
 
-  // What takes several records, with the selection that it needs.
+  // Returns commands that change all selected records.
   std::vector<std::function<int32_t()>> Commands() {
     static const tagTAVCHARA bold = ParseCharFormat("bold=1 size=300");
     const ZWND w = window_;
@@ -57,7 +57,8 @@ class LongWorkTest : public EditingTest {
             [=, this] { return Document_RemoveGroups(w, &Sample().names.at("Some"), 1); }};
   }
 
-  // Another user adds a record, changes the first one, or deletes the last, and saves.
+  // Actions of another user, who adds a record, changes the first one or deletes the last one, and then
+  // saves.
   static platform::TestProcess::Steps Deeds() {
     const std::function<void(SampleInfobase&)> deeds[] = {
         [](SampleInfobase& theirs) { theirs.InsertRecordAfter(0, "theirs"); },
@@ -173,7 +174,7 @@ TEST_F(LongWorkTest, ScreenReadersKeepTheTextOfBeforeWhileItRuns) {
   Document_SetSelection(window_, 0, 0, 300, 0);
   int questions = 0;
   onWork_ = [&](uint32_t) {
-    ProcessPendingEvents();  // so that the window is asked anew
+    ProcessPendingEvents();  // so that the text is requested from the window again
     EXPECT_EQ(screenReader->text(0, 20), before) << questions;
     screenReader->characterRect(9);
     return ++questions == 0;
@@ -185,7 +186,7 @@ TEST_F(LongWorkTest, ScreenReadersKeepTheTextOfBeforeWhileItRuns) {
   EXPECT_GT(questions, 0);
 }
 
-// So many records are locked in parts.
+// This many records are locked in several parts.
 TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
   constexpr uint32_t kLast = 100'001;
   const tagTAVCHARA bold = ParseCharFormat("bold=1");
@@ -200,7 +201,8 @@ TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
   ShowRecords(Texts(kLast + 1, "x"));
   Reopen();
   SelectAll();
-  std::vector<std::pair<uint32_t, bool>> heard;  // and whether others could lock the first one then
+  // The reported states, and whether another user could lock the first record at that time.
+  std::vector<std::pair<uint32_t, bool>> heard;
   bool isLastFree = false;
   onWork_ = [&](uint32_t state) {
     if (state != DOCUMENT_WORK_DONE) heard.emplace_back(state, other.RunStep(1) == TAV_OK);
@@ -254,7 +256,8 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
     }
     int untilSave = static_cast<int>(Below(8)), untilCancel = untilSave + static_cast<int>(Below(20));
     onWork_ = [&](uint32_t state) {
-      // Pasting locks the first record when the text goes behind it. Then the other user can't change that.
+      // If the text is pasted after the first record, that record is locked, and the other user can't change
+      // it.
       if (untilSave-- == 0 && otherUser.RunStep(static_cast<int>(deed)) == TAV_IN_USE) untilSave = INT_MAX;
       GetPaintedLines(second);
       GetPaintedLines(window_);
@@ -295,7 +298,7 @@ TEST_F(LongWorkTest, HitsStayMarkedWhenADeletionIsCancelled) {
   Sample().RunQuery("cat");
   SelectAll();
   const Texts before = GetPaintedLines(window_);
-  int left = 9;  // all have been read, and most are deleted
+  int left = 9;  // at this step, all records have been read and most of them are deleted
   onWork_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
   ASSERT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_CANCELLED);
   EXPECT_EQ(GetPaintedLines(window_), before);

@@ -1,4 +1,4 @@
-// When changed records are written, and what happens when they can't be.
+// Tests when changed records are written to the infobase, and what happens if that fails.
 #include "controls/document/tests/editing_test.h"
 #include "platform/desk/loop.h"
 #include "platform/test_process.h"
@@ -88,7 +88,7 @@ TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsIt
   despiteFailures([&] { return Document_Undo(window_); });
   EXPECT_THAT(Written(), ElementsAre("oa|", "b|", "cne|", "two|"));
 
-  // The record that was put back is not taken for another user's.
+  // The window must not mistake the record that it has restored for a change by another user.
   SetCaret(3, 0);
   simulated.writesBeforeFailure = 1;
   EXPECT_NE(Document_Delete(window_, 1, 0), 0);
@@ -214,7 +214,7 @@ TEST_F(WritingBackTest, WhereOthersHaveMovedWordsARefusalShowsAllOfThemAndKeepsW
   EXPECT_THAT(GetVisibleTexts(), ElementsAre("one", "two pears", "and plums"));
 }
 
-// The window has not loaded the deleted record yet. Read now, it would show an error.
+// The window hasn't loaded the deleted record yet. If it did now, it would show an error message.
 TEST_F(WritingBackTest, ADeletedRecordGoesFromTheWindowWithTheFirstRefusal) {
   constexpr uint32_t kDeleted = 90;
   ShowRecords(MakeNumberedRecords(100));
@@ -372,7 +372,7 @@ TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBe
   ShowRecords({"a", "b", "c"});
   Reopen();
   SetCaret(1, 0);
-  simulated.writesBeforeFailure = 0;  // a failure, but nobody holds the place
+  simulated.writesBeforeFailure = 0;  // any failure, but no lock by another user
   EXPECT_NE(Document_InsertA(window_, "new\f", 0), 0);
   simulated.writesBeforeFailure = -1;
   EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "b|", "c|"));
@@ -384,7 +384,7 @@ TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBe
   EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "b|", "c|"));
 }
 
-// No news of it has come: the window has locked the record below before.
+// The window isn't notified of the other user's record, because it has already locked the record below.
 TEST_F(WritingBackTest, ANewRecordGoesBelowWhatOthersHavePutAboveItsPlace) {
   platform::TestProcess other({[] {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
@@ -421,7 +421,7 @@ TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) 
       ASSERT_DONE(Document_SetTagRecord(window_, 1));
     }
     SetCaret(0, 1);
-    Type("x");  // in a record that leaves the page
+    Type("x");  // this record isn't in the page of the next view
     ASSERT_DONE(Document_SetViewRecords(window_, mode));
     ASSERT_THAT(GetVisibleTexts(), Not(Contains("xx")));
     SetCaret(0, 4);
@@ -591,7 +591,7 @@ TEST_F(WritingBackTest, WhatIsTypedInAShadowIsKeptThoughTheMasterHasDeletedItsRe
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
 }
 
-// A lock keeps nobody off the master.
+// Locking a record of a shadow doesn't prevent changes in its master.
 TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWrite) {
   const std::function<void()> type = [&] { Type("mine "); };
   const std::function<void()> remove = [&] {
@@ -665,7 +665,7 @@ TEST_F(WritingBackTest, WhatTheReaderHasMarkedKeepsHighlightersAndGroupsThatTheN
   }
 }
 
-// Each version looks as it did, whatever another one leaves open at its end.
+// Each version keeps its formats, even if formats are still open at the end of another version.
 TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
   Sample().AddHighlighter("Pen", "underline=1");
   Sample().AddField("Law", "");
@@ -681,7 +681,8 @@ TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
   ASSERT_DONE(Document_AddFields(window_, &law, 1));
   ASSERT_DONE(Document_SetCharStyle(window_, &strong));
   SetCaret(0, 3);
-  ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));  // which looks like the words
+  // The end of the record now has the same formats as its text.
+  ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
   RequireSuccess(Tav_CommitA(shadow->infobase, nullptr, nullptr));
   Sample().ReplaceRecord(0, "{highlighter Pen}new{/highlighter Pen}");
@@ -698,7 +699,7 @@ TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
   }
 }
 
-// A record that was joined is deleted, but its text still shows.
+// If records are joined, one of them is deleted, but its text is still displayed.
 TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoinedOrMoved) {
   const std::function<void()> join = [&] {
     SetCaret(1, 0);
@@ -747,7 +748,7 @@ TEST_F(WritingBackTest, WhatIsWrittenOnceTheInfobaseIsInReachAgainIsShown) {
   ShowRecords({"one", "two"});
   Type("my ");
   Sample().ReplaceRecord(1, "theirs");
-  ReadPageRecords(Sample().page);  // the manager still has them
+  ReadPageRecords(Sample().page);  // makes the manager keep the records in memory
   simulated = {.writesBeforeFailure = 0, .findsNoRecord = true};
   ProcessPendingEvents();
   simulated = {};
@@ -755,7 +756,7 @@ TEST_F(WritingBackTest, WhatIsWrittenOnceTheInfobaseIsInReachAgainIsShown) {
   EXPECT_THAT(GetVisibleTexts(), ElementsAre("my one", "theirs"));
 }
 
-// An infobase answers nobody while it is saved.
+// While an infobase is being saved, it can't be read.
 TEST_F(WritingBackTest, AWindowThatPaintsAndGrowsDuringASaveThenShowsWhatIsStored) {
   ShowRecords(MakeNumberedRecords(20));
   Reopen();
@@ -777,7 +778,8 @@ TEST_F(WritingBackTest, AWindowThatPaintsAndGrowsDuringASaveThenShowsWhatIsStore
     SetCaret(0, 0);
     Type("mine");
     saved->ReplaceRecord(1, "theirs");
-    if (isKnown) ReadPageRecords(saved->page);  // then the manager can answer by itself
+    // If the records are in the manager's memory, they can be read during the save.
+    if (isKnown) ReadPageRecords(saved->page);
     RequireSuccess(Tav_CommitA(saved->infobase, paintAndGrow, window_));
     ProcessPendingEvents();
     ASSERT_DONE(Document_Flush(window_));
