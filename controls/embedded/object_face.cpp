@@ -37,7 +37,8 @@ std::string LabelOf(const StoredObject& stored) {
   return stored.className.empty() ? Ctl_Text(msg::kEmbeddedObject) : stored.className;
 }
 
-// Names of files and classes have few blanks: a line ends after the last sign that fits, else anywhere.
+// Returns the part of the text that fits into the first line. Names of files and classes have few spaces, so
+// a line can also end after a period, hyphen or underscore, or else after any character.
 std::string_view FirstLine(const desk::Font& font, std::string_view text, double width) {
   size_t length = 1;
   while (length < text.size() && font.Width(text.substr(0, length + 1)) <= width) ++length;
@@ -86,7 +87,7 @@ void ObjectPicture::Draw(ZDC surface, const ZRECT& rect, uint32_t timeLimit) con
   }
 }
 
-// What the box holds is laid out in a square of an inch, and scaled into its middle.
+// Lays out icon and text in a square of one inch, and scales it to the center of the rectangle.
 void ObjectPicture::PaintBox(ZDC surface, const ZRECT& rect) const {
   constexpr double kSide = desk::kPixelsPerInch, kPadding = 4, kIconSide = 48, kTextSize = 11;
   const double scale = std::min(rect.Width(), rect.Height()) / kSide;

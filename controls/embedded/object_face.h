@@ -1,4 +1,4 @@
-// What is seen of an embedded object: its stored picture, or else a box that names it.
+// What users see of an embedded object: the picture that was stored with it, or a box with its name.
 #pragma once
 
 #include <memory>
@@ -8,21 +8,22 @@
 
 namespace controls {
 
-// It needs neither infobase nor library once it is made, so that the clipboard may keep it.
+// After its creation, it doesn't need the infobase or this library anymore. So the clipboard can keep it.
 class ObjectPicture {
  public:
   explicit ObjectPicture(const StoredObject& stored);
 
   ZSIZE NaturalSize() const { return size_; }  // twips
-  // On white, for which stored pictures were drawn.
+  // Paints the object on a white background, for which the stored pictures were made.
   void Paint(ZDC surface, const ZRECT& rect) const;
   static void CopyToClipboard(const std::shared_ptr<const ObjectPicture>& picture);
 
  private:
-  // `patience` is that of `Draw_Metafile`.
+  // `timeLimit` is that of `Draw_Metafile`.
   void Draw(ZDC surface, const ZRECT& rect, uint32_t timeLimit) const;
   void PaintBox(ZDC surface, const ZRECT& rect) const;
-  // In `size` pixels, or in fewer of the same shape when a side would be too long.
+  // Returns a picture of `size` pixels. If a side would be too long, the picture is smaller, with the same
+  // proportions.
   desk::Picture DrawToPicture(desk::PointF size, uint32_t timeLimit) const;
   desk::Picture ToPixels() const;
 
@@ -30,8 +31,10 @@ class ObjectPicture {
   std::optional<ole::Presentation> metafile_;
   desk::Picture bitmap_;
   desk::Picture icon_;
-  mutable desk::Picture slowDrawing_;  // a metafile that takes long, as far as it was drawn
-  mutable ZSIZE slowDrawingSize_;      // the size for which that was drawn, in pixels of the device
+  // A metafile that takes a long time to draw is only drawn once. This is the result, which may be
+  // incomplete, and the size for which it was drawn, in device pixels.
+  mutable desk::Picture slowDrawing_;
+  mutable ZSIZE slowDrawingSize_;
   std::string label_;
 };
 

@@ -32,7 +32,7 @@ struct COleSite {
   std::shared_ptr<const ObjectPicture> face;
   ZSIZE size;
   bool isStatic;
-  std::optional<ole::Package> package;  // only one that can be opened
+  std::optional<ole::Package> package;  // set only if the user can open it
 };
 
 COleSite& SiteOf(tagOBJECT* object) {
@@ -41,7 +41,8 @@ COleSite& SiteOf(tagOBJECT* object) {
 
 struct Handler {
   std::string error;
-  // One for each file that was opened: names repeat, and another program may still be reading.
+  // One folder for each opened file, because files may have the same name, and another program may still be
+  // reading an earlier one.
   std::map<tagTAV*, std::list<platform::TempFolder>> folders;
 };
 
@@ -50,7 +51,7 @@ Handler& State() {
   return *handler;
 }
 
-// The frame of the handler's functions.
+// Calls `work`. If it fails, stores the error text for Ole_GetError and returns ZRCTRL_FAILED.
 template <class Work>
 int32_t Answer(Work&& work) noexcept {
   if (Guarded(work) == ZRCTRL_OK) return ZRCTRL_OK;
@@ -58,7 +59,7 @@ int32_t Answer(Work&& work) noexcept {
   return ZRCTRL_FAILED;
 }
 
-// The same, where what went wrong is the reason in a numbered text.
+// Like the other `Answer`, but the error text becomes the reason in the message `failure`.
 template <class Work>
 int32_t Answer(uint32_t failure, Work&& work) noexcept {
   return Answer([&] {
@@ -66,8 +67,8 @@ int32_t Answer(uint32_t failure, Work&& work) noexcept {
   });
 }
 
-// Gives the file's path. What is changed in this copy would go with it, so programs must ask for another
-// place.
+// Writes the file to a temporary folder and returns its path. The file is read-only, because changes in this
+// copy would be lost. So programs have to ask the user where to save them.
 std::string Unpack(tagTAV* infobase, const ole::Package& package) {
   const std::string name = MakeSafeFileName(package.name);
   platform::TempFolder& folder = State().folders[infobase].emplace_back();
@@ -153,7 +154,7 @@ int32_t Ole_Load(tagCLIENT*, tagTAV* infobase, const tagTAVID* id, ZDC, tagOBJEC
   });
 }
 
-// Nothing can change an object, so what is stored is up to date.
+// Embedded objects can't be changed, so the stored data is always up to date.
 int32_t Ole_Save(tagOBJECT*) {
   return ZRCTRL_OK;
 }

@@ -2,7 +2,7 @@
 
 namespace controls {
 
-// Adds the handler of controls/ole.h to the library's.
+// Registers the handler for embedded objects, which is described in controls/ole.h.
 void StartOleHandler();
 
 }  // namespace controls

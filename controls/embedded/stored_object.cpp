@@ -1,10 +1,13 @@
-// An object's bytes are a compound file or an OLE 1 stream. Its properties say which:
+// The data of an embedded object is either a compound file or an OLE 1 stream. The object's properties
+// describe it:
 //
-//   "HND"       "Ole" and a zero
+//   "HND"       "Ole" and a zero byte
 //   "VERSION"   16 bits: 0x0100 for a stream, 0x0200 for a compound file
-//   "LINKED", "ICONIC", "STATIC"   one byte each; the last may be missing
+//   "LINKED"    one byte
+//   "ICONIC"    one byte
+//   "STATIC"    one byte; may be missing
 //
-// The oldest objects have no properties, but a head before their stream (platform/ole/object.h).
+// The oldest objects have no properties. Their stream starts with a header instead (platform/ole/object.h).
 #include "controls/embedded/stored_object.h"
 
 #include <memory>
@@ -31,7 +34,7 @@ void RequireIntact(bool holds) {
   if (!holds) Fail(ZRCTRL_FAILED, msg::kObjectIsDamaged);
 }
 
-// Its first few bytes; empty when it is missing.
+// Returns the first few bytes of the property, or an empty string if it is missing.
 std::string PropertyOf(tagTAV* infobase, const tagTAVID& id, const char* name) {
   char value[4];
   uint32_t size = 0;
@@ -69,7 +72,8 @@ struct Made {
   tagTAVOBJECT* object = nullptr;
 };
 
-// With a number that neither the infobase has nor another user who has not saved yet.
+// Creates an object with the name "OLE" and a number that is free in the infobase. Another user may have used
+// a number without having saved yet, so that number isn't free either.
 Made MakeNumbered(tagTAV* infobase) {
   for (uint32_t number = CountObjects(infobase) + 1;; ++number) {
     Made made{"OLE" + std::to_string(number)};

@@ -1,4 +1,4 @@
-// Embedded objects as an infobase holds them. Failures are thrown.
+// Reads and writes embedded objects of an infobase. All functions throw if they fail.
 #pragma once
 
 #include "manager/tav.h"
@@ -9,16 +9,16 @@ namespace controls {
 
 struct StoredObject {
   std::string className;
-  bool isStatic = false;  // only a picture is left of it
+  bool isStatic = false;  // the object consists only of a picture
   std::optional<ole::Presentation> picture;
   std::optional<ole::Package> package;
 };
 
-// Reads it whole, and leaves nothing open.
+// Reads the whole object and closes it again.
 StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id);
 
 ole::Package ReadPackageFromFile(const std::string& path);
-// Makes a new object of it, whole or not at all.
+// Creates an object in the infobase that contains this package. If that fails, nothing is created.
 tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package);
 
 }  // namespace controls
