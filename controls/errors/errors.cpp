@@ -28,7 +28,8 @@ int32_t CodeFor(int32_t managerCode) {
   }
 }
 
-// The last line says where the failure was noticed, which helps no user.
+// Returns the manager's error text without its last line, which says where in the code the error occurred.
+// That doesn't help users.
 std::string ManagerText() {
   std::string text = Tav_GetErrorA();
   if (const size_t last = text.rfind('\n'); last != std::string::npos) {
@@ -88,7 +89,7 @@ int32_t Ctl_SetCaughtError() noexcept {
       return Ctl_SetSystemError(failure.what());
     }
   } catch (...) {
-    return ZRCTRL_FAILED;  // not even the text could be kept
+    return ZRCTRL_FAILED;  // there is no memory for the error text either
   }
 }
 

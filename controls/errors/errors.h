@@ -1,5 +1,6 @@
-// The library's one error text, and the frame around what it exports. Inside the library a failure is a
-// common::CException with a code of controls/zrctrl.h.
+// Error handling of the library. Its functions throw a common::CException with an error code from
+// controls/zrctrl.h. Exported functions catch all exceptions, store the error text for ZrCtrl_GetErrorA, and
+// return the error code:
 //
 //   int32_t Contents_Something(ZWND window) {
 //     return Guarded([&] { Check(Tav_Something(...)); });
@@ -18,29 +19,31 @@ namespace controls {
 
 using Inserts = std::initializer_list<common::Insert>;
 
-// A numbered text of the library with its inserts, in the notation of printf.
+// Returns a message of the library. The inserts replace its printf placeholders.
 std::string Ctl_Text(uint32_t messageId, Inserts inserts = {});
 
-// Each makes something the error text and returns the code; with code 0 the text stays. Only numbered texts
-// are formats: what comes from a file, a handler or the system is taken as it is.
+// These two functions store an error text and return the code. If the code is 0, the text isn't changed. Only
+// the messages of the library are format strings. Text from files, handlers or the system is used as it is.
 int32_t Ctl_SetError(int32_t code, uint32_t messageId, Inserts inserts = {});
 int32_t Ctl_SetErrorText(int32_t code, std::string_view text);
-// The manager's last text without its last line, and the library's code for the manager's.
+// Stores the manager's error text without its last line. Returns the library's error code for that of the
+// manager.
 int32_t Ctl_SetManagerError(int32_t managerCode);
-// The system's words, such as those of desk::Print_Error; the code is ZRCTRL_FAILED.
+// Stores an error text from the system, such as that of desk::Print_Error. Returns ZRCTRL_FAILED.
 int32_t Ctl_SetSystemError(std::string_view text);
 const std::string& Ctl_ErrorText();
 
-// The same as exceptions. `Check` throws unless the manager's code is 0, `CheckOwn` unless the library's is;
-// it keeps the text that is set.
+// These functions throw an exception. `Check` does so unless the manager's code is 0. `CheckLibraryCode` does
+// so unless the library's code is 0, and uses the error text that is already stored.
 [[noreturn]] void Fail(int32_t code, uint32_t messageId, Inserts inserts = {});
 void Check(int32_t managerCode);
 void CheckLibraryCode(int32_t code);
 
-// Inside a handler: makes what was caught the error text, and returns its code.
+// Call this inside a `catch` block. Stores the text of the exception, and returns its error code.
 int32_t Ctl_SetCaughtError() noexcept;
 
-// What `work` answers, 0 when it answers nothing, or the code of what it throws.
+// Returns the result of `work`, or 0 if it returns nothing. If it throws, stores the error text and returns
+// the error code of the exception.
 template <class Work>
 int32_t Guarded(Work&& work) noexcept {
   try {

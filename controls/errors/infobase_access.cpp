@@ -2,7 +2,7 @@
 
 namespace controls {
 
-// Asks for the options, because the manager answers many other questions without the engine.
+// Reads the options, because many other functions of the manager succeed without access to the engine.
 bool CanReadInfobase(tagTAV* infobase) {
   return Tav_GetOptionsA(infobase, nullptr, nullptr) != TAV_REFUSED;
 }

@@ -1,12 +1,12 @@
-// Whether an infobase can be read just now.
+// Checks whether an infobase can be read at the moment.
 #pragma once
 
 #include "manager/tav.h"
 
 namespace controls {
 
-// While it is being saved or indexed it refuses everybody, but windows paint meanwhile. They go on showing
-// what they have, and keep their news for later.
+// Returns false while the infobase is being saved or indexed. Windows may have to paint in the meantime. They
+// then show what they have already loaded, and apply pending changes later.
 bool CanReadInfobase(tagTAV* infobase);
 
 }  // namespace controls
