@@ -7,7 +7,7 @@
 namespace controls {
 namespace {
 
-// A window's data, which keeps its instance alive.
+// Stored with the window, and keeps its instance in memory.
 using Holder = std::shared_ptr<Control>;
 
 int32_t IgnoreEvent(void*, uint32_t, uintptr_t, uintptr_t) {

@@ -1,5 +1,5 @@
-// What the library's windows have in common: an instance behind the handle, a handler that hears of it, a
-// zoom.
+// Base class of the library's windows. It connects a window handle with an instance of the class, and
+// notifies the event handler of the host.
 //
 //   class Ruler : public Control {
 //    public:
@@ -8,11 +8,12 @@
 //     intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 //   };
 //   RegisterControl({Ruler::kClass, ControlProc<Ruler>});
-//   int32_t Ruler_GetHeight(ZWND window) { return Ask<Ruler>(window, [](Ruler& ruler) { return
-//   ruler.Height(); }); }
+//   int32_t Ruler_GetHeight(ZWND window) {
+//     return GetFromControl<Ruler>(window, [](Ruler& ruler) { return ruler.Height(); });
+//   }
 //
-// An instance lives until the last message or exported function that works on it has returned, even when the
-// host destroys its window meanwhile. Its handle is then stale, which does no harm.
+// An instance exists until the last message or exported function that uses it has returned, even if the host
+// destroys the window in the meantime. Its window handle is then invalid, which does no harm.
 #pragma once
 
 #include <memory>
@@ -23,13 +24,13 @@
 
 namespace controls {
 
-// Within 10 to 500 percent; 0 means 120.
+// Limits the zoom to 10 to 500 percent. Replaces 0 with the default, 120.
 int32_t NormalizeZoom(int32_t percent);
 
-// Adds up a wheel's turns, which may be far less than a notch each.
+// Adds up the movements of a mouse wheel, which may be much smaller than a notch.
 class WheelCounter {
  public:
-  // The whole steps that this turn completes, when a notch has so many.
+  // Returns how many whole steps are completed by this movement.
   int32_t CountSteps(uintptr_t wparam, int32_t stepsPerNotch);
 
  private:
@@ -43,16 +44,17 @@ class Control : public std::enable_shared_from_this<Control> {
   Control(const Control&) = delete;
   Control& operator=(const Control&) = delete;
 
-  // Gets every message from WM_CREATE to WM_DESTROY. What it throws becomes the error text.
+  // Gets every message from WM_CREATE to WM_DESTROY. If it throws, the text of the exception becomes the
+  // library's error text.
   virtual intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) = 0;
 
   ZWND Window() const { return window_; }
-  // Without a procedure the user's value stays as it was.
+  // If `proc` is null, the user value isn't changed.
   void SetEventHandler(CONTROLEVENTPROC proc, void* user);
   void* GetEventHandler(CONTROLEVENTPROC* proc, void** user) const;
 
  protected:
-  // The handler's answer; 0 without one, and once the window is gone.
+  // Returns the result of the event handler, or 0 if there is no handler or the window no longer exists.
   int32_t Notify(uint32_t code, uintptr_t first = 0, uintptr_t second = 0) const;
 
  private:
@@ -61,7 +63,7 @@ class Control : public std::enable_shared_from_this<Control> {
   void* user_ = nullptr;
 };
 
-// Null unless it is a live window of that class.
+// Returns null unless `window` exists and has this class.
 std::shared_ptr<Control> FindLiveControl(ZWND window, std::string_view className);
 intptr_t DispatchToControl(std::shared_ptr<Control> (*make)(ZWND), ZWND window, uint32_t message,
                            uintptr_t wparam, intptr_t lparam);
@@ -72,9 +74,10 @@ intptr_t ControlProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t l
   return DispatchToControl(make, window, message, wparam, lparam);
 }
 
-// The frame of an exported function that answers with a code: what `work` answers, 0 when it answers nothing,
-// or the code of what it throws.
+// Returns the error code for a window that doesn't exist or has another class, and sets the error text.
 int32_t FailWrongWindow();
+// Calls `work` for an exported function that returns an error code. Returns the result of `work`, 0 if it
+// returns nothing, or the code of the exception that it throws.
 template <class Instance, class Work>
 int32_t CallControl(ZWND window, Work&& work) noexcept {
   return Guarded([&] {
@@ -83,7 +86,7 @@ int32_t CallControl(ZWND window, Work&& work) noexcept {
   });
 }
 
-// The frame of one that answers with a value, which is zero after a failure.
+// Calls `work` for an exported function that returns a value. After a failure, the value is zero.
 template <class Instance, class Work>
 auto GetFromControl(ZWND window, Work&& work) noexcept {
   std::decay_t<std::invoke_result_t<Work, Instance&>> answer{};

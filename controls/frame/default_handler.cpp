@@ -1,4 +1,4 @@
-// What stands in for the functions that an object handler lacks.
+// Default functions for object handlers. Each is used if a handler doesn't export a function with this name.
 #include "platform/desk/drawing.h"
 #include "platform/desk/style.h"
 #include "uikit/base/obj.h"

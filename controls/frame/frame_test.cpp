@@ -37,7 +37,8 @@ TEST_F(LibraryTest, StartsAreCountedAndOneThatFailsLeavesNothing) {
   EXPECT_FALSE(desk::Wnd_IsClassRegistered("Some Class"));
 }
 
-// The class "Square" has a handler that only loads. The library's own paints objects of the size `twips`.
+// The handler of the class "Square" can only load objects. The handler that is part of the library paints
+// objects of the size `twips`.
 class ObjectsTest : public desk::test::DeskTest {
  protected:
   ObjectsTest() {

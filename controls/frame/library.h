@@ -1,5 +1,5 @@
-// Starting and stopping the library. Each part of it has one function that starts it, which
-// controls/zrctrl.cpp lists; a test of one part starts the library with that alone.
+// Starts and stops the library. Each part of it has a function that starts it, and controls/zrctrl.cpp lists
+// these functions. Tests can start the library with only one part.
 #pragma once
 
 #include <cstdint>
@@ -10,22 +10,25 @@
 
 namespace controls {
 
-// Runs when resource module, manager and object handlers are there. It may throw.
+// Starts a part of the library. Called when the resources, the manager and the object handlers are available.
+// May throw.
 using StartPart = void (*)();
 
-// As ZrCtrl_Initialize, ZrCtrl_Terminate and ZrCtrl_GetLocale.
+// These functions implement ZrCtrl_Initialize, ZrCtrl_Terminate and ZrCtrl_GetLocale.
 int32_t StartLibrary(uint32_t locale, std::span<const StartPart> parts);
 void StopLibrary();
 uint32_t GetRequestedLocale();
 
-// For a part's start: what is to be undone when the library stops or its start fails, the last thing first.
+// Parts call this when they start. `undo` is called when the library stops, or if its start fails, in reverse
+// order.
 void RunAtLibraryStop(std::function<void()> undo);
-// Registers a class until then.
+// Registers a window class, and unregisters it when the library stops.
 void RegisterControl(const desk::WindowClass& windowClass);
 
-// The library's resource module, for dialogs and pictures; its texts come from uikit::FastString. The locale
-// is the one in use.
+// Returns the library's resources, which contain dialogs and pictures. Its texts are available from
+// uikit::FastString.
 void* GetResourceHandle();
+// Returns the locale that the library actually uses.
 uint32_t GetLibraryLocale();
 
 }  // namespace controls

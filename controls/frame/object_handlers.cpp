@@ -15,7 +15,7 @@ constexpr uint32_t kObjectProperty = 1;
 struct tagHANDLER {
   std::string className;
   HandlerSlots slots;
-  std::unique_ptr<uikit::HandlerLibrary> library;  // null for the library's own
+  std::unique_ptr<uikit::HandlerLibrary> library;  // null for the handler that is part of this library
 };
 
 std::list<tagHANDLER>& Handlers() {
@@ -61,7 +61,8 @@ HandlerSlots Bind(const uikit::HandlerLibrary& library) {
   return slots;
 }
 
-// Empty for an object that names none, as the oldest do.
+// Returns the class that an object names as its handler. The oldest objects don't name one, so the result is
+// empty.
 std::string ClassOf(tagTAV* infobase, const tagTAVID& id) {
   uint32_t size = 0;
   const int32_t code = Tav_GetPropertySizeA(infobase, &id, kObjectProperty, kHandlerProperty, &size);
@@ -72,7 +73,8 @@ std::string ClassOf(tagTAV* infobase, const tagTAVID& id) {
   return name.c_str();
 }
 
-// Hands on what a handler has made, or destroys what it has left after a failure.
+// Passes on the object that a handler has created. After a failure, destroys what the handler has left
+// behind.
 int32_t Wrap(int32_t code, std::unique_ptr<CHandlerObject> made, std::unique_ptr<CHandlerObject>* object) {
   if (code != 0) return Ctl_SetErrorText(code, made->GetError());
   *object = std::move(made);

@@ -1,6 +1,7 @@
-// Objects as windows use them, whichever handler they belong to. The handlers are loaded when the library
-// starts, and stopped when it stops; their objects must be gone by then. Functions that answer with a code
-// set the library's error text.
+// Gives windows access to the objects of an infobase, such as pictures. Each class of objects has a handler,
+// which is a library that loads and paints them. Handlers are loaded when this library starts, and stopped
+// when it stops. All objects must have been destroyed by then. Functions that return an error code set the
+// library's error text.
 #pragma once
 
 #include <memory>
@@ -11,7 +12,8 @@
 
 namespace controls {
 
-// The functions of one handler. Those that it lacks are the library's own of that name, which do the least.
+// The functions of a handler. If a handler doesn't have one of them, the function from default_handler.cpp is
+// used.
 struct HandlerSlots {
   Obj_GetErrorA_Func* GetErrorA = Obj_GetErrorA;
   Obj_Load_Func* Load = Obj_Load;
@@ -29,16 +31,16 @@ struct HandlerSlots {
   Obj_ExecuteVerb_Func* ExecuteVerb = Obj_ExecuteVerb;
   Obj_EnumVerbsA_Func* EnumVerbsA = Obj_EnumVerbsA;
   Obj_AddPages_Func* AddPages = Obj_AddPages;
-  // Only the handler of embedded objects has these.
+  // Only the handler of embedded objects has these functions.
   decltype(Ole_Create)* Create = nullptr;
   decltype(Ole_UpdateLinks)* UpdateLinks = nullptr;
 };
 
-// One loaded object. Each operation is the handler's (uikit/base/obj.h); after a failure `GetError` has its
-// text.
+// A loaded object. Its functions call those of the handler, which are described in uikit/base/obj.h. After a
+// failure, `GetError` returns the handler's error text.
 class CHandlerObject {
  public:
-  // Takes over what the handler has made.
+  // Takes ownership of an object that the handler has created.
   CHandlerObject(const HandlerSlots& handler, tagOBJECT* object, tagTAV* infobase, const tagTAVID& id)
       : handler_(handler), object_(object), infobase_(infobase), id_(id) {}
   ~CHandlerObject() {
@@ -77,27 +79,30 @@ class CHandlerObject {
   tagTAVID id_;
 };
 
-// The handler of this class serves the objects that name no class, or one without a handler.
+// Class of embedded objects. Its handler is also used for objects that don't name a class, or whose class has
+// no handler.
 inline constexpr std::string_view kOleClass = "Ole";
 
-// Loads every registered handler; one that fails is left out.
+// Loads every registered handler, and skips those that fail.
 void ObjMgr_LoadHandlerList();
 void ObjMgr_Stop();
-// ZRCTRL_EXISTS when the class has its handler already.
+// Returns ZRCTRL_EXISTS if the handler of this class is already loaded.
 int32_t ObjMgr_LoadHandler(std::string_view className);
-// Adds the library's own handler of embedded objects, behind all others.
+// Adds the handler for embedded objects, which is part of this library, after all others.
 void ObjMgr_RegisterOle(const HandlerSlots& handler);
-// By the class in any case, else that of kOleClass, else null with the error text set.
+// Finds the handler of a class, ignoring case. If there is none, returns the handler of kOleClass. If that is
+// missing, too, sets the error text and returns null.
 const HandlerSlots* ObjMgr_FindHandler(std::string_view className);
 
-// The client must outlive the object. The surface may be null.
+// `client` must exist longer than the object. `surface` can be null.
 int32_t ObjMgr_LoadObject(tagCLIENT* client, tagTAV* infobase, const tagTAVID& id, ZDC surface,
                           std::unique_ptr<CHandlerObject>* object);
-// The first handler that takes the format makes a new object of the infobase.
+// These two functions use the first handler that supports the clipboard format. The new object is stored in
+// the infobase.
 bool ObjMgr_IsClipboardFormatSupported(uint32_t format, bool embed);
 int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* id, uint32_t format,
                                    bool embed, ZDC surface, std::unique_ptr<CHandlerObject>* object);
-// As Ole_Create and Ole_UpdateLinks, with their text as the library's.
+// These two functions call Ole_Create and Ole_UpdateLinks, and store their error text as that of the library.
 int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEREQUEST& request,
                                tagTAVID* id, std::unique_ptr<CHandlerObject>* object);
 int32_t ObjMgr_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected);

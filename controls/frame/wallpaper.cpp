@@ -90,7 +90,7 @@ void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area,
   if (!wallpaper) return;
   if (wallpaper.IsFixed()) scrollX = scrolledY = 0;
   const ZSIZE tile = wallpaper.tile, own = wallpaper.picture.Size();
-  // The picture is stretched to the tile where the host has named another size.
+  // If the host has set another size for the tiles, the picture is stretched to that size.
   const double wider = static_cast<double>(tile.width) / own.width;
   const double higher = static_cast<double>(tile.height) / own.height;
   const desk::SavedState saved(surface);

@@ -1,6 +1,8 @@
-// The picture that is tiled behind a window's text: an object of the infobase, or a picture of the host.
+// The wallpaper of a window: a picture that is repeated behind its text. It is an object of the infobase, or
+// a picture from the host.
 //
-// An infobase names one for each kind of window in a property of 20 bytes: the object's ID, then the options.
+// An infobase can have a wallpaper for each kind of window. It is stored as a property of 20 bytes: the ID of
+// the object, followed by the options.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -15,29 +17,32 @@ inline constexpr char kReferenceWallpaper[] = "WPR";
 
 struct Wallpaper {
   explicit operator bool() const { return static_cast<bool>(picture); }
-  // Whether scrolling must repaint instead of moving pixels.
+  // Returns whether the wallpaper stays in place when the window scrolls. The window must then be repainted,
+  // because its pixels can't simply be moved.
   bool IsFixed() const { return picture && (options & WALLPAPER_FIXED); }
 
   desk::Picture picture;
   ZSIZE tile;
-  tagTAVID object = {};                   // none unless it comes from one
-  const desk::Picture* bitmap = nullptr;  // the host's, only to give it back
+  tagTAVID object = {};                   // empty if the picture is from the host
+  const desk::Picture* bitmap = nullptr;  // the host's pointer, kept only to return it
   uint32_t options = 0;
 };
 
-// These answer false and keep what there was when property or object are missing, or the picture has no area
-// or more than 32 million pixels. They set no error text.
+// If the property or the object doesn't exist, or the picture is empty or has more than 32 million pixels,
+// these two functions return false and keep the current wallpaper. They don't set the error text.
 bool Wallpaper_LoadFromProperty(tagTAV* infobase, const char* property, Wallpaper* wallpaper);
 bool Wallpaper_RenderObject(tagTAV* infobase, const tagTAVID& object, Wallpaper* wallpaper);
-// Keeps the options.
+// Removes the wallpaper but keeps the options.
 void Wallpaper_Free(Wallpaper* wallpaper);
 
-// What the windows' exported functions of these names do and answer. The infobase may be null.
+// These functions implement exported functions such as Document_SetWallpaperBitmap, which are described in
+// the headers of the windows. `infobase` can be null.
 const desk::Picture* Wallpaper_SetBitmap(const desk::Picture* bitmap, ZSIZE tile, Wallpaper* wallpaper);
 int32_t Wallpaper_SetObjectName(tagTAV* infobase, const char* name, Wallpaper* wallpaper);
 int32_t Wallpaper_GetObjectName(tagTAV* infobase, const Wallpaper& wallpaper, char* name);
 
-// Fills an area of a window whose contents are scrolled by so much. Without a wallpaper it draws nothing.
+// Paints the wallpaper in an area of the window. The last two parameters are the distances by which the
+// window is scrolled. Does nothing if there is no wallpaper.
 void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area, int64_t scrollX,
                      int64_t scrolledY);
 
