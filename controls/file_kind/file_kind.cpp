@@ -8,7 +8,7 @@
 namespace controls {
 namespace {
 
-// With all that derive from them.
+// MIME types of files that can run code. Types that are derived from them count, too.
 constexpr const char* kRunningTypes[] = {"application/x-executable",
                                          "application/x-sharedlib",
                                          "application/x-pie-executable",
@@ -34,7 +34,8 @@ constexpr const char* kRunningTypes[] = {"application/x-executable",
                                          "text/tcl",
                                          "text/vbscript"};
 
-// The desktop's tables differ from one system to the next, and know little of other systems' programs.
+// Extensions of files that can run code. The MIME types aren't sufficient, because they are different on each
+// system, and few programs for other operating systems are among them.
 constexpr std::string_view kRunningExtensions =
     " apk appimage bash bat bin class cmd com cpl csh deb desktop dll exe flatpak flatpakref hta jar jnlp js "
     "jse ksh "
@@ -71,7 +72,7 @@ FileKind DetectFileKind(std::string_view name, std::string_view beginning) {
   const bool contentRuns = IsRunningType(byContent) || HasRunningContent(beginning);
   const bool nameRuns =
       HasRunningExtension(name) || std::ranges::any_of(types.mimeTypesForFileName(fileName), IsRunningType);
-  // A name that hides a program is not believed.
+  // If the content is a program, but the name looks harmless, describe the type of the content.
   const QMimeType shown =
       contentRuns && !nameRuns ? byContent : types.mimeTypeForFileNameAndData(fileName, data);
   return {shown.comment().toStdString(), contentRuns || nameRuns};

@@ -1,4 +1,4 @@
-// What kind of file somebody has put into an infobase, or sent with a project.
+// Detects the type of a file that somebody has stored in an infobase, or sent with a project.
 #pragma once
 
 #include <string>
@@ -8,13 +8,13 @@ namespace controls {
 
 struct FileKind {
   std::string description;  // UTF-8, in the desktop's language
-  bool mayBeExecutable;     // a program, script, desktop entry or installation package, by its name or by its
-                            // content
+  // The name or the content is that of a program, a script, a desktop entry or an installation package.
+  bool mayBeExecutable;
 };
 
 constexpr size_t kDetectionBytes = 16384;
 
-// `beginning` is that much of the file, or all of it.
+// `beginning` contains the first `kDetectionBytes` of the file, or the whole file if it is shorter.
 FileKind DetectFileKind(std::string_view name, std::string_view beginning);
 
 }  // namespace controls

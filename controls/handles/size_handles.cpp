@@ -9,8 +9,8 @@ namespace controls {
 namespace {
 
 struct Zone {
-  uint32_t edge = 0;       // that it lies at
-  bool hasHandles = true;  // false between the middle and an edge
+  uint32_t edge = 0;       // edge at which the position is, or 0
+  bool hasHandles = true;  // false if the position is between the middle and an edge
 };
 
 Zone ZoneOf(int32_t place, int32_t start, int32_t end, int32_t size, uint32_t startEdge, uint32_t endEdge) {

@@ -1,12 +1,12 @@
-// The eight handles of a selected object, inside its rectangle: at the corners and in the middle of each
-// edge.
+// The eight resize handles of a selected object. They are inside its rectangle, at the corners and in the
+// middle of each edge.
 #pragma once
 
 #include "platform/desk/window.h"
 
 namespace controls {
 
-// Where a point lies. A corner's handle is both of its edges.
+// Position of a point in the rectangle. The handle at a corner combines the values of both edges.
 enum : uint32_t {
   kHandleOutside = 0,
   kHandleTop = 1,
@@ -17,11 +17,12 @@ enum : uint32_t {
   kHandleInside = 32,
 };
 
-// The right and bottom edges belong to the rectangle.
+// Returns the position of the point. The right and bottom edges are part of the rectangle.
 uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t size, ZPOINT point);
-// The arrow where there is no handle.
+// Returns the arrow if there is no handle.
 desk::Cursor SizeHandles_Cursor(uint32_t handle);
-// So that they show on any ground; with `frame` also a line between them.
+// Draws the handles so that they are visible on any background. If `withFrame` is true, also draws a line
+// between them.
 void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool withFrame);
 
 }  // namespace controls
