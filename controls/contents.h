@@ -1,69 +1,71 @@
-// The contents window, class "Brixa Contents": the headings of a page as a tree, with check boxes, hit counts
-// and the words around hits. The tree is the page's own; records are counted as the page counts them now.
-// Scrolling moves the current line. See controls/zrctrl.h for what all functions have in common.
+// The contents window (class "Brixa Contents") shows the headings of a page as a tree, with check boxes,
+// numbers of hits, and the words around the hits. The page stores which headings are open, so the indexes of
+// records change when headings are opened or closed. Scrolling changes the current line. controls/zrctrl.h
+// describes what applies to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
 
 inline constexpr char kContentsClass[] = "Brixa Contents";
 
-// Positions of both scroll bars run from 0 to at most this.
+// The positions of both scroll bars range from 0 to at most this value.
 inline constexpr int32_t CONTENTS_SCROLL_RANGE = 32767;
 inline constexpr uint32_t CONTENTS_ALL_LEVELS = 0xFFFFFFFF;
 
 // ---- Notifications ----
 
+// Notifications of the event handler, each with its two values.
 enum : uint32_t {
   CONTENTS_EVENT_SETFOCUS = 1,
   CONTENTS_EVENT_KILLFOCUS = 2,
-  CONTENTS_EVENT_CLICK = 3,       // the button went up: the current record, the mouse's key flags
-  CONTENTS_EVENT_ACTIVATE = 4,    // a double click, as above; or Enter: the current record, the repeat count
-  CONTENTS_EVENT_VRANGE = 5,      // 0, CONTENTS_SCROLL_RANGE; 0, 0 while all lines fit
+  CONTENTS_EVENT_CLICK = 3,       // mouse button released: current record, key flags of the mouse
+  CONTENTS_EVENT_ACTIVATE = 4,    // double click: same values; Enter: current record, repeat count
+  CONTENTS_EVENT_VRANGE = 5,      // 0, CONTENTS_SCROLL_RANGE; or 0, 0 if all lines fit into the window
   CONTENTS_EVENT_HPOSITION = 7,   // the position of the scroll bar
-  CONTENTS_EVENT_HRANGE = 8,      // 0, the pixels by which the lines in view can be scrolled
+  CONTENTS_EVENT_HRANGE = 8,      // 0, pixels by which the lines in view can be scrolled
   CONTENTS_EVENT_VPOSITION = 10,  // the position of the scroll bar
-  CONTENTS_EVENT_KEYDOWN =
-      11,                     // uint32_t* key, which the host may change before the window acts; 1 with Shift
-  CONTENTS_EVENT_CHAR = 12,   // uint32_t* character, likewise
-  CONTENTS_EVENT_KEYUP = 13,  // uint32_t* key, 1 with Shift
+  CONTENTS_EVENT_KEYDOWN = 11,    // uint32_t* key, which the host can change; 1 with Shift
+  CONTENTS_EVENT_CHAR = 12,       // uint32_t* character, which the host can change
+  CONTENTS_EVENT_KEYUP = 13,      // uint32_t* key, 1 with Shift
 };
 
-// Null: none. A new handler hears both scroll ranges and positions at once.
+// `proc` can be null. A new handler is immediately notified of the ranges and positions of both scroll bars.
 ZRCTRL_EXPORT void Contents_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user);
-// Returns the user's value too.
+// Returns the user value, and also stores it in `user`.
 ZRCTRL_EXPORT void* Contents_GetEventHandler(ZWND window, CONTROLEVENTPROC* proc, void** user);
-// 1 for a live window of this class.
+// Returns 1 if this is an existing window of this class.
 ZRCTRL_EXPORT int32_t Contents_Validate(ZWND window);
 // Does nothing.
 ZRCTRL_EXPORT void Contents_Dump(ZWND window);
 
 // ---- The page ----
 
-// The description with which a page must be made for the present options. Returns its length plus 1, and
-// copies what fits.
+// Copies as much as fits of the description with which a page must be created for the current options.
+// Returns the length of the whole description plus 1.
 ZRCTRL_EXPORT uint32_t Contents_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
-// Shows such a page from its start, with the infobase's wallpaper. Null unbinds; so does the page's end.
+// Shows a page that was created with this description, from its start and with the infobase's wallpaper. The
+// window is unbound if `page` is null, and when the page is removed.
 ZRCTRL_EXPORT int32_t Contents_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* Contents_GetBinderPage(ZWND window);
-// Reads the page again, for a host that has given it another description.
+// Reads the page again. Call this after changing its description.
 ZRCTRL_EXPORT void Contents_Refresh(ZWND window);
 
-// A change of these gives the page a new description, which folds the tree back to the heading depth. When
-// the page refuses it, the setting stays as it was. At first only the arrows ("plus and minus") are shown,
-// for depth 1.
-ZRCTRL_EXPORT int32_t Contents_SetShowQueryResults(ZWND window, int32_t on);  // hit counts
+// Changing one of these options changes the description of the page. This closes all headings below the
+// heading depth. If the page rejects the description, the option isn't changed. By default, only the arrows
+// ("plus and minus") are shown, and the heading depth is 1.
+ZRCTRL_EXPORT int32_t Contents_SetShowQueryResults(ZWND window, int32_t on);  // numbers of hits
 ZRCTRL_EXPORT int32_t Contents_GetShowQueryResults(ZWND window);
 ZRCTRL_EXPORT int32_t Contents_SetShowPlusMinus(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowPlusMinus(ZWND window);
-// Infobases of an older format have none.
+// Infobases in an older format don't support check boxes.
 ZRCTRL_EXPORT int32_t Contents_SetShowCheckedBranches(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowCheckedBranches(ZWND window);
 ZRCTRL_EXPORT int32_t Contents_SetShowHeadingsWithHits(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowHeadingsWithHits(ZWND window);
-// So many words around each hit make a context line; 0 shows none.
+// Sets how many words are shown around each hit, on a line of its own. 0 hides these lines.
 ZRCTRL_EXPORT int32_t Contents_SetKwic(ZWND window, uint32_t words);
 ZRCTRL_EXPORT uint32_t Contents_GetKwic(ZWND window);
-// Folds the tree to it also when it is the same as before.
+// Opens headings down to this depth and closes all others, even if the depth hasn't changed.
 ZRCTRL_EXPORT int32_t Contents_SetHeadingDepth(ZWND window, uint32_t depth);
 ZRCTRL_EXPORT uint32_t Contents_GetHeadingDepth(ZWND window);
 
@@ -72,46 +74,50 @@ ZRCTRL_EXPORT uint32_t Contents_GetHeadingDepth(ZWND window);
 enum : int32_t { CONTENTS_NO_CHILDREN = 0, CONTENTS_COLLAPSED = 1, CONTENTS_EXPANDED = 2 };
 
 ZRCTRL_EXPORT uint32_t Contents_GetCurrentRecord(ZWND window);
-// ZRCTRL_NO_DATA when the page has no records. An index behind the last one means that.
+// If `index` is too large, the last record becomes the current one. Returns ZRCTRL_NO_DATA if the page has no
+// records.
 ZRCTRL_EXPORT int32_t Contents_SetCurrentRecord(ZWND window, uint32_t index);
-// Of the current line: one of the three above.
+// Returns the state of the current line, which is one of the three values above.
 ZRCTRL_EXPORT int32_t Contents_GetPlusMinusState(ZWND window);
-// Opens the current heading by one level, or with `all` wholly; and closes it.
+// The first function opens the current heading by one level, or completely if `allLevels` is nonzero. The
+// second one closes it.
 ZRCTRL_EXPORT int32_t Contents_AddChildren(ZWND window, int32_t allLevels);
 ZRCTRL_EXPORT int32_t Contents_RemoveChildren(ZWND window);
-// Opens the headings above any record of the infobase, and the record itself. The current record stays the
-// same one.
+// Opens a record of the infobase, and all headings above it. The current record remains the same.
 ZRCTRL_EXPORT int32_t Contents_ExpandToRecord(ZWND window, const tagTAVID* record);
 ZRCTRL_EXPORT int32_t Contents_SetAllCheckedBranches(ZWND window, int32_t on);
-// For a host with scroll bars of its own: a desk::SB_ code and the thumb's position.
+// For hosts with their own scroll bars. The parameters are a desk::SB_ code and the position of the thumb.
 ZRCTRL_EXPORT void Contents_VScroll(ZWND window, uint32_t code, int32_t position);
 ZRCTRL_EXPORT void Contents_HScroll(ZWND window, uint32_t code, int32_t position);
 
-// ---- The look ----
+// ---- Appearance ----
 
 ZRCTRL_EXPORT void Contents_SetShowSelection(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetShowSelection(ZWND window);
-// Whether one click on an arrow opens and closes; a double click always does.
+// Sets whether a single click on an arrow opens or closes the heading. A double click always does.
 ZRCTRL_EXPORT void Contents_SetSingleClickExpand(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Contents_GetSingleClickExpand(ZWND window);
-// 10 to 500 percent; 0 means 120.
+// Sets the zoom, from 10 to 500 percent. 0 selects the default, which is 120.
 ZRCTRL_EXPORT void Contents_SetZoom(ZWND window, int32_t percent);
 ZRCTRL_EXPORT int32_t Contents_GetZoom(ZWND window);
-// Two pictures side by side, closed and open, in place of the arrows; null brings those back. The picture is
-// copied, and its pixels of the `transparent` colour (desk::kNoColor: none) are left out. 1 on success, else
+// Replaces the arrows with the two halves of a picture: the left one is for closed headings, and the right
+// one for open headings. If `picture` is null, the arrows are shown again. The picture is copied without the
+// pixels in the color `transparent`, which can be desk::kNoColor. Returns 1 if this was successful, otherwise
 // 0.
 ZRCTRL_EXPORT int32_t Contents_SetImage(ZWND window, const desk::Picture* picture, ZCOLOR transparent);
-// No screen needs a palette: this only repaints.
+// Only repaints the window, because no screen needs palettes anymore.
 ZRCTRL_EXPORT void Contents_SetPalette(ZWND window, void* palette);
 
-// Setting returns the former options.
+// The setter returns the previous options.
 ZRCTRL_EXPORT uint32_t Contents_SetWallpaperOptions(ZWND window, uint32_t options);
 ZRCTRL_EXPORT uint32_t Contents_GetWallpaperOptions(ZWND window);
-// An object of the class "Brixa Objects". 1 when it can't be shown; the old wallpaper then stays.
+// Selects an object of the class "Brixa Objects" as the wallpaper. If it can't be displayed, returns 1 and
+// keeps the old wallpaper.
 ZRCTRL_EXPORT int32_t Contents_SetWallpaperObjectNameA(ZWND window, const char* name);
-// 1 when the wallpaper is no object. The buffer has TAV_NAME_SIZE bytes.
+// Returns 1 if the wallpaper isn't an object. The buffer must have TAV_NAME_SIZE bytes.
 ZRCTRL_EXPORT int32_t Contents_GetWallpaperObjectNameA(ZWND window, char* name);
-// A picture that stays the caller's, and the size of its tiles; null for none. Returns the former one.
+// Selects a picture as the wallpaper, and the size of its tiles. Null removes the wallpaper. The caller still
+// owns the picture. Returns the previous one.
 ZRCTRL_EXPORT const desk::Picture* Contents_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap,
                                                                int32_t width, int32_t height);
 ZRCTRL_EXPORT const desk::Picture* Contents_GetWallpaperBitmap(ZWND window);
@@ -120,31 +126,32 @@ ZRCTRL_EXPORT const desk::Picture* Contents_GetWallpaperBitmap(ZWND window);
 
 ZRCTRL_EXPORT void Contents_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins);
 ZRCTRL_EXPORT void Contents_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);
-// Bit 0: hit words are printed bold and underlined.
+// If bit 0 of the options is set, hits are printed bold and underlined.
 ZRCTRL_EXPORT void Contents_SetPrintOptions(ZWND window, uint32_t options);
 ZRCTRL_EXPORT uint32_t Contents_GetPrintOptions(ZWND window);
-// Prints the records from one index to the other on pages of their own, with the infobase's header and
-// footer. The host has begun the job and ends it. When `progress`, which may be null, stops it, the answer is
-// 0 and the page stays open.
+// Prints the records between two indexes on separate pages, with the header and footer of the infobase. The
+// host must begin and end the print job. If `progress`, which can be null, stops the printing, the result is
+// 0 and the last page isn't finished.
 ZRCTRL_EXPORT int32_t Contents_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
                                      uint32_t lastRecord, PRINTPROGRESSPROC progress, void* user);
 
-// ---- Keeping the tree while the page serves for something else ----
+// ---- Saving the state of the tree while the page is used for something else ----
 
-// From this heading on, records are checked, or are not.
+// Says whether the records of a heading are checked, including everything below it. Later entries can change
+// that for lower headings.
 struct tagTOCCHECK {
-  tagTAVID heading;  // none: the whole infobase
+  tagTAVID heading;  // empty for the whole infobase
   uint32_t checked;
 };
 
-// It begins all zero. The caller sets `contents`, `page` and `description`, and in the end frees `expanded`
-// and `checked` with `free`.
+// The caller must initialize all members with 0, and then set `contents`, `page` and `description`. In the
+// end, the caller must release `expanded` and `checked` with `free`.
 struct tagTocInfo {
   ZWND contents;
   tagTAVPAGE* page;
-  const char* description;  // that the page had at the time of saving
+  const char* description;  // of the page when the state was saved
 
-  // The caller's own.
+  // For use by the caller. The library ignores these members.
   ZWND document;
   tagTAVPAGE* documentPage;
   const char* documentDescription;
@@ -152,20 +159,20 @@ struct tagTocInfo {
   uint32_t documentMode;
   uint32_t interactive;
 
-  // What is saved.
+  // The saved state.
   tagTAVID* expanded;
   uint32_t expandedCount;
   tagTAVID* checked;
   uint32_t checkedCount;
-  // All checks exactly, also of headings that the page leaves out and of text above the first child of a
-  // heading. They lie in the memory of `checked`.
+  // The complete state of all check boxes, including headings that aren't in the page, and text between a
+  // heading and its first subheading. This is in the same memory block as `checked`.
   const tagTOCCHECK* changes;
   uint32_t changeCount;
   uint32_t currentRecord;
   uint32_t headingDepth;
-  int32_t tag;  // as last given to Contents_TagCurrentBranches
+  int32_t tag;  // last value that was passed to Contents_TagCurrentBranches
 
-  // The library's, while it reads the page.
+  // Used by the library while it reads the page.
   tagTAVID* found;
   uint32_t foundCount;
   struct {
@@ -176,29 +183,31 @@ struct tagTocInfo {
   } reading;
 };
 
-// These two, and those below but for Contents_TagCurrentBranches, answer 1 on success and 0 on failure.
-// Saving opens the headings that are partly checked. Restoring passes over headings that are gone.
+// These functions, and all below except Contents_TagCurrentBranches, return 1 if they were successful, and 0
+// after a failure. Saving opens headings that are partly checked. Restoring ignores headings that no longer
+// exist.
 ZRCTRL_EXPORT int32_t Contents_SaveToc(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_RestoreToc(tagTocInfo* info);
-// The checks alone; the tree stays as it is.
+// These two functions save and restore only the check boxes, and don't open or close any headings.
 ZRCTRL_EXPORT int32_t Contents_SaveChecks(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_RestoreChecks(tagTocInfo* info);
 
-// Fill `expanded` and `checked` from the headings that the page shows.
+// These two functions fill `expanded` and `checked` from the headings that are currently in the page.
 ZRCTRL_EXPORT int32_t Contents_StoreAllExpandedNodes(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_StoreAllCheckedNodes(tagTocInfo* info);
-// Opens partly checked headings until none is closed.
+// Opens partly checked headings until none of them is closed.
 ZRCTRL_EXPORT int32_t Contents_ExpandAllCheckedNodes(tagTocInfo* info);
-// Checks or clears the branches of all headings that the page shows. Answers 0.
+// Checks or clears the branches of all headings in the page. Returns 0.
 ZRCTRL_EXPORT int32_t Contents_TagCurrentBranches(tagTocInfo* info, int32_t tag);
-// Shows all levels and checks the branches of `checked`.
+// Opens all levels, and checks the branches in `checked`.
 ZRCTRL_EXPORT int32_t Contents_TagFromTocInfo(tagTocInfo* info);
-// Opens and closes headings until those of `expanded` are open, and no others.
+// Opens and closes headings until exactly those in `expanded` are open.
 ZRCTRL_EXPORT int32_t Contents_ExpandFromTocInfo(tagTocInfo* info);
 
-// For Tav_ReadPageRecordsA, with a tagTocInfo as their context. They only collect headings: the open ones
-// into `expanded`, the checked ones into `checked`; into `found` those that are partly checked and closed,
-// all, and those of the top level. They stop when memory runs out.
+// Callbacks for Tav_ReadPageRecordsA, which get a tagTocInfo as their context. They only collect headings.
+// The first one adds open headings to `expanded`, and the second one adds checked headings to `checked`. The
+// others add headings to `found`: those that are partly checked and closed, all headings, and those of the
+// top level. They stop if there isn't enough memory.
 ZRCTRL_EXPORT int TxrProcStoreAllExpandedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);
 ZRCTRL_EXPORT int TxrProcStoreAllCheckedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);
 ZRCTRL_EXPORT int TxrProcExpandAllCheckedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);

@@ -1,9 +1,11 @@
-// The document window, class "Brixa Document": it shows the records of a page, or one token stream.
+// The document window (class "Brixa Document") displays the text of an infobase. It shows either a page,
+// which is a list of records such as the results of a query, or a single text.
 //
-// Every function takes the window first. Those that return int32_t give 0 or a code whose text
-// `ZrCtrl_GetErrorA` has, unless they say otherwise. A place in the text is a record's index in the page and
-// an offset in that record; every paragraph's end, tab, object and generated field counts as one character.
-// Lengths are twips in formats, and the window's logical pixels elsewhere.
+// The first parameter of every function is the window. Functions that return int32_t return 0 or an error
+// code unless their comment says otherwise, and `ZrCtrl_GetErrorA` then returns the error text. A position in
+// the text is the index of a record in the page, and an offset in that record. The end of a paragraph, a tab,
+// an object and a generated field count as one character each. Lengths in formats are in twips, and all other
+// lengths in logical pixels of the window.
 #pragma once
 
 #include <cstdint>
@@ -12,43 +14,46 @@
 
 inline constexpr char kDocumentClass[] = "Brixa Document";
 
-// As a record: the last one. As an offset: the record's end.
+// As the index of a record, this stands for the last record. As an offset, it stands for the end of the
+// record.
 inline constexpr uint32_t DOCUMENT_END = 0xFFFFFFFF;
-// What a getter of the selection answers when the selection differs on it.
+// Returned by functions that describe the selection, if the selected text has different values.
 inline constexpr int32_t DOCUMENT_MIXED = -1;
-// Positions of both scroll bars run from 0 to this.
+// The positions of both scroll bars range from 0 to this value.
 inline constexpr int32_t DOCUMENT_SCROLL_RANGE = 16384;
 
-// Messages of its own. The first parameter: 0 a line back, 1 a line on, 2 a page back, 3 a page on.
+// Messages that scroll the window. `wparam` is 0 for a line back, 1 for a line forward, 2 for a page back,
+// and 3 for a page forward.
 enum : uint32_t { DOCUMENT_WM_VSCROLL = 1025, DOCUMENT_WM_HSCROLL = 1026 };
 
 // ---- Notifications ----
 
+// Notifications of the event handler, each with its two values.
 enum : uint32_t {
   DOCUMENT_EVENT_SETFOCUS = 1,
   DOCUMENT_EVENT_KILLFOCUS = 2,
-  DOCUMENT_EVENT_CLICK = 3,        // const tagDOCUMENTLINKCLICK* or null, the mouse's key flags
-  DOCUMENT_EVENT_DOUBLECLICK = 4,  // the same
+  DOCUMENT_EVENT_CLICK = 3,        // const tagDOCUMENTLINKCLICK* or null, key flags of the mouse
+  DOCUMENT_EVENT_DOUBLECLICK = 4,  // same values as for DOCUMENT_EVENT_CLICK
   DOCUMENT_EVENT_VRANGE = 5,       // 0, DOCUMENT_SCROLL_RANGE
-  DOCUMENT_EVENT_HPOSITION = 7,    // the position of the scroll bar
+  DOCUMENT_EVENT_HPOSITION = 7,    // position of the scroll bar
   DOCUMENT_EVENT_HRANGE = 8,       // 0, DOCUMENT_SCROLL_RANGE
-  DOCUMENT_EVENT_VPOSITION = 10,   // the position of the scroll bar
-  DOCUMENT_EVENT_HORIGIN = 11,     // the new origin
-  DOCUMENT_EVENT_VORIGIN = 12,     // the new origin, signed
-  DOCUMENT_EVENT_KEYDOWN = 13,     // tagDOCUMENTKEY*, whose key the host takes by a 0, 1 with Shift
-  DOCUMENT_EVENT_TYPED = 14,       // const char*, count; ZRCTRL_REFUSED keeps them out of the text
+  DOCUMENT_EVENT_VPOSITION = 10,   // position of the scroll bar
+  DOCUMENT_EVENT_HORIGIN = 11,     // pixels by which the text is scrolled
+  DOCUMENT_EVENT_VORIGIN = 12,     // like the return value of Document_GetVOrigin
+  DOCUMENT_EVENT_KEYDOWN = 13,     // tagDOCUMENTKEY*, 1 with Shift; the host sets `key` to 0 if it handles it
+  DOCUMENT_EVENT_TYPED = 14,       // const char*, length; return ZRCTRL_REFUSED to keep it out of the text
   DOCUMENT_EVENT_KEYUP = 15,       // const tagDOCUMENTKEY*, 1 with Shift
-  DOCUMENT_EVENT_SELECTED = 16,    // a selection was made with the mouse
-  DOCUMENT_EVENT_CURSOR = 17,      // DOCUMENT_CURSOR_; a host that sets the cursor itself answers nonzero
-  DOCUMENT_EVENT_ERROR = 18,       // a failure's code that no caller hears of, 1 when the text is read-only
-  DOCUMENT_EVENT_HITLINK = 19,     // const tagDOCUMENTLINKCLICK* whose text holds hits, 1 forward or 0 back
-  DOCUMENT_EVENT_ZOOM = 20,        // the new percentage
-  DOCUMENT_EVENT_WORK = 21         // a percentage, DOCUMENT_WORK_; nonzero cancels
+  DOCUMENT_EVENT_SELECTED = 16,    // the user has selected text with the mouse
+  DOCUMENT_EVENT_CURSOR = 17,      // DOCUMENT_CURSOR_; return nonzero if the host sets the cursor itself
+  DOCUMENT_EVENT_ERROR = 18,       // code of an error that no function returns, 1 if the text is read-only
+  DOCUMENT_EVENT_HITLINK = 19,     // const tagDOCUMENTLINKCLICK* with a search hit, 1 forward or 0 back
+  DOCUMENT_EVENT_ZOOM = 20,        // new zoom in percent
+  DOCUMENT_EVENT_WORK = 21         // percentage, DOCUMENT_WORK_; return nonzero to cancel
 };
 
-// A change, a copy or a search for a link that takes several records reports after each of them. The host may
-// handle paint messages meanwhile, but must leave this window alone. Work that is cancelled goes back to
-// where it began, and then answers ZRCTRL_CANCELLED without an error text.
+// Changing or copying several records, or searching them for a link, reports the progress after each record.
+// The host can then handle paint messages, but must not use this window. If the host cancels the command, the
+// window returns to its previous state, and the result is ZRCTRL_CANCELLED without an error text.
 enum : uint32_t {
   DOCUMENT_WORK_CHANGING,
   DOCUMENT_WORK_COPYING,
@@ -59,14 +64,16 @@ enum : uint32_t {
 
 enum : uint32_t { DOCUMENT_CURSOR_OTHER, DOCUMENT_CURSOR_TEXT, DOCUMENT_CURSOR_OBJECT, DOCUMENT_CURSOR_LINK };
 
-// What it is handed lasts for the call. It may call the window's functions, and may destroy the window.
+// Pointers that the event handler gets are valid only until it returns. It can call the window's functions,
+// and can even destroy the window.
 using DOCUMENTEVENTPROC = CONTROLEVENTPROC;
 
 enum : uint32_t { DOCUMENT_CLICK_LINK = 0, DOCUMENT_CLICK_NOTE = 1, DOCUMENT_CLICK_PICTURE = 2 };
 
 struct tagDOCUMENTLINKCLICK {
   const tagTAVLINKA* link;
-  ZRECT rect;     // of the link's text or area, or the note's paragraph, in the window
+  // Position in the window: of the link's text or area, or of the paragraph with the note.
+  ZRECT rect;
   uint32_t kind;  // DOCUMENT_CLICK_
 };
 
@@ -74,77 +81,83 @@ struct tagDOCUMENTKEY {
   uint32_t key;
   uint32_t down;
   int32_t repeat;
-  uint32_t flags;  // the high half of the message's key data
+  uint32_t flags;  // high word of the message's `lparam`
 };
 
-// Null: none. A new handler hears both scroll ranges, positions and origins at once.
+// `proc` can be null. A new handler is immediately notified of the ranges, positions and origins of both
+// scroll bars.
 ZRCTRL_EXPORT void Document_SetEventHandler(ZWND window, DOCUMENTEVENTPROC proc, void* user);
 ZRCTRL_EXPORT void Document_GetEventHandler(ZWND window, DOCUMENTEVENTPROC* proc, void** user);
 // Does nothing.
 ZRCTRL_EXPORT void Document_Dump(ZWND window);
 
-// ---- What is shown ----
+// ---- Infobase, page and records ----
 
-// The records that a view mode asks its page for.
+// View modes. They determine which records the page contains.
 enum : uint32_t {
   DOCUMENT_VIEW_ALL = 1,
   DOCUMENT_VIEW_HITS = 2,
   DOCUMENT_VIEW_TAGGED = 3,
   DOCUMENT_VIEW_HITPARTS = 4,
   DOCUMENT_VIEW_RECONCILED = 5,
-  DOCUMENT_VIEW_CHECKED = 6,  // the branches checked in the contents
+  DOCUMENT_VIEW_CHECKED = 6,  // branches that are checked in the contents
   DOCUMENT_VIEW_HITS_SORTED = 7,
   DOCUMENT_VIEW_HITPARTS_SORTED = 8
 };
 
-// Gives a window without a page the styles and objects of an infobase, and an empty text. Null unbinds.
+// Shows an empty text without a page, which can use the styles and objects of the infobase. Null unbinds the
+// infobase.
 ZRCTRL_EXPORT int32_t Document_SetInfobase(ZWND window, tagTAV* infobase);
 ZRCTRL_EXPORT tagTAV* Document_GetInfobase(ZWND window);
-// Shows a page from its start. Null unbinds; so do a failure and the page's removal. Closing an infobase
-// tells nobody: unbind or destroy its windows first.
+// Shows a page from its start. The window is unbound if `page` is null, after a failure, and when the page is
+// removed. It isn't notified when the infobase is closed, so unbind or destroy the window before that.
 ZRCTRL_EXPORT int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* Document_GetBinderPage(ZWND window);
-// The description that a page needs for the present view mode. Copies what fits, and returns the size of the
-// whole with its closing zero.
+// Copies as much as fits of the description that a page needs for the current view mode. Returns the size of
+// the whole description, including the terminating zero.
 ZRCTRL_EXPORT uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
-// 0 until one is set.
+// Returns 0 if no view mode was set.
 ZRCTRL_EXPORT uint32_t Document_GetViewRecords(ZWND window);
-// Changes the page's description and keeps the place. Without a page, or on a failure, the mode stays.
+// Changes the description of the page, and keeps the position in the text. Without a page, or after a
+// failure, the mode isn't changed.
 ZRCTRL_EXPORT int32_t Document_SetViewRecords(ZWND window, uint32_t mode);
-// Takes in what others have saved. When the caret's record then no longer belongs to the records of the mode,
-// all are shown. A failure gives the manager's own code.
+// Loads the changes that other users have saved. If the record with the caret is then no longer in the page,
+// all records are shown. After a failure, returns the error code of the manager.
 ZRCTRL_EXPORT int32_t Document_Refresh(ZWND window);
-// For the host's idle time; `count` numbers the calls since the last message. 1 while there is more to do.
+// Call this when the host is idle. `count` is the number of calls since the last message. Returns 1 if there
+// is more to do.
 ZRCTRL_EXPORT int32_t Document_Idle(ZWND window, uint32_t count);
-// 0 without a page. An empty page shows one empty record.
+// Returns 0 without a page, and 1 for an empty page, which is displayed as one empty record.
 ZRCTRL_EXPORT uint32_t Document_GetRecordCount(ZWND window);
-// A failure gives the manager's own code.
+// After a failure, returns the error code of the manager.
 ZRCTRL_EXPORT int32_t Document_GetRecordID(ZWND window, uint32_t index, tagTAVID* id);
 ZRCTRL_EXPORT int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* index,
                                               int32_t* flag);
-// 1 when the record at the selection's start has changes that are not written.
+// Returns 1 if the first selected record has changes that aren't written yet.
 ZRCTRL_EXPORT int32_t Document_IsRecordDirty(ZWND window);
 
-// Shows one record's stored text. Text that is damaged shows its error.
+// Shows the stored text of one record. If the text is damaged, an error message is displayed instead.
 ZRCTRL_EXPORT int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader);
-// Writes the first loaded record as stored text.
+// Writes the first loaded record in the format of stored text.
 ZRCTRL_EXPORT int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer);
-// Sends the selection as tokens, every run with all its attributes. 1 when `proc` stopped it.
+// Sends the selected text as tokens, with all attributes for each piece of text. Returns 1 if `proc` has
+// stopped this.
 ZRCTRL_EXPORT int32_t Document_GetSelectionTxr(ZWND window, TXRPROC proc, void* user);
 
-// ---- How it is shown ----
+// ---- Display options ----
 
-// 10 to 500; 0 asks for the default, 120. Returns the former zoom.
+// Sets the zoom, from 10 to 500 percent. 0 selects the default, which is 120. Returns the previous zoom.
 ZRCTRL_EXPORT uint32_t Document_SetZoom(ZWND window, uint32_t percent);
 ZRCTRL_EXPORT uint32_t Document_GetZoom(ZWND window);
-// The space left and right of the text. Returns the former one.
+// Sets the space to the left and right of the text. Returns the previous value.
 ZRCTRL_EXPORT int32_t Document_SetMargin(ZWND window, int32_t margin);
 ZRCTRL_EXPORT int32_t Document_GetMargin(ZWND window);
-// Twips. A window with more room than that has the text as a column in its middle; 0, as at first, lets it
-// fill every window.
+// Sets the maximum width of the text in twips. In a wider window, the text is centered. With 0, the default,
+// the text always fills the window.
 ZRCTRL_EXPORT void Document_SetMostTextWidth(ZWND window, int32_t twips);
 
-// Switches. A getter gives 0 or 1; a setter with a result gives -1 when the switch was on, else 0.
+// Options that are on or off. Getters return 0 or 1. Setters that have a result return -1 if the option was
+// on, otherwise 0.
 ZRCTRL_EXPORT int32_t Document_SetShowHidden(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetShowHidden(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SetShowCodes(ZWND window, int32_t on);
@@ -159,45 +172,50 @@ ZRCTRL_EXPORT void Document_SetShowSelection(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetShowSelection(ZWND window);
 ZRCTRL_EXPORT void Document_SetReadOnly(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetReadOnly(ZWND window);
-// While updating is off the window keeps its last picture, and has no caret.
+// While this is off, the window isn't repainted, and has no caret.
 ZRCTRL_EXPORT int32_t Document_SetUpdate(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetUpdate(ZWND window);
-// Paints the whole window now, also while updating is off.
+// Repaints the whole window immediately, even while updating is off.
 ZRCTRL_EXPORT void Document_Update(ZWND window);
-// Objects that scrolling uncovers for the first time wait for idle time. Returns the former setting, 0 or 1.
+// If this is on, objects are only painted in idle time when scrolling uncovers them for the first time.
+// Returns the previous setting, 0 or 1.
 ZRCTRL_EXPORT int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetPaintObjectsInIdle(ZWND window);
-// No screen needs a palette: this only repaints.
+// Only repaints the window, because no screen needs palettes anymore.
 ZRCTRL_EXPORT void Document_SetPalette(ZWND window, void* palette);
 
-// Bit 0 of the options: the wallpaper does not scroll. Setting returns the former options.
+// If bit 0 of the options is set, the wallpaper doesn't scroll. The setter returns the previous options.
 ZRCTRL_EXPORT uint32_t Document_SetWallpaperOptions(ZWND window, uint32_t options);
 ZRCTRL_EXPORT uint32_t Document_GetWallpaperOptions(ZWND window);
-// An object of the class "Brixa Objects". 1 when it can't be shown; the old wallpaper then stays.
+// Selects an object of the class "Brixa Objects" as the wallpaper. If it can't be displayed, returns 1 and
+// keeps the old wallpaper.
 ZRCTRL_EXPORT int32_t Document_SetWallpaperObjectNameA(ZWND window, const char* name);
-// 1 when the wallpaper is no object. The buffer has TAV_NAME_SIZE bytes.
+// Returns 1 if the wallpaper isn't an object. The buffer must have TAV_NAME_SIZE bytes.
 ZRCTRL_EXPORT int32_t Document_GetWallpaperObjectNameA(ZWND window, char* name);
-// A picture that stays the caller's, and the size of its tiles; null for none. Returns the former one.
+// Selects a picture as the wallpaper, and the size of its tiles. Null removes the wallpaper. The caller still
+// owns the picture. Returns the previous one.
 ZRCTRL_EXPORT const desk::Picture* Document_SetWallpaperBitmap(ZWND window, const desk::Picture* bitmap,
                                                                int32_t width, int32_t height);
 ZRCTRL_EXPORT const desk::Picture* Document_GetWallpaperBitmap(ZWND window);
 
 // ---- Scrolling ----
 
-// Codes 4 and 5 go to the thumb's position; 0 to 3 are posted as DOCUMENT_WM_HSCROLL or _VSCROLL.
+// Codes 4 and 5 scroll to the position of the thumb. Codes 0 to 3 are posted as DOCUMENT_WM_HSCROLL or
+// DOCUMENT_WM_VSCROLL.
 ZRCTRL_EXPORT void Document_HScroll(ZWND window, uint32_t code, int32_t position);
 ZRCTRL_EXPORT void Document_VScroll(ZWND window, uint32_t code, int32_t position);
 ZRCTRL_EXPORT int32_t Document_GetHOrigin(ZWND window);
-// With several records only its changes tell something.
+// If there are several records, only the difference between two values is meaningful.
 ZRCTRL_EXPORT int32_t Document_GetVOrigin(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetTopVisibleRecord(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetBottomVisibleRecord(ZWND window);
 
-// A view and a selection, by the IDs of their records, so that they outlast changes of the page.
+// Scroll position and selection. Records are identified by their IDs, so the values stay valid when the page
+// changes.
 struct tagDOCUMENTVIEWPOS {
   tagTAVID topRecord;
   int32_t horizontalOrigin;
-  int32_t topDistance;  // from the top of that record to the top of the view
+  int32_t topDistance;  // from the top of `topRecord` to the top of the view
   tagTAVID caretRecord;
   uint32_t caretOffset;
   tagTAVID anchorRecord;
@@ -206,12 +224,13 @@ struct tagDOCUMENTVIEWPOS {
 static_assert(sizeof(tagDOCUMENTVIEWPOS) == 64);
 
 ZRCTRL_EXPORT int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* position);
-// An end whose record is gone moves to the other end, or to the top record; with all gone nothing moves.
+// If a record at one end of the selection no longer exists, that end moves to the other end, or to the top
+// record. If all records are gone, nothing changes.
 ZRCTRL_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position);
 
-// ---- Moving the caret. With `extend` the anchor stays. ----
+// ---- Moving the caret. If `extend` is nonzero, the anchor stays, so the selection is extended. ----
 
-// 4 when the text ended before.
+// These two functions return 4 if the text ends before `count` characters.
 ZRCTRL_EXPORT int32_t Document_CharLeft(ZWND window, uint32_t count, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_CharRight(ZWND window, uint32_t count, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_WordLeft(ZWND window, int32_t extend);
@@ -224,36 +243,38 @@ ZRCTRL_EXPORT int32_t Document_StartOfLine(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_EndOfLine(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_StartOfParagraph(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_EndOfParagraph(ZWND window, int32_t extend);
-// These two fail when the caret touches no link.
+// These two functions fail if the caret doesn't touch a link.
 ZRCTRL_EXPORT int32_t Document_StartOfLink(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_EndOfLink(ZWND window, int32_t extend);
-// All of a field that the caret touches, within its record. 0 when it touches none.
+// Selects all text around the caret that has this field, within one record. Returns 0 if there is none.
 ZRCTRL_EXPORT int32_t Document_SelectField(ZWND window, const tagTAVID* field);
 ZRCTRL_EXPORT int32_t Document_PageUp(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_PageDown(ZWND window, int32_t extend);
-// To the start and the end of the whole text.
+// These two functions move the caret to the start and the end of the whole text.
 ZRCTRL_EXPORT int32_t Document_StartOfView(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_EndOfView(ZWND window, int32_t extend);
 
-// ---- Hits, links and marks. Those that move the caret fail with 1 when there is no such place. ----
+// ---- Hits, links and marks. Functions that move the caret return 1 if there is no such position. ----
 
-// To a record's hit, counted from 1, or else to the record's start.
+// Moves the caret to a hit in the record, counted from 1. If there is no such hit, moves it to the start of
+// the record.
 ZRCTRL_EXPORT int32_t Document_GotoRecordHit(ZWND window, uint32_t record, uint32_t hit);
 ZRCTRL_EXPORT int32_t Document_FirstHit(ZWND window);
-// Behind the last hit.
+// Moves the caret to the end of the last hit.
 ZRCTRL_EXPORT int32_t Document_LastHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_NextHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_PrevHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsNextHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsPrevHit(ZWND window);
-// To the first record of a partition with hits.
+// These functions move the caret to the first record of a partition with hits. A partition is a heading with
+// everything below it.
 ZRCTRL_EXPORT int32_t Document_FirstPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_LastPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_NextPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_PrevPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsNextPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsPrevPartitionHit(ZWND window);
-// To the start of the next link, behind the previous one.
+// These functions move the caret to the start of the next link, or to the end of the previous one.
 ZRCTRL_EXPORT int32_t Document_NextLink(ZWND window);
 ZRCTRL_EXPORT int32_t Document_PrevLink(ZWND window);
 ZRCTRL_EXPORT int32_t Document_FirstDestination(ZWND window, const tagTAVID* destination);
@@ -261,26 +282,27 @@ ZRCTRL_EXPORT int32_t Document_FirstBookmark(ZWND window, const tagTAVID* bookma
 
 // ---- The selection ----
 
-// Places beyond the text become its end. Brings the caret into view.
+// Positions after the end of the text are replaced with the end. Scrolls the caret into view.
 ZRCTRL_EXPORT int32_t Document_SetSelection(ZWND window, uint32_t caretRecord, uint32_t caretOffset,
                                             uint32_t anchorRecord, uint32_t anchorOffset);
 ZRCTRL_EXPORT uint32_t Document_GetCaretRecord(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretPos(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetAnchorRecord(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetAnchorPos(ZWND window);
-// 1 or 0.
+// These functions return 1 or 0.
 ZRCTRL_EXPORT int32_t Document_IsSelection(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelObject(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelWithinPara(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelWithinCell(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelWithinTable(ZWND window);
-// The bounds of a range in the window, as far as its records are in view.
+// Returns the rectangle around a range of text in the window. Records that are out of view are ignored.
 ZRCTRL_EXPORT int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset,
                                        uint32_t secondRecord, uint32_t secondOffset, ZRECT* rect);
 
-// What holds at the selection's start. With a result: 1 there is one, 0 there is none, or DOCUMENT_MIXED.
-// "Overrides" are what the text says itself; a "format" is what it shows, with the mask bits of the members
-// that are the same throughout the selection.
+// These functions describe the text at the start of the selection. Their result is 1 if the text has the
+// attribute, 0 if it doesn't, or DOCUMENT_MIXED if the selected text varies. "Overrides" are the formats of
+// the text itself. A "format" is what is displayed, and its mask contains the members that are the same in
+// the whole selection.
 ZRCTRL_EXPORT int32_t Document_GetCharStyle(ZWND window, tagTAVID* style);
 ZRCTRL_EXPORT void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format);
 ZRCTRL_EXPORT void Document_GetCharFormat(ZWND window, tagTAVCHARA* format);
@@ -289,36 +311,39 @@ ZRCTRL_EXPORT void Document_GetParaOverrides(ZWND window, tagTAVPARA* format);
 ZRCTRL_EXPORT void Document_GetParaFormat(ZWND window, tagTAVPARA* format);
 ZRCTRL_EXPORT int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter);
 ZRCTRL_EXPORT int32_t Document_GetHeading(ZWND window);
-// 1 also for no level; DOCUMENT_MIXED for several records.
+// Returns 1 even if the record has no level, and DOCUMENT_MIXED if several records are selected.
 ZRCTRL_EXPORT int32_t Document_GetLevel(ZWND window, tagTAVID* level);
 ZRCTRL_EXPORT int32_t Document_GetTagRecordState(ZWND window);
-// Without one the ID is left alone.
+// If there is no destination or bookmark, these functions don't change the ID.
 ZRCTRL_EXPORT int32_t Document_GetDestination(ZWND window, tagTAVID* destination);
 ZRCTRL_EXPORT int32_t Document_GetBookmark(ZWND window, tagTAVID* bookmark);
 
-// Returns nonzero to go on.
+// Returns nonzero to continue.
 using DOCUMENTIDPROC = int32_t (*)(void* user, const tagTAVID* id);
-// Every stretch of a field that touches the selection, and every group of every selected record.
+// These functions call `proc` for each piece of selected text with a field, and for each group of each
+// selected record.
 ZRCTRL_EXPORT int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user);
 ZRCTRL_EXPORT int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user);
-// Those at the selection's start. Copying returns their number.
+// These functions return the fields and groups at the start of the selection. Those that copy IDs return how
+// many they have copied.
 ZRCTRL_EXPORT uint32_t Document_GetCaretFieldCount(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretFields(ZWND window, tagTAVID* fields, uint32_t capacity);
 ZRCTRL_EXPORT uint32_t Document_GetCaretGroupCount(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity);
 
-// The link that the caret touches: 1, 0 or DOCUMENT_MIXED. The type's buffer has TAV_NAME_SIZE bytes.
+// These functions describe the link that the caret touches. They return 1, 0 or DOCUMENT_MIXED. The buffer
+// for the type must have TAV_NAME_SIZE bytes.
 ZRCTRL_EXPORT int32_t Document_GetLinkTypeA(ZWND window, char* type);
 ZRCTRL_EXPORT int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style);
-// The record, its data and its content lie one behind the other. Nothing is copied when they don't fit.
+// Copies the link, followed by its data and its content. Copies nothing if they don't fit into the buffer.
 ZRCTRL_EXPORT int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size);
-// 0 when there is none.
+// These functions return the size of the buffer that a link or a note needs, or 0 if there is none.
 ZRCTRL_EXPORT uint32_t Document_GetLinkSize(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetNoteSize(ZWND window);
-// 0, or a failure when the paragraph has no note or the buffer is too small.
+// Returns 0, or an error code if the paragraph has no note or the buffer is too small.
 ZRCTRL_EXPORT int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size);
 
-// ---- The table that holds the selection. Outside a table all answer 0 and write nothing. ----
+// ---- The table that contains the selection. Outside tables, all functions return 0 and write nothing. ----
 
 ZRCTRL_EXPORT uint32_t Document_GetTableCols(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetTableRows(ZWND window);
@@ -328,41 +353,45 @@ ZRCTRL_EXPORT uint32_t Document_GetCaretCol(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretRow(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetAnchorCol(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetAnchorRow(ZWND window);
-// For each place of the caret's row, or column: 1 when it is merged with the next. Returns how many it wrote.
+// These functions write a flag for each column of the caret's row, or each row of the caret's column: 1 if it
+// is merged with the next one. They return the number of flags.
 ZRCTRL_EXPORT uint32_t Document_GetTableMergedCols(ZWND window, int32_t* flags, uint32_t capacity);
 ZRCTRL_EXPORT uint32_t Document_GetTableMergedRows(ZWND window, int32_t* flags, uint32_t capacity);
-// The further places that the caret's cell covers. Where the text can't be edited they fail with 1.
+// These functions return how many additional columns or rows the caret's cell spans. If the text can't be
+// edited, they fail and return 1.
 ZRCTRL_EXPORT int32_t Document_GetCellMergeRight(ZWND window);
 ZRCTRL_EXPORT int32_t Document_GetCellMergeDown(ZWND window);
-// The columns of the caret's table as they are shown, in twips. Outside a table it fails.
+// Returns the displayed widths of the columns in the caret's table, in twips. Fails outside tables.
 ZRCTRL_EXPORT int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity);
-// 1 in a table.
+// These two functions return 1 in a table.
 ZRCTRL_EXPORT int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format);
 ZRCTRL_EXPORT int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format);
-// 1, 0 or DOCUMENT_MIXED.
+// These functions return 1, 0 or DOCUMENT_MIXED.
 ZRCTRL_EXPORT int32_t Document_GetHeaderCol(ZWND window);
 ZRCTRL_EXPORT int32_t Document_GetHeaderRow(ZWND window);
 
-// ---- The selected object. When the selection is not exactly one object all answer 0. ----
+// ---- The selected object. All functions return 0 unless exactly one object is selected. ----
 
-// Its format, ID and natural size in twips; each may be null. Returns 1.
+// Returns 1, and the object's format, ID and natural size in twips. Each pointer can be null.
 ZRCTRL_EXPORT int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id,
                                           int32_t* naturalWidth, int32_t* naturalHeight);
 ZRCTRL_EXPORT int32_t Document_ExecuteVerb(ZWND window, int32_t verb);
-// The handler's verbs, and its pages for a property sheet (uikit/base/obj.h).
+// These functions list the verbs of the object's handler, and its pages for a property sheet. See
+// uikit/base/obj.h.
 ZRCTRL_EXPORT int32_t Document_EnumVerbsA(ZWND window, void (*proc)(void* user, const char* verb),
                                           void* user);
 ZRCTRL_EXPORT int32_t Document_AddPages(ZWND window, int32_t (*proc)(void* page, void* user), void* user);
 
-// ---- Kept for editing and printing ----
+// ---- Settings for undo and printing ----
 
-// Returns the former number. With 0, as at first, nothing can be undone.
+// Sets how many commands can be undone, and returns the previous number. With 0, the default, nothing can be
+// undone.
 ZRCTRL_EXPORT uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels);
 ZRCTRL_EXPORT uint32_t Document_GetUndoLevels(ZWND window);
 
 struct tagDOCUMENTPRINTOPTIONS {
-  uint32_t options;  // 1: hits are bold and underlined; the contents and the hit list take it too
-  uint32_t path;     // the headings above each record
+  uint32_t options;  // 1: hits are bold and underlined, also in contents and hit list
+  uint32_t path;     // print the headings above each record
   uint32_t highlighters;
   uint32_t links;
   uint32_t fields;
@@ -372,9 +401,9 @@ struct tagDOCUMENTPRINTOPTIONS {
   uint32_t popups;
   int32_t pathFontSize;  // points
   char pathFontName[32];
-  uint32_t columns;  // 1 to 5; only the functions with "Ex" take and give it
+  uint32_t columns;  // 1 to 5; only used by the functions that end with "Ex"
   uint32_t unused;
-  uint32_t reserved;  // kept
+  uint32_t reserved;  // stored, but not used
 };
 static_assert(sizeof(tagDOCUMENTPRINTOPTIONS) == 84);
 
@@ -385,17 +414,18 @@ ZRCTRL_EXPORT void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIO
 ZRCTRL_EXPORT void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins);
 ZRCTRL_EXPORT void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);
 
-// Prints the text between two places on pages of their own, with the window's options and margins and the
-// infobase's header and footer. A table that the range reaches into is printed whole. The host has begun the
-// job and ends it. When `progress`, which may be null, stops it, the answer is 0 and the page stays open, as
-// it does after a failure. It fails when the window goes meanwhile, or records enter or leave its page.
+// Prints the text between two positions on separate pages, with the options and margins of the window, and
+// the header and footer of the infobase. Tables that are only partly in the range are printed completely. The
+// host must begin and end the print job. If `progress`, which can be null, stops the printing, the result is
+// 0 and the last page isn't finished. It isn't finished after a failure either. Printing fails if the window
+// is destroyed in the meantime, or if records are added to its page or removed from it.
 ZRCTRL_EXPORT int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
                                      uint32_t firstOffset, uint32_t lastRecord, uint32_t lastOffset,
                                      PRINTPROGRESSPROC progress, void* user);
 
-// Print the window's text at the top, or the bottom, of what its margins leave of a page that has been
-// started, and give the rectangle that it takes. Its fields show the number, and what they ask of the page,
-// which may be null.
+// These functions print the text of the window as a header or footer on a page that was already started. It
+// is placed at the top or bottom of the area inside the window's margins, and `rect` receives its position.
+// Generated fields in the text show the page number and information about `page`, which can be null.
 ZRCTRL_EXPORT int32_t Document_PrintHeader(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber,
                                            ZRECT* rect);
 ZRCTRL_EXPORT int32_t Document_PrintFooter(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber,

@@ -1,186 +1,201 @@
-// Changing and copying the text of a document window. See controls/document.h for places and results.
+// Functions that change, copy and search the text of a document window. controls/document.h describes
+// positions and return values.
 //
-// A change needs the right to write; without a page the right for notes will do, and without an infobase none
-// is needed. A read-only window refuses all of them. A refusal, also because another user has locked or
-// changed a record, leaves the text as it was. Changed records are written when `Document_Flush` is called,
-// in idle time, and before the window loses the focus or lets go of them. A window without a page is dirty
-// until `Document_GetTxr` has taken its text.
+// Changes require the right to write. If the window shows a single text instead of a page, the right to add
+// notes is sufficient, and without an infobase, no right is needed. A read-only window rejects all changes.
+// If a change fails, for example because another user has locked or changed a record, the text stays as it
+// was. Changed records are written when `Document_Flush` is called, in idle time, and before the window loses
+// the focus or unloads the records. A single text counts as changed until `Document_GetTxr` has read it.
 #pragma once
 
 #include "controls/document.h"
 #include "controls/ole_request.h"
 
-// Writes every changed record, up to the first that fails. Does nothing without a page.
+// Writes all changed records, but stops at the first failure. Does nothing without a page.
 ZRCTRL_EXPORT int32_t Document_Flush(ZWND window);
 
-// A save ends all locks. When another user changes, deletes or locks a record after that, while a change made
-// here is not written yet, the two are in conflict: the window keeps its text, and every flush fails.
+// Saving an infobase releases all locks. If another user then changes, deletes or locks a record with
+// unwritten changes in this window, there is a conflict: the window keeps its text, and `Document_Flush`
+// always fails.
 //
-// 1 when a write has met such a record, with as much of the beginning of its text as fits; else 0.
+// Returns 1 if writing has failed because of a conflict, and copies as much as fits from the start of the
+// record's text. Otherwise, returns 0.
 ZRCTRL_EXPORT int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size);
-// Ends that conflict; there may be further ones. What the other user did stays. With `keep` this window's
-// text becomes a new record beside it, else it is given up.
+// Resolves this conflict. There may be others. The changes of the other user are kept. If `keepOwnText` is
+// nonzero, the text of this window becomes a new record next to that of the other user. Otherwise, it is
+// discarded.
 ZRCTRL_EXPORT int32_t Document_SettleConflict(ZWND window, int32_t keepOwnText);
 
-// ---- Undo. A save, a replacement and a change made elsewhere in the page empty the list. ----
+// ---- Undo ----
 
 inline constexpr uint32_t DOCUMENT_UNDO_NAME_SIZE = 256;
 
-// 1 or 0.
+// Returns 1 or 0. Replacing text and the spelling check clear the list of changes that can be undone. So do
+// changes of the page in other windows. If the page contains only some of the records, searches and saves
+// also clear the list.
 ZRCTRL_EXPORT int32_t Document_CanUndo(ZWND window);
-// The newest step. One that fails stays in the list. Of what is typed character by character, a step is all
-// up to the end of a paragraph or record, a move of the caret or a pause.
+// Undoes the newest step. If that fails, the step remains in the list. Typed characters belong to one step
+// until the paragraph or the record ends, the caret is moved, or the user pauses.
 ZRCTRL_EXPORT int32_t Document_Undo(ZWND window);
-// All steps of the newest command: typing over a selection, for one, deletes it first. Characters that are
-// deleted one after the other are one command too. The levels count commands, and cut none in two; typing
-// counts as one until the caret is moved.
+// Undoes all steps of the newest command. For example, typing over a selection deletes the selection first.
+// Characters that are deleted one after another also belong to one command. `Document_SetUndoLevels` limits
+// the number of commands, and never removes only a part of one. Typing counts as one command until the caret
+// is moved.
 ZRCTRL_EXPORT int32_t Document_UndoCommand(ZWND window);
-// All that is changed until it is off is one command.
+// While this is on, all changes belong to the same command.
 ZRCTRL_EXPORT int32_t Document_JoinCommands(ZWND window, int32_t on);
-// What would be undone, for a menu. Fails when there is nothing.
+// Returns the name of the change that would be undone next, for a menu. Fails if there is none.
 ZRCTRL_EXPORT int32_t Document_GetUndoTypeA(ZWND window, char* name);
 
-// ---- Inserting in the place of the selection, and deleting ----
+// ---- Inserting, which replaces the selection, and deleting ----
 
 enum : uint32_t {
   DOCUMENT_BREAK_LINE = 1,
   DOCUMENT_BREAK_PARAGRAPH = 2,
   DOCUMENT_BREAK_RECORD = 3,
-  DOCUMENT_BREAK_PAGE = 4  // a record break too; without a page both end the paragraph
+  DOCUMENT_BREAK_PAGE = 4  // also starts a new record; without a page, both only end the paragraph
 };
 
-// With length 0 up to the closing zero. 9 is a tab; 11, 14, 12 and 13 are the four breaks in their order.
-// Other characters below the blank are left out.
+// If `length` is 0, the text ends with a zero byte. Character 9 is a tab, and 11, 14, 12 and 13 are the four
+// breaks in the order above. Other characters below 32 are left out.
 ZRCTRL_EXPORT int32_t Document_InsertA(ZWND window, const char* text, uint32_t length);
 ZRCTRL_EXPORT int32_t Document_InsertBreak(ZWND window, uint32_t kind);
-// An object that the infobase has, and a new embedded one. A null format asks for the natural size, or for as
-// much of it as fits on usual paper.
+// These functions insert an object of the infobase, or a new embedded object. If `picture` is null, the
+// object has its natural size, but isn't wider than the text on a normal page.
 ZRCTRL_EXPORT int32_t Document_InsertPicture(ZWND window, const tagTAVID* object,
                                              const tagTAVXPICTURE* picture);
 ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request,
                                             const tagTAVXPICTURE* picture);
-// 1 page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
+// `kind` is 1 for the page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
 ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t kind);
-// So many characters behind or before the caret; a selection counts as the first. 4 when the text ends.
+// Deletes characters after or before the caret. If text is selected, deleting it counts as the first
+// character. Returns 4 if the text ends before that.
 ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward);
-// The format of the selected object.
+// Sets the format of the selected object.
 ZRCTRL_EXPORT int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture);
-// Of the selected object, or else of all linked objects of the infobase. Unlike the others it answers 1 when
-// it has run, and 0 with an error text.
+// Updates the selected object, or all linked objects of the infobase if none is selected. Unlike other
+// functions, it returns 1 if it was successful, and 0 after setting an error text.
 ZRCTRL_EXPORT int32_t Document_UpdateLinks(ZWND window);
 
 // ---- The clipboard ----
 
-// For desk::Clip_RegisterFormat: text with all its formats, and the definitions that it names.
+// Clipboard format for desk::Clip_RegisterFormat. It contains formatted text and the definitions (such as
+// styles) that the text uses.
 inline constexpr char kDocumentClipboardFormat[] = "Brixa Document Format";
 
-// Both need the right to copy, and do nothing without a selection.
+// These two functions require the right to copy, and do nothing if there is no selection.
 ZRCTRL_EXPORT int32_t Document_Copy(ZWND window);
 ZRCTRL_EXPORT int32_t Document_Cut(ZWND window);
-// Format 0 is the best that there is. `embed` asks for a copy of an object, 0 for a link to it. Characters
-// that can't be stored are left out of plain text, and the failure says so; the selection stays when none is
-// left.
+// Format 0 selects the best format on the clipboard. If `isEmbedded` is nonzero, a copy of an object is
+// inserted, otherwise a link to it. If plain text contains characters that can't be stored, they are left
+// out, and the function reports a failure. If no characters remain, the selection isn't deleted.
 ZRCTRL_EXPORT int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t isEmbedded);
 ZRCTRL_EXPORT int32_t Document_Paste(ZWND window, uint32_t format, int32_t isEmbedded);
 
-// ---- The selected characters, or without any those that are typed next ----
-// A null or zero ID takes a style away. Of a format the members in its mask count.
+// ---- Attributes of the selected characters, or else of the text that is typed next ----
+// If an ID is null or zero, the style is removed. Only the members that are selected in the mask of a format
+// are changed.
 
 ZRCTRL_EXPORT int32_t Document_SetCharStyle(ZWND window, const tagTAVID* style);
 ZRCTRL_EXPORT int32_t Document_SetCharFormat(ZWND window, const tagTAVCHARA* format);
-// The right for highlighters will do.
+// The right to use highlighters is sufficient.
 ZRCTRL_EXPORT int32_t Document_SetHighlighter(ZWND window, const tagTAVID* highlighter);
-// They become the only heading text of their record, which must have a level.
+// Makes the selected text the heading of its record, which must have a level. Other text in the record is
+// then no longer part of the heading.
 ZRCTRL_EXPORT int32_t Document_SetHeading(ZWND window);
-// Null takes all fields away.
+// If `fields` is null, all fields are removed.
 ZRCTRL_EXPORT int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t count);
 ZRCTRL_EXPORT int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t count);
-// Both may be null. A link that can't be stored is refused.
+// Both pointers can be null. Fails if the link can't be stored.
 ZRCTRL_EXPORT int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style);
 
-// ---- A place for a link or a note, which finds its words again whatever others do to their record ----
+// ---- Remembering where to set a link or a note. The text is found again even if others change its record.
+// ----
 
 struct tagDOCUMENTPLACE;
-// `kind` is DOCUMENT_CLICK_LINK or DOCUMENT_CLICK_NOTE. The place of `held`, or null when the caret does not
-// touch that; without `held` it is what is selected, or for a note the caret's paragraph.
+// `kind` is DOCUMENT_CLICK_LINK or DOCUMENT_CLICK_NOTE. Remembers the text of `expectedLink`, which is the
+// link or note at the caret. Returns null if the caret doesn't touch it. If `expectedLink` is null, remembers
+// the selected text, or for a note the caret's paragraph.
 ZRCTRL_EXPORT tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind,
                                                    const tagTAVLINKA* expectedLink);
 ZRCTRL_EXPORT void Document_FreePlace(tagDOCUMENTPLACE* place);
-// Locks its records and selects it, for a note as a caret. ZRCTRL_NO_DATA when its words are gone or have got
-// another link or note since, or when the page lacks their record.
+// Finds the text again, locks its records and selects it. For a note, only puts the caret there. Returns
+// ZRCTRL_NO_DATA if the text is gone, has got another link or note, or isn't in the page.
 ZRCTRL_EXPORT int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place);
-// Stores text as a record of its own, beside the one that the place was in.
+// Stores `text` as a new record, next to the one that contains the remembered text.
 ZRCTRL_EXPORT int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLACE* place, tagTAVREAD* text);
 
-// ---- The first selected character, or the one behind the caret. A zero ID takes the mark away. ----
+// ---- Marks of the first selected character, or of the one after the caret. A zero ID removes the mark. ----
 
 ZRCTRL_EXPORT int32_t Document_SetDestination(ZWND window, const tagTAVID* destination);
-// The right for bookmarks will do.
+// The right to set bookmarks is sufficient.
 ZRCTRL_EXPORT int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark);
-// The same for one that takes over from `former`, which the host removes afterwards. It can't be undone, and
-// nor can the last change of either record or anything older.
+// Sets a bookmark that replaces `oldBookmark`, which the host deletes afterwards. This can't be undone.
+// Neither can the last change of the two records, or any older change.
 ZRCTRL_EXPORT int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark,
                                             const tagTAVID* oldBookmark);
 
-// ---- The paragraphs and records that the selection touches ----
+// ---- Attributes of the selected paragraphs and records ----
 
 ZRCTRL_EXPORT int32_t Document_SetParaStyle(ZWND window, const tagTAVID* style);
 ZRCTRL_EXPORT int32_t Document_SetParaFormat(ZWND window, const tagTAVPARA* format);
-// `change` gets the format that each of them shows, and leaves a mask of what it has changed. It may be asked
-// again about the same one.
+// Calls `change` for each paragraph with the format that is displayed. `change` modifies the format, and sets
+// its mask to the members that it has modified. It may be called several times for the same paragraph.
 ZRCTRL_EXPORT int32_t Document_ChangeParaFormat(ZWND window, void (*change)(void* user, tagTAVPARA* format),
                                                 void* user);
-// Null takes it away. The right for notes will do.
+// If `note` is null, the note is removed. The right to add notes is sufficient.
 ZRCTRL_EXPORT int32_t Document_SetNote(ZWND window, const tagTAVLINKA* note);
 ZRCTRL_EXPORT int32_t Document_SetLevel(ZWND window, const tagTAVID* level);
 ZRCTRL_EXPORT int32_t Document_AddGroups(ZWND window, const tagTAVID* groups, uint32_t count);
 ZRCTRL_EXPORT int32_t Document_RemoveGroups(ZWND window, const tagTAVID* groups, uint32_t count);
-// Tags are no part of the text: they need no right, and a read-only window sets them too.
+// Tags aren't part of the text. So they need no right, and can be set even in a read-only window.
 ZRCTRL_EXPORT int32_t Document_SetTagRecord(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_ClearAllTagRecords(ZWND window);
 
-// ---- Tables, of at most 32 columns ----
+// ---- Tables, which can have up to 32 columns ----
 
 ZRCTRL_EXPORT int32_t Document_InsertTable(ZWND window, uint32_t columns, uint32_t rows);
-// With a format of its own, which the same undo takes back.
+// Inserts a table and sets its format as a single change, so both are undone together.
 ZRCTRL_EXPORT int32_t Document_InsertFormattedTable(ZWND window, uint32_t columns, uint32_t rows,
                                                     const tagTAVTABLE* format);
-// Before the selected ones; with count 0 as many as are selected.
+// These functions insert columns or rows before the selected ones. If `count` is 0, they insert as many as
+// are selected.
 ZRCTRL_EXPORT int32_t Document_InsertCols(ZWND window, uint32_t count);
 ZRCTRL_EXPORT int32_t Document_InsertRows(ZWND window, uint32_t count);
 ZRCTRL_EXPORT int32_t Document_DeleteCols(ZWND window);
 ZRCTRL_EXPORT int32_t Document_DeleteRows(ZWND window);
-// Only the first cell keeps its text.
+// Only the text of the first cell is kept.
 ZRCTRL_EXPORT int32_t Document_MergeCells(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SplitCells(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SetTableFormat(ZWND window, const tagTAVTABLE* format);
 ZRCTRL_EXPORT int32_t Document_SetCellFormat(ZWND window, const tagTAVCELL* format);
-// As with paragraphs.
+// Works like `Document_ChangeParaFormat`.
 ZRCTRL_EXPORT int32_t Document_ChangeCellFormat(ZWND window, void (*change)(void* user, tagTAVCELL* format),
                                                 void* user);
-// For the selected cells.
+// These functions turn the selected cells into header cells, or into normal cells.
 ZRCTRL_EXPORT int32_t Document_SetHeaderCol(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_SetHeaderRow(ZWND window, int32_t on);
 
 // ---- Searching forward from the caret ----
-// Both answer 4 at the end of the text. `found`, which may be null, is 1 when they stop with something
-// selected. Callbacks may handle messages, and may destroy the window.
+// Both functions return 4 at the end of the text. `found`, which can be null, is 1 if text was found and
+// selected. Callbacks can handle messages, and can even destroy the window.
 
 inline constexpr uint32_t DOCUMENT_MAX_FIND_TEXT = 127;
 
 enum : uint32_t {
   DOCUMENT_FIND = 1,
-  DOCUMENT_REPLACE = 2,  // first replaces what the last call has selected, unless the caret has moved since
+  DOCUMENT_REPLACE = 2,  // first replaces the last match, unless the caret was moved since
   DOCUMENT_REPLACE_ALL = 3
 };
 
-// Asked at every new record; nonzero stops, and then DOCUMENT_REPLACE_ALL has replaced nothing. May be null.
+// Called for each new record. If it returns nonzero, the search stops, and DOCUMENT_REPLACE_ALL undoes its
+// replacements. Can be null.
 using DOCUMENTSTOPPROC = int32_t (*)(void* user);
 
 struct tagDOCUMENTFINDA {
   const char* find;
   const char* replacement;
-  int32_t matchCase;  // without it the replacement takes on the capitals of the hit
+  int32_t matchCase;  // if 0, the replacement is capitalized like the text that it replaces
   int32_t wholeWord;
   uint32_t mode;
   DOCUMENTSTOPPROC stop;
@@ -188,21 +203,21 @@ struct tagDOCUMENTFINDA {
 };
 
 struct tagDOCUMENTSPELLA {
-  char* word;  // the correction for DOCUMENT_REPLACE; receives the rejected word
+  char* word;  // in: the correction for DOCUMENT_REPLACE; out: the misspelled word
   uint32_t wordSize;
   uint32_t unused;
-  int32_t skipDigits;  // passes over words with a digit
+  int32_t skipDigits;  // ignores words that contain a digit
   uint32_t mode;
   int32_t (*isCorrect)(void* user, const char* word);
-  const char* (*replacementFor)(void* user, const char* word);  // to put in without asking, or null
+  const char* (*replacementFor)(void* user, const char* word);  // correction to use without asking, or null
   DOCUMENTSTOPPROC stop;
   void* user;
 };
 
 ZRCTRL_EXPORT int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t* found);
-// How many percent of the text behind the caret the running search has passed. While it takes back what it
-// has replaced, they become less.
+// Returns how much of the text after the caret the running search has covered, in percent. The value
+// decreases while the search undoes its replacements.
 ZRCTRL_EXPORT uint32_t Document_GetSearchProgress(ZWND window);
-// How many hits the last search has replaced.
+// Returns how many matches the last search has replaced.
 ZRCTRL_EXPORT uint32_t Document_GetReplacements(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found);

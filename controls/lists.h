@@ -1,11 +1,11 @@
-// Lists that are too long to load, such as the words of an index. The list box, class "Brixa VListBox", asks
-// an iterator for the entries that it shows; the combo box, class "Brixa VComboBox", has a field above such a
-// list. In a dialog's resource:
+// Lists that are too long to load completely, such as the words of an index. The list box (class "Brixa
+// VListBox") requests only the visible entries from an iterator. The combo box (class "Brixa VComboBox") is a
+// text field above such a list. A dialog resource contains them like this:
 //
 //   custom 186 class="Brixa VListBox" style=0x200000 sunken grow
 //   custom 101 class="Brixa VComboBox" grow
 //
-// Both report to their parent with WM_COMMAND. See controls/zrctrl.h for what all functions have in common.
+// Both notify their parent with WM_COMMAND. controls/zrctrl.h describes what applies to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
@@ -25,19 +25,19 @@ enum : int {
   VCBN_EDITCHANGE = 5,
 };
 
-// Stands on one entry of a list. Each procedure moves it, writes that entry into a buffer of TAV_NAME_SIZE
-// bytes and answers 0; or it answers TAV_END_OF_DATA and stays where it stood. It is its owner's, who takes
-// it out of the list box before it goes.
+// Has a current position in a list. Each function moves to an entry, copies it to a buffer of TAV_NAME_SIZE
+// bytes and returns 0. If there is no such entry, it returns TAV_END_OF_DATA and doesn't move. The owner of
+// the iterator must remove it from the list box before destroying it.
 struct tagVLISTBOXITERATOR {
   using Move = int32_t (*)(tagVLISTBOXITERATOR* iterator, uint32_t count, char* entry);
 
-  int32_t (*Find)(tagVLISTBOXITERATOR* iterator, const char* text,
-                  char* entry);  // the first at or after the text
-  Move First, Last;              // `count` entries from that end
-  Move Next, Prev;               // `count` + 1 entries on
+  // Moves to the first entry at or after the text.
+  int32_t (*Find)(tagVLISTBOXITERATOR* iterator, const char* text, char* entry);
+  Move First, Last;  // to the entry that is `count` entries from the start or the end
+  Move Next, Prev;   // by `count` + 1 entries
 };
 
-// One over an iterator of the manager, which it destroys:
+// Uses an iterator of the manager, and destroys it at the end:
 //
 //   Tav_CreateGroupIteratorA(infobase, "*", &groups.handle);
 //   VListBox_SetIterator(list, &groups);
@@ -51,7 +51,7 @@ struct TavListIterator : tagVLISTBOXITERATOR {
   TavListIterator(const TavListIterator&) = delete;
   TavListIterator& operator=(const TavListIterator&) = delete;
 
-  tagTAVITERATOR* handle = nullptr;  // without one the list is empty
+  tagTAVITERATOR* handle = nullptr;  // if null, the list is empty
 
  private:
   template <auto move, class Argument>
@@ -61,21 +61,24 @@ struct TavListIterator : tagVLISTBOXITERATOR {
   }
 };
 
-// Reads the list anew and selects its first entry, without telling the parent. Null, or an iterator that has
-// no last entry, leaves it empty.
+// Reads the list again and selects its first entry, without notifying the parent. If `iterator` is null or
+// has no last entry, the list is empty.
 ZRCTRL_EXPORT int32_t VListBox_SetIterator(ZWND list, tagVLISTBOXITERATOR* iterator);
 ZRCTRL_EXPORT tagVLISTBOXITERATOR* VListBox_GetIterator(ZWND list);
-// Copies what fits of the selected entry and returns that length; 0 for an empty list.
+// Copies as much as fits of the selected entry, and returns the number of characters copied. Returns 0 if the
+// list is empty.
 ZRCTRL_EXPORT uint32_t VListBox_GetString(ZWND list, char* buffer, uint32_t size);
-// Selects the first entry at or after the text, else the last, and tells the parent. Asking for the same text
-// again does nothing until the selection has moved.
+// Selects the first entry at or after the text, or else the last one, and notifies the parent. If the text is
+// the same as in the previous call, this does nothing unless the selection has changed since.
 ZRCTRL_EXPORT int32_t VListBox_SelectString(ZWND list, const char* text);
-// The same in silence: the entry comes to the top and does not look selected until a key confirms it.
+// Scrolls the list so that this entry is at the top, without notifying the parent. The entry doesn't look
+// selected until the user confirms it with a key.
 ZRCTRL_EXPORT int32_t VListBox_VirtualSelect(ZWND list, const char* text);
 
-// The field gets the selected entry. Its text is the window's: desk::Wnd_GetText, desk::Wnd_SetText.
+// Copies the selected entry to the text field. To get or set the text of the field, call desk::Wnd_GetText or
+// desk::Wnd_SetText for the combo box.
 ZRCTRL_EXPORT int32_t VComboBox_SetIterator(ZWND combo, tagVLISTBOXITERATOR* iterator);
-// These three are those of its list.
+// These three functions work like those of the list box.
 ZRCTRL_EXPORT tagVLISTBOXITERATOR* VComboBox_GetIterator(ZWND combo);
 ZRCTRL_EXPORT uint32_t VComboBox_GetString(ZWND combo, char* buffer, uint32_t size);
 ZRCTRL_EXPORT int32_t VComboBox_SelectString(ZWND combo, const char* text);

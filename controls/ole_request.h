@@ -1,12 +1,12 @@
-// What a host asks for when it inserts an embedded object.
+// Describes the embedded object that a host wants to insert.
 #pragma once
 
 #include <cstdint>
 
 enum : uint32_t {
-  OLEREQUEST_NEW = 0x2,  // made by another program
+  OLEREQUEST_NEW = 0x2,  // created by another program
   OLEREQUEST_FROM_FILE = 0x4,
-  OLEREQUEST_LINK = 0x8,  // with the file, in place of a copy of it
+  OLEREQUEST_LINK = 0x8,  // a link to the file instead of a copy
   OLEREQUEST_AS_ICON = 0x10,
 };
 

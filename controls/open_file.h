@@ -1,4 +1,4 @@
-// Files that come out of an infobase, which may come from anybody.
+// Functions for files that were stored in an infobase. Their author may be anybody, so they can be dangerous.
 #pragma once
 
 #include <string>
@@ -6,12 +6,12 @@
 
 #include "controls/zrctrl.h"
 
-// Asks the user, and then has the desktop open the file, or saves a copy. What could run as a program can
-// only be saved. Answers 0, ZRCTRL_CANCELLED or ZRCTRL_FAILED.
+// Asks the user whether to open the file with the program that the desktop uses for it, or to save a copy.
+// Files that could run as a program can only be saved. Returns 0, ZRCTRL_CANCELLED or ZRCTRL_FAILED.
 ZRCTRL_EXPORT int32_t ZrCtrl_OpenFile(ZWND owner, const char* path);
 
-// The name under which such a file may be written into a folder of ours: it leads nowhere else and is not
-// hidden.
+// Returns a name under which the file can safely be written to a folder. It contains no path, and the file
+// isn't hidden.
 inline std::string MakeSafeFileName(std::string_view storedName) {
   std::string name;
   for (const char c : storedName.substr(storedName.find_last_of("/\\") + 1)) {

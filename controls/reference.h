@@ -1,42 +1,44 @@
-// The reference strip, class "Brixa Reference": the headings above one record, from the top level down. When
-// the window is too low, the upper ones are cut off. See controls/zrctrl.h for what all functions have in
-// common.
+// The reference strip (class "Brixa Reference") shows the headings above one record, starting with the top
+// level. If the window isn't high enough, the upper headings are cut off. controls/zrctrl.h describes what
+// applies to all functions.
 #pragma once
 
 #include "controls/zrctrl.h"
 
 inline constexpr char kReferenceClass[] = "Brixa Reference";
 
-// Both bring the const tagTAVID* of the heading and the mouse's key flags.
+// The values of both notifications are the heading (const tagTAVID*) and the key flags of the mouse.
 enum : uint32_t {
-  REFERENCE_EVENT_CLICK = 1,  // the button went up
+  REFERENCE_EVENT_CLICK = 1,  // mouse button released
   REFERENCE_EVENT_DOUBLECLICK = 2,
 };
 
-// Null: none. Getting returns the user's value too.
+// `proc` can be null. The getter returns the user value, and also stores it in `user`.
 ZRCTRL_EXPORT void Reference_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user);
 ZRCTRL_EXPORT void* Reference_GetEventHandler(ZWND window, CONTROLEVENTPROC* proc, void** user);
-// Always 1.
+// Always returns 1.
 ZRCTRL_EXPORT int32_t Reference_Validate(ZWND window);
 // Does nothing.
 ZRCTRL_EXPORT void Reference_Dump(ZWND window);
 
-// Any page of the infobase, or null. The strip is empty until it is told a record.
+// Sets any page of the infobase, or null. The strip remains empty until a record is set.
 ZRCTRL_EXPORT int32_t Reference_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* Reference_GetBinderPage(ZWND window);
-// Only notes the record: its headings are looked up by the next Reference_Idle.
+// Only stores the ID. The next `Reference_Idle` looks up the headings.
 ZRCTRL_EXPORT void Reference_SetRecordID(ZWND window, const tagTAVID* record);
-// Answers 0: no work remains. A record that is gone empties the strip.
+// Updates the headings. If the record no longer exists, the strip becomes empty. Always returns 0, because no
+// work remains.
 ZRCTRL_EXPORT int32_t Reference_Idle(ZWND window, int32_t unused);
 
-// 10 to 500 percent; 0 means 120. Both return the zoom.
+// The zoom ranges from 10 to 500 percent. 0 selects the default, which is 120. Both functions return the
+// zoom.
 ZRCTRL_EXPORT int32_t Reference_SetZoom(ZWND window, int32_t percent);
 ZRCTRL_EXPORT int32_t Reference_GetZoom(ZWND window);
-// Pixels before the first heading.
+// Sets the space to the left of the top heading, in pixels.
 ZRCTRL_EXPORT void Reference_SetMargin(ZWND window, int32_t margin);
 ZRCTRL_EXPORT int32_t Reference_GetMargin(ZWND window);
 
-// These are as their namesakes in controls/contents.h.
+// These functions work like those with corresponding names in controls/contents.h.
 ZRCTRL_EXPORT void Reference_SetPalette(ZWND window, void* palette);
 ZRCTRL_EXPORT int32_t Reference_SetWallpaperObjectNameA(ZWND window, const char* name);
 ZRCTRL_EXPORT int32_t Reference_GetWallpaperObjectNameA(ZWND window, char* name);

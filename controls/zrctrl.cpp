@@ -1,4 +1,4 @@
-// The library as a whole.
+// Starts and stops the library.
 #include "controls/zrctrl.h"
 
 #include "controls/document/window/document_window.h"
@@ -12,7 +12,7 @@
 #include "controls/ruler/ruler_window.h"
 
 int32_t ZrCtrl_Initialize(uint32_t locale) {
-  // Each part of the library has its line here, and its room in CMakeLists.txt.
+  // Each part of the library must be in this list, and its component must be in CMakeLists.txt.
   static constexpr controls::StartPart kParts[] = {
       document::StartDocumentWindow, controls::StartNavigation, controls::StartListBox,
       controls::StartComboBox,       controls::StartQueryMap,   controls::StartRuler,

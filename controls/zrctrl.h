@@ -1,12 +1,13 @@
-// The controls library, zrctrl4: the windows that show an infobase, and the query services.
+// The controls library, zrctrl4: windows that show an infobase, and functions for queries.
 //
-// A host starts it, makes its windows by class name (desk::Wnd_Create), drives them with the functions of the
-// headers beside this one, destroys them and stops it, all on one thread. Functions that return int32_t give
-// 0 or one of the codes below, unless they say otherwise. With a window that is gone or of another class they
-// do nothing, and answer ZRCTRL_FAILED or 0.
+// A host starts the library and creates windows by class name (desk::Wnd_Create). It uses them with the
+// functions in the headers of this folder, destroys them, and stops the library. All this must happen in the
+// same thread. Functions that return int32_t return 0 or one of the codes below, unless their comment says
+// otherwise. If a window no longer exists or has another class, functions do nothing and return ZRCTRL_FAILED
+// or 0.
 //
-// A window hears when its page or binder is destroyed, but not when the infobase is closed under it: unbind
-// it first.
+// A window is notified when its page or binder is destroyed, but not when the infobase is closed. So unbind
+// the window before that.
 #pragma once
 
 #include <cstdint>
@@ -25,32 +26,34 @@ enum : int32_t {
   ZRCTRL_FAILED = 1,
   ZRCTRL_REFUSED = 2,
   ZRCTRL_CANCELLED = 3,
-  ZRCTRL_NO_DATA = 4,  // no page is loaded, or it has no such record
+  ZRCTRL_NO_DATA = 4,  // there is no page, or the page has no such record
   ZRCTRL_EXISTS = 5,
-  ZRCTRL_BEING_SAVED = 6,  // on another computer; only in programs that don't wait for that
+  // Another computer is saving the infobase. Only returned in programs that don't wait for this.
+  ZRCTRL_BEING_SAVED = 6,
 };
 
-// Starts are counted. With locale 0 the user's is taken. A start that fails leaves nothing behind.
+// Each successful start must be followed by a call of `ZrCtrl_Terminate`. If `locale` is 0, the user's locale
+// is used. If the start fails, nothing remains started.
 ZRCTRL_EXPORT int32_t ZrCtrl_Initialize(uint32_t locale);
 ZRCTRL_EXPORT void ZrCtrl_Terminate();
-// As it was given to the first start.
+// Returns the value that was passed to the first start.
 ZRCTRL_EXPORT uint32_t ZrCtrl_GetLocale();
-// The text of the last failure, valid until the next.
+// Returns the text of the last error, which is valid until the next error.
 ZRCTRL_EXPORT const char* ZrCtrl_GetErrorA();
 
-// How a window reports to its host. It may call the window's functions, and may destroy the window.
+// The event handler of a window. It can call the window's functions, and can even destroy the window.
 using CONTROLEVENTPROC = int32_t (*)(void* user, uint32_t code, uintptr_t first, uintptr_t second);
-// How printing does; 0 stops it.
+// Called during printing. Returns 0 to stop it.
 using PRINTPROGRESSPROC = int32_t (*)(void* user, uint32_t percent, uintptr_t unused);
 
-// Twips, never below 0.
+// Margins of a printed page in twips. They are never negative.
 struct tagPAGEMARGINS {
   int32_t left;
   int32_t top;
   int32_t right;
   int32_t bottom;
 };
-inline constexpr tagPAGEMARGINS DEFAULT_PAGE_MARGINS{1440, 1440, 1440, 1440};  // an inch
+inline constexpr tagPAGEMARGINS DEFAULT_PAGE_MARGINS{1440, 1440, 1440, 1440};  // 1 inch
 
-// Of the wallpaper's options: it stays where it is while the text scrolls.
+// Option of the wallpaper: it doesn't move when the text is scrolled.
 inline constexpr uint32_t WALLPAPER_FIXED = 1;
