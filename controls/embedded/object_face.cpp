@@ -24,11 +24,11 @@ constexpr uint32_t kPackagePicture = 340;
 constexpr int32_t kInch = 1440;
 constexpr size_t kLongestLabel = 255;
 
-int32_t TwipsOf(int32_t himetric) {
+int32_t ToTwips(int32_t himetric) {
   return himetric > 0 ? std::max(ole::HimetricToTwips(himetric), 1) : kInch;
 }
 
-std::string LabelOf(const StoredObject& stored) {
+std::string GetLabel(const StoredObject& stored) {
   if (stored.package) {
     const std::string& name = stored.package->name;
     return platform::Transliterate(
@@ -39,7 +39,7 @@ std::string LabelOf(const StoredObject& stored) {
 
 // Returns the part of the text that fits into the first line. Names of files and classes have few spaces, so
 // a line can also end after a period, hyphen or underscore, or else after any character.
-std::string_view FirstLine(const desk::Font& font, std::string_view text, double width) {
+std::string_view GetFirstLine(const desk::Font& font, std::string_view text, double width) {
   size_t length = 1;
   while (length < text.size() && font.Width(text.substr(0, length + 1)) <= width) ++length;
   const size_t sign = text.substr(0, length).find_last_of(" .-_");
@@ -56,10 +56,10 @@ ObjectPicture::ObjectPicture(const StoredObject& stored) : size_{kInch, kInch} {
     bitmap_ = desk::Picture::FromPixels({raster->width, raster->height}, raster->pixels);
   }
   if (metafile_ || bitmap_) {
-    size_ = {TwipsOf(stored.picture->width), TwipsOf(stored.picture->height)};
+    size_ = {ToTwips(stored.picture->width), ToTwips(stored.picture->height)};
     return;
   }
-  label_ = LabelOf(stored).substr(0, kLongestLabel);
+  label_ = GetLabel(stored).substr(0, kLongestLabel);
   if (stored.package) icon_ = desk::Res_Picture(GetResourceHandle(), kPackagePicture);
 }
 
@@ -99,7 +99,7 @@ void ObjectPicture::PaintBox(ZDC surface, const ZRECT& rect) const {
   desk::Draw_Scale(surface, scale, scale);
 
   const desk::Font font = desk::Font().WithSize(kTextSize);
-  const std::string_view first = FirstLine(font, label_, kSide - 2 * kPadding);
+  const std::string_view first = GetFirstLine(font, label_, kSide - 2 * kPadding);
   const std::string_view rest = std::string_view(label_).substr(first.size());
   const double iconHeight = icon_ ? kIconSide + kPadding : 0;
   double top = (kSide - iconHeight - (rest.empty() ? 1 : 2) * font.Height()) / 2;

@@ -22,20 +22,20 @@ constexpr int32_t kOpenVerb = 0;
 struct COleSite {
   COleSite(tagTAV* infobase, StoredObject stored)
       : infobase(infobase),
-        face(std::make_shared<ObjectPicture>(stored)),
-        size(face->NaturalSize()),
+        picture(std::make_shared<ObjectPicture>(stored)),
+        size(picture->NaturalSize()),
         isStatic(stored.isStatic) {
     if (!isStatic && stored.package && stored.package->file) package = std::move(stored.package);
   }
 
   tagTAV* infobase;
-  std::shared_ptr<const ObjectPicture> face;
+  std::shared_ptr<const ObjectPicture> picture;
   ZSIZE size;
   bool isStatic;
   std::optional<ole::Package> package;  // set only if the user can open it
 };
 
-COleSite& SiteOf(tagOBJECT* object) {
+COleSite& GetSite(tagOBJECT* object) {
   return *reinterpret_cast<COleSite*>(object);
 }
 
@@ -53,16 +53,16 @@ Handler& State() {
 
 // Calls `work`. If it fails, stores the error text for Ole_GetError and returns ZRCTRL_FAILED.
 template <class Work>
-int32_t Answer(Work&& work) noexcept {
+int32_t RunAndStoreError(Work&& work) noexcept {
   if (Guarded(work) == ZRCTRL_OK) return ZRCTRL_OK;
   Guarded([] { State().error = Ctl_ErrorText(); });
   return ZRCTRL_FAILED;
 }
 
-// Like the other `Answer`, but the error text becomes the reason in the message `failure`.
+// Like the other `RunAndStoreError`, but the error text becomes the reason in the message `failure`.
 template <class Work>
-int32_t Answer(uint32_t failure, Work&& work) noexcept {
-  return Answer([&] {
+int32_t RunAndStoreError(uint32_t failure, Work&& work) noexcept {
+  return RunAndStoreError([&] {
     if (Guarded(work) != ZRCTRL_OK) Fail(ZRCTRL_FAILED, failure, {Ctl_ErrorText()});
   });
 }
@@ -107,7 +107,7 @@ void StartOleHandler() {
 using namespace controls;
 
 int32_t Ole_Start(uint32_t) {
-  return Answer([] { State().error.clear(); });
+  return RunAndStoreError([] { State().error.clear(); });
 }
 
 void Ole_Stop() {
@@ -124,9 +124,9 @@ const char* Ole_GetError() {
 
 int32_t Ole_Create(ZWND, tagCLIENT*, tagTAV* infobase, const tagOLEREQUEST* request, tagTAVID* id,
                    tagOBJECT** object) {
-  return Answer(msg::kObjectNotInserted, [&] {
-    const uint32_t way = request->flags & (OLEREQUEST_NEW | OLEREQUEST_LINK | OLEREQUEST_FROM_FILE);
-    if (way != OLEREQUEST_FROM_FILE || !request->path) Fail(ZRCTRL_FAILED, msg::kOnlyFilesCanBeInserted);
+  return RunAndStoreError(msg::kObjectNotInserted, [&] {
+    const uint32_t source = request->flags & (OLEREQUEST_NEW | OLEREQUEST_LINK | OLEREQUEST_FROM_FILE);
+    if (source != OLEREQUEST_FROM_FILE || !request->path) Fail(ZRCTRL_FAILED, msg::kOnlyFilesCanBeInserted);
     ole::Package package = ReadPackageFromFile(request->path);
     auto site = std::make_unique<COleSite>(
         infobase, StoredObject{.className = ole::kPackageClass, .package = std::move(package)});
@@ -136,7 +136,7 @@ int32_t Ole_Create(ZWND, tagCLIENT*, tagTAV* infobase, const tagOLEREQUEST* requ
 }
 
 int32_t Ole_CreateFromClipboard(tagCLIENT*, tagTAV*, tagTAVID*, uint32_t, int32_t, ZDC, tagOBJECT**) {
-  return Answer(msg::kObjectNotInserted, [] { Fail(ZRCTRL_FAILED, msg::kOnlyFilesCanBeInserted); });
+  return RunAndStoreError(msg::kObjectNotInserted, [] { Fail(ZRCTRL_FAILED, msg::kOnlyFilesCanBeInserted); });
 }
 
 int32_t Ole_IsClipboardFormatSupported(uint32_t, int32_t) {
@@ -144,12 +144,12 @@ int32_t Ole_IsClipboardFormatSupported(uint32_t, int32_t) {
 }
 
 int32_t Ole_UpdateLinks(ZWND, tagTAV*, const tagTAVID*) {
-  Answer([] { Fail(ZRCTRL_FAILED, msg::kObjectCannotBeOpened); });
+  RunAndStoreError([] { Fail(ZRCTRL_FAILED, msg::kObjectCannotBeOpened); });
   return 0;
 }
 
 int32_t Ole_Load(tagCLIENT*, tagTAV* infobase, const tagTAVID* id, ZDC, tagOBJECT** object) {
-  return Answer(msg::kObjectNotLoaded, [&] {
+  return RunAndStoreError(msg::kObjectNotLoaded, [&] {
     *object = reinterpret_cast<tagOBJECT*>(new COleSite(infobase, ReadStoredObject(infobase, *id)));
   });
 }
@@ -164,22 +164,23 @@ void Ole_Destroy(tagOBJECT* object) {
 }
 
 int32_t Ole_CopyToClipboard(tagOBJECT* object) {
-  return Answer(msg::kObjectNotCopied, [&] { ObjectPicture::CopyToClipboard(SiteOf(object).face); });
+  return RunAndStoreError(msg::kObjectNotCopied,
+                          [&] { ObjectPicture::CopyToClipboard(GetSite(object).picture); });
 }
 
 int32_t Ole_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
-  *width = SiteOf(object).size.width;
-  *height = SiteOf(object).size.height;
+  *width = GetSite(object).size.width;
+  *height = GetSite(object).size.height;
   return ZRCTRL_OK;
 }
 
 int32_t Ole_SetSize(tagOBJECT* object, int32_t width, int32_t height) {
-  SiteOf(object).size = {width, height};
+  GetSite(object).size = {width, height};
   return ZRCTRL_OK;
 }
 
 int32_t Ole_Paint(tagOBJECT* object, ZDC surface, int32_t, int32_t, const ZRECT* area, ZDC) {
-  return Answer([&] { SiteOf(object).face->Paint(surface, *area); });
+  return RunAndStoreError([&] { GetSite(object).picture->Paint(surface, *area); });
 }
 
 intptr_t Ole_EventHandler(tagOBJECT*, ZWND, int32_t, int32_t, uint32_t, uintptr_t, intptr_t) {
@@ -187,8 +188,8 @@ intptr_t Ole_EventHandler(tagOBJECT*, ZWND, int32_t, int32_t, uint32_t, uintptr_
 }
 
 int32_t Ole_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t, int32_t, int32_t verb) {
-  return Answer([&] {
-    const COleSite& site = SiteOf(object);
+  return RunAndStoreError([&] {
+    const COleSite& site = GetSite(object);
     if (site.isStatic) Fail(ZRCTRL_FAILED, msg::kObjectIsOnlyPicture);
     if (!site.package || verb != kOpenVerb) Fail(ZRCTRL_FAILED, msg::kObjectCannotBeOpened);
     const int32_t code = ZrCtrl_OpenFile(window, Unpack(site.infobase, *site.package).c_str());
@@ -197,8 +198,8 @@ int32_t Ole_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t, int32_t, int32_
 }
 
 int32_t Ole_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
-  return Answer([&] {
-    if (SiteOf(object).package) proc(user, Ctl_Text(msg::kOpenVerb).c_str());
+  return RunAndStoreError([&] {
+    if (GetSite(object).package) proc(user, Ctl_Text(msg::kOpenVerb).c_str());
   });
 }
 

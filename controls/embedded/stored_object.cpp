@@ -35,7 +35,7 @@ void RequireIntact(bool holds) {
 }
 
 // Returns the first few bytes of the property, or an empty string if it is missing.
-std::string PropertyOf(tagTAV* infobase, const tagTAVID& id, const char* name) {
+std::string ReadProperty(tagTAV* infobase, const tagTAVID& id, const char* name) {
   char value[4];
   uint32_t size = 0;
   const int32_t code = Tav_ReadPropertyA(infobase, &id, kObjectProperty, name, value, sizeof value, &size);
@@ -44,7 +44,7 @@ std::string PropertyOf(tagTAV* infobase, const tagTAVID& id, const char* name) {
   return {value, size};
 }
 
-std::string BytesOf(tagTAV* infobase, const tagTAVID& id) {
+std::string ReadObjectData(tagTAV* infobase, const tagTAVID& id) {
   tagTAVOBJECT* opened = nullptr;
   Check(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &opened));
   const OpenObject object(opened, Tav_CloseObject);
@@ -57,16 +57,18 @@ std::string BytesOf(tagTAV* infobase, const tagTAVID& id) {
 }
 
 uint32_t CountObjects(tagTAV* infobase) {
-  tagTAVITERATOR* made = nullptr;
-  Check(Tav_CreateObjectIteratorA(infobase, kOleClass.data(), "*", &made));
-  const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> iterator(made, Tav_DestroyIterator);
+  tagTAVITERATOR* created = nullptr;
+  Check(Tav_CreateObjectIteratorA(infobase, kOleClass.data(), "*", &created));
+  const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> iterator(created,
+                                                                                 Tav_DestroyIterator);
   uint32_t count = 0;
   char listed[TAV_NAME_SIZE];
-  for (int32_t code = Tav_FindA(made, "", listed); code == TAV_OK; code = Tav_NextA(made, 0, listed)) ++count;
+  for (int32_t code = Tav_FindA(created, "", listed); code == TAV_OK; code = Tav_NextA(created, 0, listed))
+    ++count;
   return count;
 }
 
-struct Made {
+struct NewObject {
   std::string name;
   tagTAVID id{};
   tagTAVOBJECT* object = nullptr;
@@ -74,14 +76,14 @@ struct Made {
 
 // Creates an object with the name "OLE" and a number that is free in the infobase. Another user may have used
 // a number without having saved yet, so that number isn't free either.
-Made MakeNumbered(tagTAV* infobase) {
+NewObject CreateNumberedObject(tagTAV* infobase) {
   for (uint32_t number = CountObjects(infobase) + 1;; ++number) {
-    Made made{"OLE" + std::to_string(number)};
-    const int32_t code = Tav_CreateObjectA(infobase, kOleClass.data(), made.name.c_str(), TAVOBJECT_REPLACE,
-                                           nullptr, &made.id, &made.object);
+    NewObject created{"OLE" + std::to_string(number)};
+    const int32_t code = Tav_CreateObjectA(infobase, kOleClass.data(), created.name.c_str(),
+                                           TAVOBJECT_REPLACE, nullptr, &created.id, &created.object);
     if (code == TAV_EXISTS || code == TAV_IN_USE) continue;
     Check(code);
-    return made;
+    return created;
   }
 }
 
@@ -101,13 +103,13 @@ void WriteProperties(tagTAV* infobase, const tagTAVID& id) {
 }  // namespace
 
 StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id) {
-  std::string bytes = BytesOf(infobase, id);
+  std::string bytes = ReadObjectData(infobase, id);
   StoredObject stored;
   char format;
-  if (const std::string version = PropertyOf(infobase, id, kVersion); !version.empty()) {
-    RequireIntact(version.size() >= 2 && PropertyOf(infobase, id, kLinked).size() == 1 &&
-                  PropertyOf(infobase, id, kIconic).size() == 1);
-    const std::string isStatic = PropertyOf(infobase, id, kStatic);
+  if (const std::string version = ReadProperty(infobase, id, kVersion); !version.empty()) {
+    RequireIntact(version.size() >= 2 && ReadProperty(infobase, id, kLinked).size() == 1 &&
+                  ReadProperty(infobase, id, kIconic).size() == 1);
+    const std::string isStatic = ReadProperty(infobase, id, kStatic);
     stored.isStatic = isStatic.size() == 1 && isStatic[0] != 0;
     format = version[1];
   } else {
@@ -144,17 +146,17 @@ tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package) {
       ole::WriteCompoundFile(ole::MakePackage(package.name, *package.file));
   if (!bytes) Fail(ZRCTRL_FAILED, msg::kFileUnreadableOrTooLarge, {package.name});
 
-  const Made made = MakeNumbered(infobase);
+  const NewObject created = CreateNumberedObject(infobase);
   try {
-    OpenObject object(made.object, Tav_CloseObject);
-    Check(Tav_WriteObject(made.object, bytes->data(), static_cast<uint32_t>(bytes->size())));
+    OpenObject object(created.object, Tav_CloseObject);
+    Check(Tav_WriteObject(created.object, bytes->data(), static_cast<uint32_t>(bytes->size())));
     Check(Tav_CloseObject(object.release()));
-    WriteProperties(infobase, made.id);
+    WriteProperties(infobase, created.id);
   } catch (...) {
-    Tav_DestroyObjectA(infobase, kOleClass.data(), made.name.c_str());
+    Tav_DestroyObjectA(infobase, kOleClass.data(), created.name.c_str());
     throw;
   }
-  return made.id;
+  return created.id;
 }
 
 }  // namespace controls

@@ -13,7 +13,7 @@ std::string& ErrorText() {
   return *text;
 }
 
-int32_t CodeFor(int32_t managerCode) {
+int32_t ToLibraryCode(int32_t managerCode) {
   switch (managerCode) {
     case TAV_OK:
       return ZRCTRL_OK;
@@ -30,7 +30,7 @@ int32_t CodeFor(int32_t managerCode) {
 
 // Returns the manager's error text without its last line, which says where in the code the error occurred.
 // That doesn't help users.
-std::string ManagerText() {
+std::string GetManagerErrorText() {
   std::string text = Tav_GetErrorA();
   if (const size_t last = text.rfind('\n'); last != std::string::npos) {
     text.erase(text.find_last_not_of("\r\n", last) + 1);
@@ -54,7 +54,8 @@ int32_t Ctl_SetErrorText(int32_t code, std::string_view text) {
 }
 
 int32_t Ctl_SetManagerError(int32_t managerCode) {
-  return managerCode == TAV_OK ? ZRCTRL_OK : Ctl_SetErrorText(CodeFor(managerCode), ManagerText());
+  return managerCode == TAV_OK ? ZRCTRL_OK
+                               : Ctl_SetErrorText(ToLibraryCode(managerCode), GetManagerErrorText());
 }
 
 int32_t Ctl_SetSystemError(std::string_view text) {
@@ -70,7 +71,7 @@ void Fail(int32_t code, uint32_t messageId, Inserts inserts) {
 }
 
 void Check(int32_t managerCode) {
-  if (managerCode != TAV_OK) throw common::CException(CodeFor(managerCode), ManagerText());
+  if (managerCode != TAV_OK) throw common::CException(ToLibraryCode(managerCode), GetManagerErrorText());
 }
 
 void CheckLibraryCode(int32_t code) {

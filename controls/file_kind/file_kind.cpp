@@ -9,34 +9,34 @@ namespace controls {
 namespace {
 
 // MIME types of files that can run code. Types that are derived from them count, too.
-constexpr const char* kRunningTypes[] = {"application/x-executable",
-                                         "application/x-sharedlib",
-                                         "application/x-pie-executable",
-                                         "application/x-ms-dos-executable",
-                                         "application/vnd.microsoft.portable-executable",
-                                         "application/x-msdownload",
-                                         "application/x-msi",
-                                         "application/x-ms-shortcut",
-                                         "application/x-mswinurl",
-                                         "application/x-desktop",
-                                         "application/x-java",
-                                         "application/x-java-archive",
-                                         "application/x-java-jnlp-file",
-                                         "application/x-php",
-                                         "application/x-python-bytecode",
-                                         "application/vnd.debian.binary-package",
-                                         "application/x-rpm",
-                                         "application/vnd.flatpak",
-                                         "application/vnd.flatpak.ref",
-                                         "application/vnd.flatpak.repo",
-                                         "application/vnd.snap",
-                                         "application/x-xpinstall",
-                                         "text/tcl",
-                                         "text/vbscript"};
+constexpr const char* kExecutableTypes[] = {"application/x-executable",
+                                            "application/x-sharedlib",
+                                            "application/x-pie-executable",
+                                            "application/x-ms-dos-executable",
+                                            "application/vnd.microsoft.portable-executable",
+                                            "application/x-msdownload",
+                                            "application/x-msi",
+                                            "application/x-ms-shortcut",
+                                            "application/x-mswinurl",
+                                            "application/x-desktop",
+                                            "application/x-java",
+                                            "application/x-java-archive",
+                                            "application/x-java-jnlp-file",
+                                            "application/x-php",
+                                            "application/x-python-bytecode",
+                                            "application/vnd.debian.binary-package",
+                                            "application/x-rpm",
+                                            "application/vnd.flatpak",
+                                            "application/vnd.flatpak.ref",
+                                            "application/vnd.flatpak.repo",
+                                            "application/vnd.snap",
+                                            "application/x-xpinstall",
+                                            "text/tcl",
+                                            "text/vbscript"};
 
 // Extensions of files that can run code. The MIME types aren't sufficient, because they are different on each
 // system, and few programs for other operating systems are among them.
-constexpr std::string_view kRunningExtensions =
+constexpr std::string_view kExecutableExtensions =
     " apk appimage bash bat bin class cmd com cpl csh deb desktop dll exe flatpak flatpakref hta jar jnlp js "
     "jse ksh "
     "lnk lua msi msp oxt php pif pl ps1 py pyc pyw rb reg rpm run scr sh snap so tcl url vbe vbs wsf wsh "
@@ -44,22 +44,22 @@ constexpr std::string_view kRunningExtensions =
 
 constexpr size_t kFirstNameInZip = 30;
 
-bool HasRunningExtension(std::string_view name) {
+bool HasExecutableExtension(std::string_view name) {
   name = name.substr(0, name.find_last_not_of(". ") + 1);
   const size_t dot = name.rfind('.');
   return dot != name.npos &&
-         kRunningExtensions.find(' ' + common::ToAsciiLower(name.substr(dot + 1)) + ' ') != name.npos;
+         kExecutableExtensions.find(' ' + common::ToAsciiLower(name.substr(dot + 1)) + ' ') != name.npos;
 }
 
-bool HasRunningContent(std::string_view bytes) {
+bool HasExecutableContent(std::string_view bytes) {
   const bool isJavaArchive = bytes.starts_with("PK") && bytes.find("META-INF/MANIFEST.MF") != bytes.npos &&
                              !bytes.substr(std::min(kFirstNameInZip, bytes.size())).starts_with("mimetype");
   return bytes.starts_with("#!") || bytes.starts_with("\177ELF") || bytes.starts_with("MZ") ||
          bytes.find("[Desktop Entry]") != bytes.npos || isJavaArchive;
 }
 
-bool IsRunningType(const QMimeType& type) {
-  return std::ranges::any_of(kRunningTypes, [&](const char* running) { return type.inherits(running); });
+bool IsExecutableType(const QMimeType& type) {
+  return std::ranges::any_of(kExecutableTypes, [&](const char* running) { return type.inherits(running); });
 }
 
 }  // namespace
@@ -69,13 +69,13 @@ FileKind DetectFileKind(std::string_view name, std::string_view beginning) {
   const QString fileName = QString::fromUtf8(name.data(), std::ssize(name));
   const QByteArray data(beginning.data(), std::ssize(beginning));
   const QMimeType byContent = types.mimeTypeForData(data);
-  const bool contentRuns = IsRunningType(byContent) || HasRunningContent(beginning);
-  const bool nameRuns =
-      HasRunningExtension(name) || std::ranges::any_of(types.mimeTypesForFileName(fileName), IsRunningType);
+  const bool isExecutableContent = IsExecutableType(byContent) || HasExecutableContent(beginning);
+  const bool isExecutableName = HasExecutableExtension(name) ||
+                                std::ranges::any_of(types.mimeTypesForFileName(fileName), IsExecutableType);
   // If the content is a program, but the name looks harmless, describe the type of the content.
   const QMimeType shown =
-      contentRuns && !nameRuns ? byContent : types.mimeTypeForFileNameAndData(fileName, data);
-  return {shown.comment().toStdString(), contentRuns || nameRuns};
+      isExecutableContent && !isExecutableName ? byContent : types.mimeTypeForFileNameAndData(fileName, data);
+  return {shown.comment().toStdString(), isExecutableContent || isExecutableName};
 }
 
 }  // namespace controls

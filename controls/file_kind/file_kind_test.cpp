@@ -7,8 +7,8 @@ namespace {
 
 using namespace std::string_literals;
 
-TEST(FileKind, ProgramsAreKnownByNameAndByContent) {
-  const std::pair<const char*, std::string> kRunning[] = {
+TEST(FileKind, DetectsProgramsByNameAndContent) {
+  const std::pair<const char*, std::string> kExecutable[] = {
       {"a.desktop", "x"},
       {"a.JAR", "x"},
       {"a.exe. ", "x"},
@@ -20,7 +20,7 @@ TEST(FileKind, ProgramsAreKnownByNameAndByContent) {
       {"a", "\n[Desktop Entry]\n"},
       {"a.txt", "!<arch>\ndebian-binary   "},
       {"a.zip", "PK\3\4" + std::string(26, '\0') + "META-INF/MANIFEST.MF"}};
-  for (const auto& [name, bytes] : kRunning)
+  for (const auto& [name, bytes] : kExecutable)
     EXPECT_TRUE(DetectFileKind(name, bytes).mayBeExecutable) << name << bytes;
   const std::pair<const char*, const char*> kHarmless[] = {{"a.txt", "Dear Sir"},
                                                            {"exe", ""},

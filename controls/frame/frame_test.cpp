@@ -19,7 +19,7 @@ void StartWindow() {
   RegisterControl({"Some Class", desk::Wnd_CallDefault});
 }
 
-TEST_F(LibraryTest, StartsAreCountedAndOneThatFailsLeavesNothing) {
+TEST_F(LibraryTest, CountsStartsAndCleansUpAfterFailure) {
   StopLibrary();
   const StartPart failing[] = {StartWindow, [] { Fail(ZRCTRL_REFUSED, msg::kTextIsReadOnly); }};
   EXPECT_EQ(StartLibrary(1031, failing), ZRCTRL_REFUSED);
@@ -77,7 +77,7 @@ class ObjectsTest : public desk::test::DeskTest {
   tagTAV* infobase_ = nullptr;
 };
 
-TEST_F(ObjectsTest, EachObjectFindsItsHandlerOrTheLibrarysOwn) {
+TEST_F(ObjectsTest, ObjectsUseTheirHandlerOrDefaultHandler) {
   tagCLIENT client;
   std::unique_ptr<CHandlerObject> object;
   const auto width = [&](const tagTAVID& id) {
@@ -100,7 +100,7 @@ TEST_F(ObjectsTest, EachObjectFindsItsHandlerOrTheLibrarysOwn) {
   EXPECT_EQ(width(Add("oldest", "")), 30);
 }
 
-TEST_F(ObjectsTest, AWallpaperThatCannotBeHadLeavesTheFormerOne) {
+TEST_F(ObjectsTest, KeepsWallpaperIfNewOneFails) {
   RegisterOwnHandler();
   const tagTAVID id = Add("paper", "");
   uint8_t property[20];
@@ -131,7 +131,7 @@ TEST_F(ObjectsTest, AWallpaperThatCannotBeHadLeavesTheFormerOne) {
   EXPECT_FALSE(wallpaper);
 }
 
-TEST(SizeHandles, EachPlaceHasItsCode) {
+TEST(SizeHandles, ReturnsCodeForEachPosition) {
   const int32_t places[] = {9, 10, 30, 60, 90, 110, 111};
   const uint32_t expected[7][7] = {{0, 0, 0, 0, 0, 0, 0},      {0, 5, 16, 1, 16, 9, 0},
                                    {0, 16, 32, 32, 32, 16, 0}, {0, 4, 32, 32, 32, 8, 0},

@@ -18,8 +18,8 @@ constexpr uint32_t kManagerVersion = 1024;
 
 struct Library {
   int32_t starts = 0;
-  uint32_t givenLocale = 0, locale = 0;
-  std::vector<std::function<void()>> undos;
+  uint32_t requestedLocale = 0, locale = 0;
+  std::vector<std::function<void()>> stopActions;
 };
 
 Library& State() {
@@ -52,7 +52,7 @@ void StartServices(uint32_t* locale) {
 int32_t StartLibrary(uint32_t locale, std::span<const StartPart> parts) {
   Library& library = State();
   if (library.starts++ > 0) return ZRCTRL_OK;
-  library.givenLocale = library.locale = locale;
+  library.requestedLocale = library.locale = locale;
   const int32_t code = Guarded([&] {
     StartServices(&library.locale);
     for (const StartPart start : parts) start();
@@ -64,16 +64,16 @@ int32_t StartLibrary(uint32_t locale, std::span<const StartPart> parts) {
 void StopLibrary() {
   Library& library = State();
   if (library.starts == 0 || --library.starts > 0) return;
-  for (; !library.undos.empty(); library.undos.pop_back()) Guarded(library.undos.back());
-  library.givenLocale = library.locale = 0;
+  for (; !library.stopActions.empty(); library.stopActions.pop_back()) Guarded(library.stopActions.back());
+  library.requestedLocale = library.locale = 0;
 }
 
 uint32_t GetRequestedLocale() {
-  return State().givenLocale;
+  return State().requestedLocale;
 }
 
 void RunAtLibraryStop(std::function<void()> undo) {
-  State().undos.push_back(std::move(undo));
+  State().stopActions.push_back(std::move(undo));
 }
 
 void RegisterControl(const desk::WindowClass& windowClass) {

@@ -23,14 +23,14 @@ std::list<tagHANDLER>& Handlers() {
   return *handlers;
 }
 
-const HandlerSlots* HandlerOfClass(std::string_view className) {
+const HandlerSlots* FindHandlerOfClass(std::string_view className) {
   for (const tagHANDLER& handler : Handlers()) {
     if (common::EqualIgnoringCase(handler.className, className)) return &handler.slots;
   }
   return nullptr;
 }
 
-const HandlerSlots* HandlerOfFormat(uint32_t format, bool embed) {
+const HandlerSlots* FindHandlerOfFormat(uint32_t format, bool embed) {
   for (const tagHANDLER& handler : Handlers()) {
     if (handler.slots.IsClipboardFormatSupported(format, embed)) return &handler.slots;
   }
@@ -63,7 +63,7 @@ HandlerSlots Bind(const uikit::HandlerLibrary& library) {
 
 // Returns the class that an object names as its handler. The oldest objects don't name one, so the result is
 // empty.
-std::string ClassOf(tagTAV* infobase, const tagTAVID& id) {
+std::string GetHandlerClass(tagTAV* infobase, const tagTAVID& id) {
   uint32_t size = 0;
   const int32_t code = Tav_GetPropertySizeA(infobase, &id, kObjectProperty, kHandlerProperty, &size);
   if (code != TAV_NOT_FOUND && code != TAV_END_OF_DATA) Check(code);
@@ -97,7 +97,8 @@ void ObjMgr_Stop() {
 }
 
 int32_t ObjMgr_LoadHandler(std::string_view className) {
-  if (HandlerOfClass(className)) return Ctl_SetError(ZRCTRL_EXISTS, msg::kObjectHandlerLoaded, {className});
+  if (FindHandlerOfClass(className))
+    return Ctl_SetError(ZRCTRL_EXISTS, msg::kObjectHandlerLoaded, {className});
   uikit::HandlerLibrary::Failure failure;
   std::unique_ptr<uikit::HandlerLibrary> library = uikit::HandlerLibrary::Load(className, &failure);
   if (!library) return Ctl_SetErrorText(ZRCTRL_FAILED, failure.text);
@@ -110,8 +111,8 @@ void ObjMgr_RegisterOle(const HandlerSlots& handler) {
 }
 
 const HandlerSlots* ObjMgr_FindHandler(std::string_view className) {
-  const HandlerSlots* handler = HandlerOfClass(className);
-  if (!handler) handler = HandlerOfClass(kOleClass);
+  const HandlerSlots* handler = FindHandlerOfClass(className);
+  if (!handler) handler = FindHandlerOfClass(kOleClass);
   if (!handler)
     Ctl_SetError(ZRCTRL_FAILED, msg::kNoObjectHandler, {className.empty() ? kOleClass : className});
   return handler;
@@ -120,7 +121,7 @@ const HandlerSlots* ObjMgr_FindHandler(std::string_view className) {
 int32_t ObjMgr_LoadObject(tagCLIENT* client, tagTAV* infobase, const tagTAVID& id, ZDC surface,
                           std::unique_ptr<CHandlerObject>* object) {
   return Guarded([&]() -> int32_t {
-    const HandlerSlots* handler = ObjMgr_FindHandler(ClassOf(infobase, id));
+    const HandlerSlots* handler = ObjMgr_FindHandler(GetHandlerClass(infobase, id));
     if (!handler) return ZRCTRL_FAILED;
     tagOBJECT* made = nullptr;
     const int32_t code = handler->Load(client, infobase, &id, surface, &made);
@@ -129,13 +130,13 @@ int32_t ObjMgr_LoadObject(tagCLIENT* client, tagTAV* infobase, const tagTAVID& i
 }
 
 bool ObjMgr_IsClipboardFormatSupported(uint32_t format, bool embed) {
-  return HandlerOfFormat(format, embed) != nullptr;
+  return FindHandlerOfFormat(format, embed) != nullptr;
 }
 
 int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* id, uint32_t format,
                                    bool embed, ZDC surface, std::unique_ptr<CHandlerObject>* object) {
   return Guarded([&] {
-    const HandlerSlots* handler = HandlerOfFormat(format, embed);
+    const HandlerSlots* handler = FindHandlerOfFormat(format, embed);
     if (!handler) Fail(ZRCTRL_FAILED, msg::kNothingToPaste);
     tagOBJECT* made = nullptr;
     *id = {};
@@ -147,7 +148,7 @@ int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID
 int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase, const tagOLEREQUEST& request,
                                tagTAVID* id, std::unique_ptr<CHandlerObject>* object) {
   return Guarded([&] {
-    const HandlerSlots* handler = HandlerOfClass(kOleClass);
+    const HandlerSlots* handler = FindHandlerOfClass(kOleClass);
     if (!handler || !handler->Create) Fail(ZRCTRL_FAILED, msg::kNoObjectHandler, {kOleClass});
     tagOBJECT* made = nullptr;
     *id = {};
@@ -157,7 +158,7 @@ int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase,
 }
 
 int32_t ObjMgr_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected) {
-  const HandlerSlots* handler = HandlerOfClass(kOleClass);
+  const HandlerSlots* handler = FindHandlerOfClass(kOleClass);
   if (!handler || !handler->UpdateLinks) {
     Ctl_SetError(ZRCTRL_FAILED, msg::kNoObjectHandler, {kOleClass});
     return 0;

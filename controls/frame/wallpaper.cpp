@@ -12,11 +12,11 @@
 namespace controls {
 namespace {
 
-constexpr int64_t kMostPixels = 32'000'000;
+constexpr int64_t kMaxPixels = 32'000'000;
 constexpr int32_t kTwipsPerInch = 1440;
 
 bool IsUsable(ZSIZE size) {
-  return size.width > 0 && size.height > 0 && int64_t{size.width} * size.height <= kMostPixels;
+  return size.width > 0 && size.height > 0 && int64_t{size.width} * size.height <= kMaxPixels;
 }
 
 desk::Picture Render(tagTAV* infobase, const tagTAVID& id) {
@@ -62,13 +62,13 @@ void Wallpaper_Free(Wallpaper* wallpaper) {
 }
 
 const desk::Picture* Wallpaper_SetBitmap(const desk::Picture* bitmap, ZSIZE tile, Wallpaper* wallpaper) {
-  const desk::Picture* former = wallpaper->bitmap;
+  const desk::Picture* previous = wallpaper->bitmap;
   if (!bitmap) {
     Wallpaper_Free(wallpaper);
-  } else if (bitmap != former && *bitmap && IsUsable(tile)) {
+  } else if (bitmap != previous && *bitmap && IsUsable(tile)) {
     *wallpaper = {*bitmap, tile, {}, bitmap, wallpaper->options};
   }
-  return former;
+  return previous;
 }
 
 int32_t Wallpaper_SetObjectName(tagTAV* infobase, const char* name, Wallpaper* wallpaper) {
@@ -86,9 +86,9 @@ int32_t Wallpaper_GetObjectName(tagTAV* infobase, const Wallpaper& wallpaper, ch
 }
 
 void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area, int64_t scrollX,
-                     int64_t scrolledY) {
+                     int64_t scrollY) {
   if (!wallpaper) return;
-  if (wallpaper.IsFixed()) scrollX = scrolledY = 0;
+  if (wallpaper.IsFixed()) scrollX = scrollY = 0;
   const ZSIZE tile = wallpaper.tile, own = wallpaper.picture.Size();
   // If the host has set another size for the tiles, the picture is stretched to that size.
   const double wider = static_cast<double>(tile.width) / own.width;
@@ -97,7 +97,7 @@ void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area,
   desk::Draw_Scale(surface, wider, higher);
   desk::Draw_Tiles(surface, wallpaper.picture,
                    {area.left / wider, area.top / higher, area.right / wider, area.bottom / higher},
-                   {-(scrollX % tile.width) / wider, -(scrolledY % tile.height) / higher});
+                   {-(scrollX % tile.width) / wider, -(scrollY % tile.height) / higher});
 }
 
 }  // namespace controls

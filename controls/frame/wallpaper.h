@@ -44,6 +44,6 @@ int32_t Wallpaper_GetObjectName(tagTAV* infobase, const Wallpaper& wallpaper, ch
 // Paints the wallpaper in an area of the window. The last two parameters are the distances by which the
 // window is scrolled. Does nothing if there is no wallpaper.
 void Wallpaper_Paint(const Wallpaper& wallpaper, ZDC surface, const ZRECT& area, int64_t scrollX,
-                     int64_t scrolledY);
+                     int64_t scrollY);
 
 }  // namespace controls

@@ -13,10 +13,11 @@ struct Zone {
   bool hasHandles = true;  // false if the position is between the middle and an edge
 };
 
-Zone ZoneOf(int32_t place, int32_t start, int32_t end, int32_t size, uint32_t startEdge, uint32_t endEdge) {
-  if (place <= start + size) return {startEdge};
-  if (std::abs(place - (start + (end - start) / 2)) <= size / 2) return {};
-  if (place >= end - size) return {endEdge};
+Zone GetZone(int32_t position, int32_t start, int32_t end, int32_t size, uint32_t startEdge,
+             uint32_t endEdge) {
+  if (position <= start + size) return {startEdge};
+  if (std::abs(position - (start + (end - start) / 2)) <= size / 2) return {};
+  if (position >= end - size) return {endEdge};
   return {0, false};
 }
 
@@ -26,8 +27,8 @@ uint32_t SizeHandles_HitTest(const ZRECT& rect, int32_t size, ZPOINT point) {
   if (point.x < rect.left || point.x > rect.right || point.y < rect.top || point.y > rect.bottom) {
     return kHandleOutside;
   }
-  const Zone column = ZoneOf(point.x, rect.left, rect.right, size, kHandleLeft, kHandleRight);
-  const Zone row = ZoneOf(point.y, rect.top, rect.bottom, size, kHandleTop, kHandleBottom);
+  const Zone column = GetZone(point.x, rect.left, rect.right, size, kHandleLeft, kHandleRight);
+  const Zone row = GetZone(point.y, rect.top, rect.bottom, size, kHandleTop, kHandleBottom);
   if (!column.edge && !row.edge) return kHandleInside;
   return column.hasHandles && row.hasHandles ? column.edge | row.edge : kHandleFrame;
 }
@@ -46,12 +47,12 @@ desk::Cursor SizeHandles_Cursor(uint32_t handle) {
 void SizeHandles_Draw(const ZRECT& rect, ZDC surface, int32_t size, bool withFrame) {
   const ZCOLOR color = desk::Style_Color(desk::SystemColor::kHighlight);
   if (withFrame) desk::Draw_Frame(surface, rect, color);
-  const ZSIZE room = {rect.Width() - size, rect.Height() - size};
+  const ZSIZE space = {rect.Width() - size, rect.Height() - size};
   for (int32_t row = 0; row <= 2; ++row) {
     for (int32_t column = 0; column <= 2; ++column) {
       if (row == 1 && column == 1) continue;
       const ZRECT handle = ZRECT::FromPositionAndSize(
-          {rect.left + room.width * column / 2, rect.top + room.height * row / 2}, {size, size});
+          {rect.left + space.width * column / 2, rect.top + space.height * row / 2}, {size, size});
       desk::Draw_Fill(surface, handle, color);
       desk::Draw_Fill(surface, handle.Inflated(-1, -1), desk::kWhite);
     }

@@ -20,9 +20,9 @@ bool HasNamedMarks(const Record& record) {
 
 // Looks up whether a destination or bookmark already exists in the infobase. This finds only those in written
 // records.
-class StandingMarks {
+class ExistingMarks {
  public:
-  explicit StandingMarks(Editor& editor) : page_(editor.Records().Page()) {
+  explicit ExistingMarks(Editor& editor) : page_(editor.Records().Page()) {
     if (!page_) page_ = all_.emplace(editor.Infobase()).Page();
   }
 
@@ -49,13 +49,13 @@ void RemoveDuplicateMarks(Editor& editor, Fragment& fragment) {
   // If some records can't be written, the lookup isn't reliable. Then keep all marks, because a duplicate is
   // better than a lost one.
   if (controls::Guarded([&] { editor.GetStore().Flush(); }) != ZRCTRL_OK) return;
-  StandingMarks standing(editor);
-  const auto stands = [&](const Mark& mark) { return standing.Has(mark); };
+  ExistingMarks existing(editor);
+  const auto exists = [&](const Mark& mark) { return existing.Has(mark); };
   for (Record& record : fragment) {
     record = record.TransformParagraphs([&](const ParagraphPtr& paragraph) -> ParagraphPtr {
-      if (std::ranges::none_of(paragraph->marks, stands)) return paragraph;
+      if (std::ranges::none_of(paragraph->marks, exists)) return paragraph;
       auto changed = std::make_shared<Paragraph>(*paragraph);
-      std::erase_if(changed->marks, stands);
+      std::erase_if(changed->marks, exists);
       return changed;
     });
   }

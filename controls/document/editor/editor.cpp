@@ -9,11 +9,11 @@
 namespace document {
 namespace {
 
-constexpr int kMostTries = 4;
+constexpr int kMaxAttempts = 4;
 // A command that changes many records frees unused ones each time it has changed this many.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
-Extent ExtentOf(ChangeScope scope, const Selection& selection, uint32_t index) {
+Extent GetExtent(ChangeScope scope, const Selection& selection, uint32_t index) {
   const SelectedPart part = selection.GetSelectedPart(index);
   if (scope == ChangeScope::kLevel || scope == ChangeScope::kGroups) return {};
   const bool takesCharacters = scope == ChangeScope::kRuns || scope == ChangeScope::kHeading;
@@ -36,7 +36,7 @@ uint32_t CountRecords(const Selection& selection) {
 
 // Throws if the merged cells in the record's tables cover too many positions. Such a record could be stored,
 // but never be loaded again.
-void NeedLoadable(const Record& record) {
+void CheckLoadable(const Record& record) {
   uint64_t covered = 0;
   for (const Block& block : record.blocks)
     if (block.table) covered += block.table->CoveredPlaceCount();
@@ -65,7 +65,7 @@ void Editor::RunOrUnlock(const std::function<void()>& work) {
 void Editor::RunWithRetries(const std::function<void()>& work) {
   const Selection selection = view_.GetSelection();
   const uint64_t edits = editCount_;
-  for (int tries = 1;; ++tries) {
+  for (int attempt = 1;; ++attempt) {
     progress_.Begin(DOCUMENT_WORK_CHANGING);
     commandStart_ = view_.GetSelection().start;
     try {
@@ -75,7 +75,7 @@ void Editor::RunWithRetries(const std::function<void()>& work) {
       throw;
     } catch (const PageChangedError&) {
       RevertDeletions(selection, edits);
-      if (editCount_ != edits || tries == kMostTries) throw;
+      if (editCount_ != edits || attempt == kMaxAttempts) throw;
       host_.ApplyPendingChanges();
       // If other users have inserted records into the selection, don't change those, because the user didn't
       // select them.
@@ -86,7 +86,7 @@ void Editor::RunWithRetries(const std::function<void()>& work) {
 
 void Editor::RevertDeletions(const Selection& selection, uint64_t editCount) {
   if (steps_.NewStepCount() == 0) return;
-  const WorkProgress::RollbackScope wayBack(progress_, 0);
+  const WorkProgress::RollbackScope rollback(progress_, 0);
   while (steps_.NewStepCount() > 0 && steps_.GetNewestStep().replacement) {
     Position anchor = selection.anchor, caret = selection.caret;
     if (const Step* const before = steps_.NewStepCount() > 1 ? &steps_.GetNewestStep(1) : nullptr;
@@ -131,7 +131,7 @@ void Editor::SetRecord(uint32_t index, Record record) {
 
 AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
   store_.Lock(replacement.from.record, replacement.to.record);
-  const uint64_t upheavals = Records().ExternalChangeCount();
+  const uint64_t externalChanges = Records().ExternalChangeCount();
   AdjacentRecords records;
   // Each record takes two steps: reading it here, and joining it with the others later.
   const uint32_t count = replacement.to.record - replacement.from.record + 1;
@@ -145,12 +145,12 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
   }
   // If other users' changes were loaded in the meantime, the indexes may now refer to records that aren't
   // locked.
-  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   return records;
 }
 
 AdjacentRecords Editor::PackRecords(std::vector<Record> records) {
-  const uint64_t upheavals = Records().ExternalChangeCount();
+  const uint64_t externalChanges = Records().ExternalChangeCount();
   AdjacentRecords packed;
   // Each record takes two steps: packing it here, and storing it later.
   if (records.size() > 1) progress_.AddExpectedSteps(2 * records.size());
@@ -158,7 +158,7 @@ AdjacentRecords Editor::PackRecords(std::vector<Record> records) {
     progress_.BeginStep();
     packed.Add(std::move(record));
   }
-  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   return packed;
 }
 
@@ -181,7 +181,7 @@ void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optiona
   const AdjacentRecords old = GetLockedRecords(replacement);
   ReplaceResult done = document::Replace(old.ends, replacement);
   if (old.size() > 1 || std::ranges::any_of(replacement.fragment, HasTable))
-    std::ranges::for_each(done.records, NeedLoadable);
+    std::ranges::for_each(done.records, CheckLoadable);
   if (old.size() == 1 && done.records.size() == 1)
     done.records[0] = ExtendHeadingOver(std::move(done.records[0]), replacement.from.offset, done.end.offset);
   Step step{.kind = kind,
@@ -213,7 +213,7 @@ void Editor::Restyle(UndoKind kind, ChangeScope scope, const RecordChange& chang
     ChangeRecords(
         first, last,
         [&](const Record& record, Restyled& noted) {
-          noted.extent = ExtentOf(scope, selection, noted.index);
+          noted.extent = GetExtent(scope, selection, noted.index);
           return change(record, noted.extent);
         },
         step.restyled);
@@ -229,15 +229,15 @@ void Editor::ChangeRecords(uint32_t first, uint32_t last, const RestylingChange&
   const uint64_t edits = editCount_;
   try {
     if (first < last) progress_.AddExpectedSteps(last - first + 1);
-    uint64_t upheavals = Records().ExternalChangeCount();
+    uint64_t externalChanges = Records().ExternalChangeCount();
     const tagTAVID end = first < last ? store_.GetRecordId(last) : tagTAVID{};
     for (uint32_t index = first, at = first; index <= last; ++index, ++at) {
       progress_.BeginStep();
       LoadedRecord* loaded = &Records().Get(at);
-      for (; Records().ExternalChangeCount() != upheavals; loaded = &Records().Get(at)) {
+      for (; Records().ExternalChangeCount() != externalChanges; loaded = &Records().Get(at)) {
         if (done.empty()) throw PageChangedError();
         host_.ApplyPendingChanges();
-        upheavals = Records().ExternalChangeCount();
+        externalChanges = Records().ExternalChangeCount();
         at = FindMovedRecord(done.back(), end, last - index + 1);
       }
       loaded->isLocked = true;
@@ -266,7 +266,7 @@ uint32_t Editor::FindMovedRecord(const Restyled& before, const tagTAVID& last, u
 }
 
 void Editor::RevertChanges(std::vector<Restyled>& done) {
-  const WorkProgress::RollbackScope wayBack(progress_, done.size());
+  const WorkProgress::RollbackScope rollback(progress_, done.size());
   for (; !done.empty(); done.pop_back()) {
     progress_.BeginStep();
     const Restyled& last = done.back();
@@ -293,16 +293,16 @@ void Editor::CheckUnchangedByOthers(const Step& step) {
 uint32_t Editor::UndoReplacement(const Step& step) {
   const AdjacentRecords old = GetLockedRecords(*step.replacement);
   CheckUnchangedByOthers(step);
-  auto [made, end, redo] = document::Replace(old.ends, *step.replacement);
+  auto [newRecords, end, redo] = document::Replace(old.ends, *step.replacement);
   if (step.headingsBefore && UndoSteps::GetHeadings(old.ends) == step.headingsAfter) {
-    made.front() = WithHeading(std::move(made.front()), step.headingsBefore->first);
-    made.back() = WithHeading(std::move(made.back()), step.headingsBefore->last);
-  } else if (made.size() == 1) {
-    made[0] = ExtendHeadingOver(std::move(made[0]), step.replacement->from.offset, end.offset);
+    newRecords.front() = WithHeading(std::move(newRecords.front()), step.headingsBefore->first);
+    newRecords.back() = WithHeading(std::move(newRecords.back()), step.headingsBefore->last);
+  } else if (newRecords.size() == 1) {
+    newRecords[0] = ExtendHeadingOver(std::move(newRecords[0]), step.replacement->from.offset, end.offset);
   }
   const uint32_t first = step.replacement->from.record;
-  const bool isOne = made.size() == 1;
-  AdjacentRecords back{std::move(made), step.middle};
+  const bool isOne = newRecords.size() == 1;
+  AdjacentRecords back{std::move(newRecords), step.middle};
   if (!isOne) progress_.AddExpectedSteps(back.size());
   const uint32_t last = ReplaceRecords(first, old, std::move(back), true);
   return isOne ? last - first : 0;
@@ -357,7 +357,7 @@ void Editor::UndoCommand() {
   UndoStep();
   // The command is now partly undone. So the user can't cancel anymore, and if other users save in the
   // meantime, the remaining steps are tried again.
-  const WorkProgress::RollbackScope wayBack(progress_, 0);
+  const WorkProgress::RollbackScope rollback(progress_, 0);
   bool isWhole = true;
   while (!steps_.IsEmpty() && steps_.GetNewestStep().command == command) {
     const bool isFoundAgain = steps_.MayHaveMoved();

@@ -10,10 +10,10 @@
 namespace document {
 namespace {
 
-constexpr size_t kBlock = 1 << 20;
+constexpr size_t kMinBlockSize = 1 << 20;
 // Blocks are padded to multiples of this size, so that writing one never changes data that is already in the
 // file.
-constexpr size_t kUnit = 4096;
+constexpr size_t kBlockAlignment = 4096;
 
 // Precedes the stored text of each record, and contains the attributes that the text doesn't include.
 struct Header {
@@ -40,11 +40,11 @@ void PackedRecords::Add(const Record& record) {
   const Header header{record.level, record.version, static_cast<uint32_t>(text.size()), record.isTagged,
                       record.isReconciled};
   block.bytes.append(reinterpret_cast<const char*>(&header), sizeof header).append(text);
-  if (block.bytes.size() >= kBlock) MoveToFile(block);
+  if (block.bytes.size() >= kMinBlockSize) MoveToFile(block);
 }
 
 void PackedRecords::MoveToFile(Block& block) {
-  block.bytes.resize((block.bytes.size() + kUnit - 1) / kUnit * kUnit);
+  block.bytes.resize((block.bytes.size() + kBlockAlignment - 1) / kBlockAlignment * kBlockAlignment);
   block.size = block.bytes.size();
   block.start = file_.GetSize();
   if (!file_.IsOpen() && file_.Create(platform::GetLargeTempPath() + "/TavUnd?????.tmp") != 0) return;

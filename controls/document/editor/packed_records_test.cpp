@@ -24,7 +24,7 @@ class FullDisk : public platform::FileJournal {
   int calls_ = 0;
 };
 
-TEST(PackedRecordsTest, GiveBackAllOfEachRecordWhetherTheDiskHasRoomOrNot) {
+TEST(PackedRecordsTest, RestoresRecordsEvenIfDiskIsFull) {
   std::mt19937 random(1);
   std::vector<Record> records;
   while (records.size() < 300) {

@@ -13,7 +13,7 @@ using LookChange = std::function<void(const tagTAVID& level, const Paragraph& pa
 
 // If the selected link continues to the end mark of the record, extends the range to include it. Users can't
 // select the end mark, and the old link would otherwise remain there.
-void TakeInLinkedEnd(const Record& record, Extent& extent) {
+void IncludeLinkedEndMark(const Record& record, Extent& extent) {
   if (extent.to <= extent.from || extent.to + 1 != record.Length()) return;
   const LinkPtr link = record.Locate(extent.to).run->link;
   if (link && IsSameLink(record.Locate(extent.to - 1).run->link, link)) ++extent.to;
@@ -27,7 +27,7 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
     return view.SetTypingRun(run);
   }
   editor.Restyle(kind, ChangeScope::kRuns, [&](const Record& record, Extent& extent) {
-    if (kind == UndoKind::kLink) TakeInLinkedEnd(record, extent);
+    if (kind == UndoKind::kLink) IncludeLinkedEndMark(record, extent);
     return TransformRuns(record, extent,
                          [&](const Paragraph& paragraph, Run& run) { change(record.level, paragraph, run); });
   });
@@ -49,26 +49,26 @@ void ChangeAttributes(Editor& editor, UndoKind kind, uint32_t defined,
 }
 
 // Returns which members of the format a style or a field defines, or 0 if its definition can't be read.
-uint32_t MembersOf(Editor& editor, auto read, const tagTAVID& id, auto... further) {
+uint32_t GetDefinedMembers(Editor& editor, auto read, const tagTAVID& id, auto... further) {
   auto format = EmptyFormat<tagTAVCHARA>();
   const bool isRead =
       editor.Infobase() && !IsNone(id) && read(editor.Infobase(), &id, &format, further...) == TAV_OK;
   return isRead ? format.mask : 0;
 }
 
-uint32_t MembersOfEvery(Editor& editor, std::span<const tagTAVID> fields) {
+uint32_t GetMembersDefinedByAll(Editor& editor, std::span<const tagTAVID> fields) {
   uint32_t members = fields.empty() ? 0 : kAllMembers;
-  for (const tagTAVID& field : fields) members &= MembersOf(editor, Tav_ReadFieldA, field, nullptr);
+  for (const tagTAVID& field : fields) members &= GetDefinedMembers(editor, Tav_ReadFieldA, field, nullptr);
   return members;
 }
 
-void PutInFront(Ids& list, std::span<const tagTAVID> ids) {
+void Prepend(Ids& list, std::span<const tagTAVID> ids) {
   ptrdiff_t added = 0;
   for (const tagTAVID& id : ids)
     if (!IsNone(id) && std::ranges::count(list, id) == 0) list.insert(list.begin() + added++, id);
 }
 
-void TakeOut(Ids& list, std::span<const tagTAVID> ids) {
+void RemoveAll(Ids& list, std::span<const tagTAVID> ids) {
   for (const tagTAVID& id : ids) std::erase(list, id);
 }
 
@@ -99,7 +99,7 @@ void SetMark(Editor& editor, UndoKind undo, Mark::Kind kind, const tagTAVID& id)
 }  // namespace
 
 void SetCharStyle(Editor& editor, const tagTAVID& style) {
-  ChangeAttributes(editor, UndoKind::kCharStyle, MembersOf(editor, Tav_ReadCharStyleA, style),
+  ChangeAttributes(editor, UndoKind::kCharStyle, GetDefinedMembers(editor, Tav_ReadCharStyleA, style),
                    [&](CharAttributes& attributes) { attributes.style = style; });
 }
 
@@ -116,7 +116,8 @@ void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
 }
 
 void SetHighlighter(Editor& editor, const tagTAVID& highlighter) {
-  ChangeAttributes(editor, UndoKind::kHighlighter, MembersOf(editor, Tav_ReadHighlighterA, highlighter),
+  ChangeAttributes(editor, UndoKind::kHighlighter,
+                   GetDefinedMembers(editor, Tav_ReadHighlighterA, highlighter),
                    [&](CharAttributes& attributes) { attributes.highlighter = highlighter; });
 }
 
@@ -136,13 +137,13 @@ void SetHeading(Editor& editor) {
 }
 
 void AddFields(Editor& editor, std::span<const tagTAVID> fields) {
-  ChangeAttributes(editor, UndoKind::kFields, MembersOfEvery(editor, fields),
-                   [&](CharAttributes& attributes) { PutInFront(attributes.fields, fields); });
+  ChangeAttributes(editor, UndoKind::kFields, GetMembersDefinedByAll(editor, fields),
+                   [&](CharAttributes& attributes) { Prepend(attributes.fields, fields); });
 }
 
 void RemoveFields(Editor& editor, std::span<const tagTAVID> fields) {
-  ChangeAttributes(editor, UndoKind::kFields, MembersOfEvery(editor, fields),
-                   [&](CharAttributes& attributes) { TakeOut(attributes.fields, fields); });
+  ChangeAttributes(editor, UndoKind::kFields, GetMembersDefinedByAll(editor, fields),
+                   [&](CharAttributes& attributes) { RemoveAll(attributes.fields, fields); });
 }
 
 void RemoveAllFields(Editor& editor) {
@@ -151,7 +152,7 @@ void RemoveAllFields(Editor& editor) {
 }
 
 void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style) {
-  const uint32_t defined = MembersOf(editor, Tav_ReadLinkStyleA, style);
+  const uint32_t defined = GetDefinedMembers(editor, Tav_ReadLinkStyleA, style);
   ChangeRuns(editor, UndoKind::kLink, [&](const tagTAVID&, const Paragraph&, Run& run) {
     run.link = link;
     Change(run, defined, [&](CharAttributes& attributes) { attributes.linkStyle = style; });
@@ -224,11 +225,11 @@ void SetLevel(Editor& editor, const tagTAVID& level) {
 }
 
 void AddGroups(Editor& editor, std::span<const tagTAVID> groups) {
-  ChangeGroups(editor, UndoKind::kGroups, PutInFront, groups);
+  ChangeGroups(editor, UndoKind::kGroups, Prepend, groups);
 }
 
 void RemoveGroups(Editor& editor, std::span<const tagTAVID> groups) {
-  ChangeGroups(editor, UndoKind::kGroups, TakeOut, groups);
+  ChangeGroups(editor, UndoKind::kGroups, RemoveAll, groups);
 }
 
 }  // namespace document

@@ -24,7 +24,7 @@ bool AreStoredAlike(const Record& a, const Record& b) {
 }
 
 // Gives `record` the identity of `kept`, so that the infobase treats both as the same record.
-void Identify(Record& record, const Record& kept) {
+void CopyIdentity(Record& record, const Record& kept) {
   record.id = kept.id;
   record.version = kept.version;
   record.isTagged = kept.isTagged;
@@ -32,7 +32,7 @@ void Identify(Record& record, const Record& kept) {
 }
 
 // Thrown if a new record can't be inserted because another user has locked the record above it.
-class PlaceInUse : public common::CException {
+class PositionInUseError : public common::CException {
  public:
   using CException::CException;
 };
@@ -40,7 +40,7 @@ class PlaceInUse : public common::CException {
 // Returns the text to store, in which the heading is marked. If no text is marked because the user has
 // deleted it, the first paragraph becomes the heading. Hidden text at its end is left out, because it may be
 // an older version of the heading.
-Record TextToStore(const RecordLayout& layout) {
+Record GetTextToStore(const RecordLayout& layout) {
   const Record& text = layout.Text();
   HeadingText heading = GetHeadingText(text);
   uint32_t shownEnd = 0;
@@ -135,11 +135,11 @@ void Store::Lock(uint32_t first, uint32_t last) {
   }
   if (!Page() || loaded(true).size() == last - first + 1) return;
 
-  const uint64_t upheavals = Records().ExternalChangeCount();
+  const uint64_t externalChanges = Records().ExternalChangeCount();
   if (Records().IsEmptyPage()) {
     Record record = Record::Empty();
     Create(record, {});
-    if (Records().ExternalChangeCount() != upheavals) {
+    if (Records().ExternalChangeCount() != externalChanges) {
       host_.MarkRecordsOutdated();
       throw PageChangedError();
     }
@@ -150,10 +150,10 @@ void Store::Lock(uint32_t first, uint32_t last) {
   // Check this before locking. If a lock remained after a failure, it would block all other users until the
   // next save.
   CheckNotOutdated(loaded(false));
-  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
-  LockRange(first, last, upheavals);
+  if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
+  LockRange(first, last, externalChanges);
   CheckNotOutdated(loaded(false));
-  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   for (LoadedRecord* const record : loaded(false)) record->isLocked = true;
 }
 
@@ -162,22 +162,22 @@ void Store::Lock(uint32_t first, uint32_t last) {
 // starts with the last record of the previous one. Otherwise, records that other users insert between two
 // parts would go unnoticed.
 void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
-  constexpr uint32_t kAtOnce = 100'000;
+  constexpr uint32_t kMaxRecordsPerLock = 100'000;
   const auto lock = [&](uint32_t end) {
     const int32_t result = LockInPage(first, end - first + 1);
     // Other users have inserted records into the range.
     if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
     Check(result);
   };
-  if (last - first <= kAtOnce || !IsSaved()) return lock(last);
+  if (last - first <= kMaxRecordsPerLock || !IsSaved()) return lock(last);
   try {
-    for (; last - first > kAtOnce; first += kAtOnce) {
-      lock(first + kAtOnce);
+    for (; last - first > kMaxRecordsPerLock; first += kMaxRecordsPerLock) {
+      lock(first + kMaxRecordsPerLock);
       progress_.ReportActivity();
     }
     lock(last);
   } catch (...) {
-    const WorkProgress::RollbackScope wayBack(progress_, 0);
+    const WorkProgress::RollbackScope rollback(progress_, 0);
     progress_.ReportActivity();  // releasing many locks takes a while without any further reports
     ReleaseLocks();
     throw;
@@ -196,8 +196,8 @@ int32_t Store::LockInPage(uint32_t first, uint32_t count) {
 void Store::Relock(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   record.hasConflict = true;
-  for (std::optional<uint64_t> upheavals; upheavals != Records().ExternalChangeCount();) {
-    upheavals = Records().ExternalChangeCount();
+  for (std::optional<uint64_t> externalChanges; externalChanges != Records().ExternalChangeCount();) {
+    externalChanges = Records().ExternalChangeCount();
     if (const std::optional<uint32_t> index = FindIndex(text.id)) Check(LockInPage(*index, 1));
   }
   const std::optional<uint32_t> version = FindVersion(text.id);
@@ -224,7 +224,7 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   if (IsNone(record.id) || begin(&record.id) != TAV_OK) {
     const int32_t code = begin(nullptr);
     const int32_t own = controls::Ctl_SetManagerError(code);
-    if (code == TAV_IN_USE) throw PlaceInUse(own, controls::Ctl_ErrorText());
+    if (code == TAV_IN_USE) throw PositionInUseError(own, controls::Ctl_ErrorText());
     controls::CheckLibraryCode(own);
   }
   record.id = WriteAndClose(writer, record);
@@ -289,12 +289,12 @@ void Store::Write(LoadedRecord& record) {
   if (!Records().IsDirty(&record)) return;
   record.hasChangedObjects = false;
   if (!record.isModified) return;
-  Record text = TextToStore(record.layout);
+  Record text = GetTextToStore(record.layout);
   if (MatchesStoredText(record)) {
     if (FindVersion(text.id) != text.version) host_.MarkRecordsOutdated();
     // Show the stored text again, because typing has removed the highlighting from search hits.
     Record marked = *record.stored;
-    Identify(marked, record.layout.Text());
+    CopyIdentity(marked, record.layout.Text());
     record.layout.SetText(std::move(marked));
     host_.RepaintText();
     return record.MarkWritten();
@@ -359,9 +359,9 @@ void Store::SaveAsNewRecord(LoadedRecord& record) {
 void Store::AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex) {
   record = WithNormalizedHeading(record);
   CheckStorable(record);
-  const bool isThere = FindVersion(previousId).has_value();
-  tagTAVID after = isThere ? previousId : FindPreviousId(std::min(formerIndex, GetPageCounts(Page()).view));
-  if (isThere) record.id = {};
+  const bool exists = FindVersion(previousId).has_value();
+  tagTAVID after = exists ? previousId : FindPreviousId(std::min(formerIndex, GetPageCounts(Page()).view));
+  if (exists) record.id = {};
   // The page may contain only some of the records, in any order, so look for the records above in the whole
   // infobase.
   std::optional<AllRecords> all;
@@ -385,17 +385,17 @@ size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentReco
   const bool isLast = oldRecords.size() == 1 && newRecords.ends.front().id != oldRecords.ends[0].id;
   const size_t keeper = isLast ? newRecords.ends.size() - 1 : 0;
   Record& record = newRecords.ends[keeper];
-  Identify(record, oldRecords.GetRecord(oldRecords.IndexOf(record.id).value_or(0)));
+  CopyIdentity(record, oldRecords.GetRecord(oldRecords.IndexOf(record.id).value_or(0)));
   return keeper;
 }
 
 // Throws if other users have inserted a record above `first`, because new records would then go below theirs.
 // Locking a record loads the changes of other users, even if the record is already locked.
 void Store::CheckPreviousRecord(uint32_t first) {
-  const uint64_t upheavals = Records().ExternalChangeCount();
+  const uint64_t externalChanges = Records().ExternalChangeCount();
   const uint32_t above = first > 0 && ShowsAllRecords() ? 1 : 0;
   LockInPage(first - above, above + 1);
-  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
 }
 
 // Restored records are inserted below the previous record in the page. For new records, the previous record
@@ -422,8 +422,8 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
     if (&record != &newRecords.ends[keptIndex]) isInOrder &= Create(record, after) == first + written.size();
     written.push_back(after = record.id);
   };
-  const auto takeBack = [&] {
-    const WorkProgress::RollbackScope wayBack(progress_, written.size());
+  const auto revert = [&] {
+    const WorkProgress::RollbackScope rollback(progress_, written.size());
     for (; !written.empty(); written.pop_back()) {
       progress_.BeginStep();
       if (written.back() != newRecords.ends[keptIndex].id && Destroy(written.back()) != TAV_OK)
@@ -442,18 +442,18 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
     const bool isStored =
         stored && AreStoredAlike(WithNormalizedHeading(*stored), newRecords.ends[keptIndex]);
     isStored ? localEdits_.Note(newRecords.ends[keptIndex]) : WriteText(newRecords.ends[keptIndex]);
-  } catch (const PlaceInUse&) {
+  } catch (const PositionInUseError&) {
     if (keptIndex == 0 || isRestoring || !written.empty()) {
-      takeBack();
+      revert();
       throw;
     }
     // If another user has locked the record above, the first part keeps the old ID, and the new records are
     // inserted below it.
-    Identify(newRecords.ends.front(), newRecords.ends.back());
+    CopyIdentity(newRecords.ends.front(), newRecords.ends.back());
     newRecords.ends.back().id = {};
     return WriteSplit(first, oldRecord, newRecords, 0, isRestoring);
   } catch (...) {
-    takeBack();
+    revert();
     throw;
   }
   return isInOrder;
@@ -506,7 +506,7 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
     }
     return id;
   };
-  const WorkProgress::RollbackScope wayBack(progress_, oldRecords.size() - remaining);
+  const WorkProgress::RollbackScope rollback(progress_, oldRecords.size() - remaining);
   const int32_t code = controls::Guarded([&] {
     tagTAVID before = oldRecords.IdAt(remaining - 1);
     for (size_t at = remaining; at < oldRecords.size(); ++at) {
@@ -526,7 +526,7 @@ void Store::MarkWritten(uint32_t first, size_t count) {
 
 uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
                                bool isRestoring) {
-  const uint64_t upheavals = Records().ExternalChangeCount();
+  const uint64_t externalChanges = Records().ExternalChangeCount();
   const size_t keeper = ChooseRecordToKeep(oldRecords, newRecords);
   for (Record& record : newRecords.ends) {
     record = WithNormalizedHeading(record);
@@ -536,12 +536,12 @@ uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords
   if (newRecords.middle) newRecords.middle->CheckStorable();
   for (size_t index = 1; index + 1 < newRecords.size() && host_.HasChangedObjects(); ++index)
     host_.SaveObjects(newRecords.GetRecord(index));
-  if (Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   const bool isAsExpected = oldRecords.size() == 1
                                 ? WriteSplit(first, oldRecords.ends[0], newRecords, keeper, isRestoring)
                                 : WriteJoin(first, oldRecords, newRecords.ends[0]);
 
-  if (isAsExpected && Records().ExternalChangeCount() == upheavals) {
+  if (isAsExpected && Records().ExternalChangeCount() == externalChanges) {
     const uint32_t last = first + static_cast<uint32_t>(newRecords.size() - 1);
     MarkWritten(first, oldRecords.size());
     view_.OnRecordsRemoved(first + 1, static_cast<uint32_t>(oldRecords.size() - 1));

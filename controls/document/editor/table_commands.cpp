@@ -11,7 +11,7 @@ using controls::Fail;
 namespace {
 
 // Maximum number of cells that one command can add.
-constexpr uint64_t kMostNewCells = 1000000;
+constexpr uint64_t kMaxNewCells = 1000000;
 
 // The table that contains the selection, and the selected cells. If there is only a caret, the first position
 // of its cell is selected.
@@ -20,9 +20,9 @@ struct SelectedTable {
   Position start;
   CellRange places;
 
-  SelectedTable(Editor& editor, uint32_t refusal) {
+  SelectedTable(Editor& editor, uint32_t errorMessage) {
     const Selection& selection = editor.GetView().GetSelection();
-    if (!selection.isInTable) Fail(ZRCTRL_FAILED, refusal);
+    if (!selection.isInTable) Fail(ZRCTRL_FAILED, errorMessage);
     const TextLocation place = editor.Records().Locate(selection.start);
     table = editor.Records().Text(selection.start.record).blocks[place.block].table;
     start = {selection.start.record, place.blockStart};
@@ -31,14 +31,14 @@ struct SelectedTable {
                  : selection.cells;
   }
 
-  std::pair<uint32_t, uint32_t> Span(TableAxis lines) const {
-    return lines == TableAxis::kRows ? std::pair(places.row, places.endRow)
-                                     : std::pair(places.column, places.endColumn);
+  std::pair<uint32_t, uint32_t> Span(TableAxis axis) const {
+    return axis == TableAxis::kRows ? std::pair(places.row, places.endRow)
+                                    : std::pair(places.column, places.endColumn);
   }
 };
 
-uint32_t OutsideText(TableAxis lines) {
-  return lines == TableAxis::kRows ? 8 : 10;
+uint32_t GetOutsideTableMessage(TableAxis axis) {
+  return axis == TableAxis::kRows ? 8 : 10;
 }
 
 // Replaces the table, or deletes it if `table` is null. Moves the caret to the first selected cell, or to the
@@ -67,7 +67,7 @@ void RestyleTable(Editor& editor, UndoKind kind, const SelectedTable& selected, 
 void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTABLE& format) {
   if (columns == 0 || rows == 0) return;
   if (columns > TAVTABLE_MAX_COLUMNS) Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
-  if (uint64_t{columns} * rows > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
+  if (uint64_t{columns} * rows > kMaxNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
   View& view = editor.GetView();
   const TextLocation first = view.Records().Locate(view.GetSelection().start);
   if (IsInsertingInCell(view) && first.offset != first.blockStart) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
@@ -91,7 +91,7 @@ void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTA
 }
 
 void InsertRowsOrColumns(Editor& editor, TableAxis tableAxis, uint32_t count) {
-  const SelectedTable selected(editor, OutsideText(tableAxis));
+  const SelectedTable selected(editor, GetOutsideTableMessage(tableAxis));
   const auto [first, end] = selected.Span(tableAxis);
   if (count == 0) count = end - first;
   const bool isRows = tableAxis == TableAxis::kRows;
@@ -102,14 +102,14 @@ void InsertRowsOrColumns(Editor& editor, TableAxis tableAxis, uint32_t count) {
     editor.Restyle(kind, ChangeScope::kTable, [](const Record& record, const Extent&) { return record; });
     Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
   }
-  if (isRows && columns * count > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
+  if (isRows && columns * count > kMaxNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
   const TablePtr table = InsertIntoTable(*selected.table, tableAxis, first, count);
   if (!table) Fail(ZRCTRL_FAILED, msg::kMergedCellTooLarge);
   ReplaceTable(editor, kind, selected, table);
 }
 
 void DeleteRowsOrColumns(Editor& editor, TableAxis tableAxis) {
-  const SelectedTable selected(editor, OutsideText(tableAxis));
+  const SelectedTable selected(editor, GetOutsideTableMessage(tableAxis));
   auto [first, end] = selected.Span(tableAxis);
   if (tableAxis == TableAxis::kRows && end == first + 1) end = FindEndOfRowGroup(*selected.table, first);
   ReplaceTable(editor, tableAxis == TableAxis::kRows ? UndoKind::kDeleteRows : UndoKind::kDeleteColumns,

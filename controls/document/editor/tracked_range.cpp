@@ -23,7 +23,7 @@ LinkPtr LinkAt(const Record& record, uint32_t offset, bool isNote) {
   return isNote ? place.paragraph->note : place.run->link;
 }
 
-CharacterRange Around(const Record& record, uint32_t offset, bool isNote) {
+CharacterRange GetRangeAround(const Record& record, uint32_t offset, bool isNote) {
   return isNote ? ParagraphAt(record, offset) : FindLinkRange(record, offset);
 }
 
@@ -33,7 +33,7 @@ std::optional<CharacterRange> FindOnly(const Record& record, const LinkPtr& link
   const bool isOnly = record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
     if ((only && place.offset < only->to) || !IsSameLink(LinkAt(record, place.offset, isNote), link))
       return true;
-    return !std::exchange(only, Around(record, place.offset, isNote));
+    return !std::exchange(only, GetRangeAround(record, place.offset, isNote));
   });
   return isOnly ? only : std::nullopt;
 }
@@ -71,7 +71,7 @@ class Search {
         wanted_(wanted),
         isNote_(isNote),
         link_(LinkAt(before, wanted.from, isNote)),
-        isWholeLink_(link_ && Around(before, wanted.from, isNote) == wanted) {}
+        isWholeLink_(link_ && GetRangeAround(before, wanted.from, isNote) == wanted) {}
 
   std::optional<CharacterRange> Find() const {
     // Usually, other users have changed the text only before the range, or only after it.
@@ -113,7 +113,7 @@ class Search {
   }
 
   CharacterRange At(uint32_t from) const {
-    return isWholeLink_ ? Around(now_.record, from, isNote_) : CharacterRange{from, from + Length()};
+    return isWholeLink_ ? GetRangeAround(now_.record, from, isNote_) : CharacterRange{from, from + Length()};
   }
 
   // Returns the position of the words in the range, or nothing if they occur several times or not at all.
@@ -137,15 +137,16 @@ class Search {
   const bool isWholeLink_;
 };
 
-// Returns the text of the link or note `held` if the caret touches it. The caret also touches a link that
-// ends right before it.
-std::optional<CharacterRange> FindHeld(const Record& record, uint32_t caret, bool isNote,
-                                       const LinkPtr& held) {
+// Returns the text of the link or note `expectedLink` if the caret touches it. The caret also touches a link
+// that ends right before it.
+std::optional<CharacterRange> FindExpectedLink(const Record& record, uint32_t caret, bool isNote,
+                                               const LinkPtr& expectedLink) {
   for (const uint32_t offset : {caret, caret - (caret > 0)})
-    if (IsSameLink(LinkAt(record, offset, isNote), held)) return Around(record, offset, isNote);
+    if (IsSameLink(LinkAt(record, offset, isNote), expectedLink))
+      return GetRangeAround(record, offset, isNote);
   // If the end of a paragraph is hidden, the next paragraph continues on the same line, and its note is
   // displayed there. So the note may belong to a later paragraph than the caret's.
-  return isNote ? FindOnly(record, held, true) : std::nullopt;
+  return isNote ? FindOnly(record, expectedLink, true) : std::nullopt;
 }
 
 }  // namespace
@@ -161,7 +162,8 @@ std::optional<TrackedRange> TrackRange(View& view, bool isNote, const LinkPtr& e
   }
   const Record& record = view.Records().Text(caret.record);
   const std::optional<CharacterRange> stretch =
-      expectedLink ? FindHeld(record, caret.offset, isNote, expectedLink) : ParagraphAt(record, caret.offset);
+      expectedLink ? FindExpectedLink(record, caret.offset, isNote, expectedLink)
+                   : ParagraphAt(record, caret.offset);
   if (!stretch) return std::nullopt;
   return TrackedRange{isNote, caret.record, record, record, stretch->from, stretch->to};
 }

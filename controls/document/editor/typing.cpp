@@ -15,7 +15,7 @@ namespace {
 
 // Removes the highlighting from a search hit in which the user types. It is no longer the word that was
 // found.
-void DropHit(Editor& editor, uint32_t index, const TextLocation& place) {
+void RemoveHitHighlighting(Editor& editor, uint32_t index, const TextLocation& place) {
   if (!place.run->isHit) return;
   const Extent run{place.runStart, place.RunEnd()};
   LoadedRecord& record = editor.Records().Get(index);
@@ -77,14 +77,14 @@ void DeleteCharacter(Editor& editor, Position at) {
   if (isInCell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, msg::kCannotDeleteCellEnd);
   if (place.run->isHit) {
     editor.GetStore().Lock(at.record, next.record);
-    DropHit(editor, at.record, place);
+    RemoveHitHighlighting(editor, at.record, place);
   }
   DeleteRange(editor, at, next, isInCell);
 }
 
 // Returns a replacement that inserts the fragment at the caret. The part that most resembles the current
 // record gets its ID. The other parts keep the IDs that they already have.
-Replacement AtCaret(Editor& editor, Fragment fragment) {
+Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const bool isAtStart = caret.offset == 0, isAtEnd = caret.offset + 1 == record.Length();
@@ -129,7 +129,7 @@ class TypedText {
   Replacement Finish(Editor& editor) {
     open_.note = nullptr;
     EndParagraph();
-    Replacement replacement = AtCaret(editor, std::move(fragment_));
+    Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment_));
     if (hasTakenNote_) replacement.note = LinkPtr();
     return replacement;
   }
@@ -149,7 +149,7 @@ bool IsBreak(char c) {
   return c == kEndMark || c == kRecordBreak || c == kPageBreak;
 }
 
-void NeedRoomForRecordBreaks(Editor& editor, std::string_view text) {
+void CheckRecordBreaksAllowed(Editor& editor, std::string_view text) {
   constexpr char kBreaks[] = {kRecordBreak, kPageBreak, 0};
   if (!editor.Records().Page() || !IsInsertingInCell(editor.GetView())) return;
   if (const size_t at = text.find_first_of(kBreaks); at != text.npos)
@@ -162,7 +162,8 @@ Run PrepareTyping(Editor& editor) {
   View& view = editor.GetView();
   DeleteSelection(editor);
   editor.LockSelection();
-  DropHit(editor, view.GetSelection().caret.record, GetReportedLocation(view.Records(), view.GetSelection()));
+  RemoveHitHighlighting(editor, view.GetSelection().caret.record,
+                        GetReportedLocation(view.Records(), view.GetSelection()));
   return GetTypingRun(view);
 }
 
@@ -202,11 +203,11 @@ void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
 }
 
 void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
-  NeedRoomForRecordBreaks(editor, text);
+  CheckRecordBreaksAllowed(editor, text);
   if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
     return DeleteSelection(editor);
   const Run run = PrepareTyping(editor);
-  NeedRoomForRecordBreaks(editor, text);  // deleting the selection may have moved the caret into a table
+  CheckRecordBreaksAllowed(editor, text);  // deleting the selection may have moved the caret into a table
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const TextLocation place = record.Locate(caret.offset);
@@ -230,23 +231,24 @@ void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* pict
   object.picture.size = sizeof object.picture;
   Run run = PrepareTyping(editor);
   run.object = std::make_shared<const Object>(object);
-  editor.Replace(kind, AtCaret(editor, {MakeFragment({&kObject, 1}, run)}));
+  editor.Replace(kind, MakeReplacementAtCaret(editor, {MakeFragment({&kObject, 1}, run)}));
 }
 
 void InsertGeneratedField(Editor& editor, uint8_t kind) {
   Run run = PrepareTyping(editor);
   run.generated = kind;
-  editor.Replace(UndoKind::kInsertGenerated, AtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
+  editor.Replace(UndoKind::kInsertGenerated,
+                 MakeReplacementAtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
 }
 
 void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
   const bool isForCell = IsInsertingInCell(editor.GetView());
   DeleteSelection(editor);
   editor.LockSelection();
-  const uint64_t upheavals = editor.Records().ExternalChangeCount();
+  const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   RemoveDuplicateMarks(editor, fragment);
-  if (editor.Records().ExternalChangeCount() != upheavals) throw PageChangedError();
-  Replacement replacement = AtCaret(editor, std::move(fragment));
+  if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
+  Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
   // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is
   // inserted before the table.
   replacement.isInCell &= isForCell;

@@ -6,7 +6,7 @@ namespace document {
 namespace {
 
 // After a pause of this length, further typing becomes a new undo step.
-constexpr uint64_t kPause = 3000;  // milliseconds
+constexpr uint64_t kMaxTypingPause = 3000;  // milliseconds
 
 }  // namespace
 
@@ -83,7 +83,7 @@ bool UndoSteps::MergeTyping(const Step& step) {
   if (!ContinuesTyping(step)) return false;
   Step& last = steps_.back();
   const Position from = last.replacement->from, to = step.replacement->to;
-  if (step.typedAt - last.typedAt > kPause || from.record != to.record ||
+  if (step.typedAt - last.typedAt > kMaxTypingPause || from.record != to.record ||
       to.offset > records_.Locate(from).ParagraphEnd())
     return false;
   if (last.headingsAfter != step.headingsBefore) last.headingsBefore.reset();
@@ -158,9 +158,9 @@ void UndoSteps::Check() {
 }
 
 void UndoSteps::RemoveStepsChangedByOthers() {
-  const uint64_t overtaken = store_.GetLocalEdits().FindLastOutdatedEdit(
+  const uint64_t outdated = store_.GetLocalEdits().FindLastOutdatedEdit(
       [this](const tagTAVID& id) { return store_.FindVersion(id); });
-  std::erase_if(steps_, [&](const Step& step) { return step.edit <= overtaken; });
+  std::erase_if(steps_, [&](const Step& step) { return step.edit <= outdated; });
 }
 
 // Goes back through the steps, and adjusts `recordIndex` to what it was before each of them.

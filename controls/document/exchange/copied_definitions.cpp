@@ -110,9 +110,9 @@ std::string DefinitionWriter::Finish() {
 }
 
 CopiedDefinitions ReadDefinitions(common::Bytes bytes) {
-  CopiedDefinitions carried;
+  CopiedDefinitions copied;
   ClipboardReader in(bytes);
-  for (std::vector<Definition>* const section : {&carried.text, &carried.links}) {
+  for (std::vector<Definition>* const section : {&copied.text, &copied.links}) {
     while (!in.AtEnd()) {
       uint32_t kind = 0;
       in.Number<uint16_t>(kind);
@@ -120,7 +120,7 @@ CopiedDefinitions ReadDefinitions(common::Bytes bytes) {
       CodeDefinition(in, section->emplace_back(kind));
     }
   }
-  return carried;
+  return copied;
 }
 
 }  // namespace document

@@ -11,13 +11,13 @@ namespace hgx = handlers::hgx;
 
 namespace {
 
-constexpr uint32_t kOfObject = 1;  // property type in calls of the manager: properties of an object
+constexpr uint32_t kObjectProperties = 1;  // property type in calls of the manager: properties of an object
 
 uint32_t SizeOf(const std::string& bytes) {
   return static_cast<uint32_t>(bytes.size());
 }
 
-std::string BytesOf(tagTAV* infobase, const tagTAVID& id) {
+std::string ReadObjectData(tagTAV* infobase, const tagTAVID& id) {
   tagTAVOBJECT* opened = nullptr;
   Check(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &opened));
   const std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)> object(opened, Tav_CloseObject);
@@ -31,16 +31,16 @@ std::string BytesOf(tagTAV* infobase, const tagTAVID& id) {
 
 void ReadProperties(tagTAV* infobase, Definition& object) {
   tagTAVITERATOR* names = nullptr;
-  Check(Tav_CreatePropertyIteratorA(infobase, &object.id, kOfObject, "*", &names));
+  Check(Tav_CreatePropertyIteratorA(infobase, &object.id, kObjectProperties, "*", &names));
   const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> iterator(names, Tav_DestroyIterator);
   char name[TAV_NAME_SIZE];
   int32_t code = Tav_FirstA(names, 0, name);
   for (; code == TAV_OK; code = Tav_NextA(names, 0, name)) {
     uint32_t size = 0;
-    Check(Tav_GetPropertySizeA(infobase, &object.id, kOfObject, name, &size));
+    Check(Tav_GetPropertySizeA(infobase, &object.id, kObjectProperties, name, &size));
     std::string value(size, 0);
     if (size > 0)
-      Check(Tav_ReadPropertyA(infobase, &object.id, kOfObject, name, value.data(), size, nullptr));
+      Check(Tav_ReadPropertyA(infobase, &object.id, kObjectProperties, name, value.data(), size, nullptr));
     object.properties.emplace_back(name, std::move(value));
   }
   if (code != TAV_END_OF_DATA) Check(code);
@@ -58,7 +58,8 @@ bool Add(tagTAV* infobase, const Definition& object, const std::string& name, ta
     if (!object.bytes.empty()) Check(Tav_WriteObject(made, object.bytes.data(), SizeOf(object.bytes)));
     Check(Tav_CloseObject(std::exchange(made, nullptr)));
     for (const auto& [property, value] : object.properties)
-      Check(Tav_WritePropertyA(infobase, id, kOfObject, property.c_str(), value.data(), SizeOf(value)));
+      Check(
+          Tav_WritePropertyA(infobase, id, kObjectProperties, property.c_str(), value.data(), SizeOf(value)));
   } catch (...) {
     if (made) Tav_CloseObject(made);
     Tav_DestroyObjectA(infobase, object.objectClass.c_str(), name.c_str());
@@ -104,14 +105,14 @@ int32_t ReadObject(tagTAV* infobase, Definition& object) {
   char name[TAV_NAME_SIZE];
   Check(Tav_GetObjectClassA(infobase, &object.id, name));
   object.objectClass = name;
-  object.bytes = BytesOf(infobase, object.id);
+  object.bytes = ReadObjectData(infobase, object.id);
   ReadProperties(infobase, object);
   hgx::NameTargets(infobase, &object.bytes, &object.properties);
   return TAV_OK;
 }
 
 void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdMapping& ids) {
-  const hgx::ItemMap carried = [&](bool isObject, const tagTAVID& id) {
+  const hgx::ItemMap mapId = [&](bool isObject, const tagTAVID& id) {
     const auto found = ids.find({isObject ? TXR_PICTURE : TXR_JUMPDEST, id});
     return found == ids.end() ? std::nullopt : std::optional(found->second);
   };
@@ -123,7 +124,7 @@ void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdM
   std::vector<std::pair<tagTAVID, const std::string*>> added;
   for (const Definition* const object : objects) {
     Definition own = *object;
-    if (std::string* const links = hgx::FindLinks(own.properties)) hgx::RetargetLinks(target, carried, links);
+    if (std::string* const links = hgx::FindLinks(own.properties)) hgx::RetargetLinks(target, mapId, links);
     const Placed placed = FindOrAdd(target, own);
     ids[{object->kind, object->id}] = placed.id;
     if (placed.isNew && hasLinks(object)) added.emplace_back(placed.id, hgx::FindLinks(object->properties));
@@ -132,8 +133,9 @@ void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdM
   // have their new IDs.
   for (const auto& [id, stored] : added) {
     std::string links = *stored;
-    hgx::RetargetLinks(target, carried, &links);
-    Check(Tav_WritePropertyA(target, &id, kOfObject, hgx::kLinksProperty, links.data(), SizeOf(links)));
+    hgx::RetargetLinks(target, mapId, &links);
+    Check(
+        Tav_WritePropertyA(target, &id, kObjectProperties, hgx::kLinksProperty, links.data(), SizeOf(links)));
   }
 }
 

@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-size_t WordsOf(const Record& record) {
+size_t HashText(const Record& record) {
   return std::hash<std::string>()(GetCharacters(record));
 }
 
@@ -24,7 +24,7 @@ std::string CutRecords::GetInfobasePath(Editor& editor) {
 }
 
 void CutRecords::Add(const Record& record) {
-  ids_[WordsOf(record)].push_back(record.id);
+  ids_[HashText(record)].push_back(record.id);
 }
 
 void CutRecords::SaveAsLastCut(Editor& editor) && {
@@ -39,7 +39,7 @@ void CutRecords::RestoreIds(Editor& editor, Fragment& fragment) {
   std::map<size_t, size_t> taken;
   for (Record& record : fragment) {
     record.id = {};
-    const auto alike = isBack ? ids.find(WordsOf(record)) : ids.end();
+    const auto alike = isBack ? ids.find(HashText(record)) : ids.end();
     if (alike == ids.end()) continue;
     const size_t next = taken[alike->first]++;
     if (next < alike->second.size()) record.id = alike->second[next];

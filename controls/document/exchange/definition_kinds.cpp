@@ -14,7 +14,7 @@ namespace {
 using D = Definition;
 
 template <auto kFind>
-int32_t Named(tagTAV* infobase, const D& d, tagTAVID* id) {
+int32_t FindByName(tagTAV* infobase, const D& d, tagTAVID* id) {
   return kFind(infobase, d.name.c_str(), id);
 }
 
@@ -79,24 +79,25 @@ int32_t FindObject(tagTAV* infobase, const D& d, tagTAVID* id) {
 
 constexpr DefinitionKind kKinds[] = {
     {TXR_LEVEL_ID, true, true, Tav_GetLevelNameA, LevelAtDepth, ReadLevel, AddLevel},
-    {TXR_GROUP, false, false, Tav_GetGroupNameA, Named<Tav_GetGroupIDA>, ReadNothing, AddName<Tav_AddGroupA>},
-    {TXR_FIELD, true, false, Tav_GetFieldNameA, Named<Tav_GetFieldIDA>, ReadField, AddField},
-    {TXR_HIGHLIGHTER, true, false, Tav_GetHighlighterNameA, Named<Tav_GetHighlighterIDA>,
+    {TXR_GROUP, false, false, Tav_GetGroupNameA, FindByName<Tav_GetGroupIDA>, ReadNothing,
+     AddName<Tav_AddGroupA>},
+    {TXR_FIELD, true, false, Tav_GetFieldNameA, FindByName<Tav_GetFieldIDA>, ReadField, AddField},
+    {TXR_HIGHLIGHTER, true, false, Tav_GetHighlighterNameA, FindByName<Tav_GetHighlighterIDA>,
      ReadCharacter<Tav_ReadHighlighterA>, AddCharacter<Tav_AddHighlighterA>},
-    {TXR_CHAR_STYLE, true, false, Tav_GetCharStyleNameA, Named<Tav_GetCharStyleIDA>,
+    {TXR_CHAR_STYLE, true, false, Tav_GetCharStyleNameA, FindByName<Tav_GetCharStyleIDA>,
      ReadCharacter<Tav_ReadCharStyleA>, AddCharacter<Tav_AddCharStyleA>},
-    {TXR_PARA_STYLE, true, true, Tav_GetParaStyleNameA, Named<Tav_GetParaStyleIDA>, ReadParaStyle,
+    {TXR_PARA_STYLE, true, true, Tav_GetParaStyleNameA, FindByName<Tav_GetParaStyleIDA>, ReadParaStyle,
      AddParaStyle},
-    {TXR_LINK, true, false, Tav_GetLinkStyleNameA, Named<Tav_GetLinkStyleIDA>,
+    {TXR_LINK, true, false, Tav_GetLinkStyleNameA, FindByName<Tav_GetLinkStyleIDA>,
      ReadCharacter<Tav_ReadLinkStyleA>, AddCharacter<Tav_AddLinkStyleA>},
-    {TXR_JUMPDEST, false, false, Tav_GetDestinationNameA, Named<Tav_GetDestinationIDA>, ReadNothing,
+    {TXR_JUMPDEST, false, false, Tav_GetDestinationNameA, FindByName<Tav_GetDestinationIDA>, ReadNothing,
      AddName<Tav_AddDestinationA>},
-    {TXR_BOOKMARK, false, false, Tav_GetBookmarkNameA, Named<Tav_GetBookmarkIDA>, ReadNothing,
+    {TXR_BOOKMARK, false, false, Tav_GetBookmarkNameA, FindByName<Tav_GetBookmarkIDA>, ReadNothing,
      AddName<Tav_AddBookmarkA>},
     // Objects are added by `TransferObjects`.
     {TXR_PICTURE, false, false, Tav_GetObjectNameA, nullptr, ReadObject, nullptr},
-    {kLinkedDestination, false, false, Tav_GetDestinationNameA, Named<Tav_GetDestinationIDA>, ReadNothing,
-     nullptr},
+    {kLinkedDestination, false, false, Tav_GetDestinationNameA, FindByName<Tav_GetDestinationIDA>,
+     ReadNothing, nullptr},
     {kLinkedObject, false, false, Tav_GetObjectNameA, FindObject, ReadClass, nullptr},
 };
 

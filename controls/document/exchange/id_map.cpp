@@ -15,7 +15,7 @@ namespace {
 using D = Definition;
 
 // Adds default values for missing members, because levels and paragraph styles must define all members.
-D Completed(D d) {
+D WithDefaults(D d) {
   tagTAVPARA paragraph = DefaultParaFormat();
   tagTAVCHARA character = DefaultCharFormat();
   Overlay(paragraph, d.paragraph);
@@ -25,7 +25,7 @@ D Completed(D d) {
   return d;
 }
 
-bool HasUnchosenFormats(tagTAV* infobase) {
+bool HasDefaultFormats(tagTAV* infobase) {
   D own;
   return Tav_ReadLevelA(infobase, &own.id, &own.style, &own.paragraph, &own.character) == TAV_OK &&
          own.style.nextMode == 0 && Differences(own.paragraph, DefaultParaFormat()) == 0 &&
@@ -45,7 +45,7 @@ bool DiffersFromDefaults(const D& d) {
 
 // Returns whether the definition affects only the appearance of text. If another user has just added a
 // definition with the same name, but not saved yet, the text is pasted without it.
-bool IsLook(uint32_t kind) {
+bool AffectsOnlyAppearance(uint32_t kind) {
   return kind == TXR_CHAR_STYLE || kind == TXR_PARA_STYLE || kind == TXR_LINK || kind == TXR_HIGHLIGHTER;
 }
 
@@ -64,21 +64,21 @@ IdMap::IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source
 void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions) {
   std::vector<Definition> withNext;
   std::vector<const Definition*> objects;
-  for (const Definition& carried : definitions) {
-    if (IsUnchanged(target, carried)) {
-      ids_[{carried.kind, carried.id}] = carried.id;
+  for (const Definition& copied : definitions) {
+    if (IsUnchanged(target, copied)) {
+      ids_[{copied.kind, copied.id}] = copied.id;
       continue;
     }
-    if (carried.kind == TXR_PICTURE) {
-      objects.push_back(&carried);
+    if (copied.kind == TXR_PICTURE) {
+      objects.push_back(&copied);
       continue;
     }
-    Definition own = GetDefinitionKind(carried.kind).hasParagraph ? Completed(carried) : carried;
+    Definition own = GetDefinitionKind(copied.kind).hasParagraph ? WithDefaults(copied) : copied;
     // The next style may not be in the target yet, so it is set later.
     own.style = EmptyFormat<tagTAVSTYLE>();
     const bool isNew = FindOrAdd(target, own);
-    ids_[{carried.kind, carried.id}] = own.id;
-    own.style = carried.style;
+    ids_[{copied.kind, copied.id}] = own.id;
+    own.style = copied.style;
     if (isNew && own.style.nextMode != 0) withNext.push_back(std::move(own));
   }
   for (const Definition& added : withNext) MapNextStyle(target, added);
@@ -99,7 +99,7 @@ bool IdMap::IsUnchanged(tagTAV* target, const Definition& d) const {
 bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   const DefinitionKind& kind = GetDefinitionKind(d.kind);
   if (d.kind == TXR_LEVEL_ID && IsNone(d.id)) {
-    const bool takesOver = DiffersFromDefaults(d) && HasUnchosenFormats(target) && !HasText(target);
+    const bool takesOver = DiffersFromDefaults(d) && HasDefaultFormats(target) && !HasText(target);
     if (takesOver) Check(WriteFormats(target, d));
     return takesOver;
   }
@@ -110,7 +110,7 @@ bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   if (!pasted && kind.find(target, d, &id) != TAV_OK) {
     id = {};
     const int32_t added = kind.add ? kind.add(target, d, &id) : TAV_OK;
-    const bool isLeftOut = added == TAV_IN_USE && IsLook(d.kind);
+    const bool isLeftOut = added == TAV_IN_USE && AffectsOnlyAppearance(d.kind);
     // Another user may have saved a definition with this name just now.
     if (!isLeftOut && (added != TAV_EXISTS || kind.find(target, d, &id) != TAV_OK)) Check(added);
     isNew = kind.add && added == TAV_OK;

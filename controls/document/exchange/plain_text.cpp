@@ -8,7 +8,7 @@ namespace {
 constexpr char32_t kDelete = 127;
 constexpr char32_t kNoBreakSpace = 160;
 
-const desk::CharacterSet& SetOf(const CharLook& look) {
+const desk::CharacterSet& GetCharacterSet(const CharLook& look) {
   return desk::Font_CharacterSet(look.font.GetSpec());
 }
 
@@ -37,12 +37,12 @@ void AppendCharacters(std::string_view text, const desk::CharacterSet& set, std:
 }  // namespace
 
 const desk::CharacterSet& GetTypingCharacterSet(View& view) {
-  return SetOf(
+  return GetCharacterSet(
       view.Records().GetLayout(view.GetSelection().start.record).GetLook(view.GetReportedLocation()));
 }
 
 bool HasHardSpace(const CharLook& look) {
-  return SetOf(look).codes[kNoBreakSpace] == kNoBreakSpace;
+  return GetCharacterSet(look).codes[kNoBreakSpace] == kNoBreakSpace;
 }
 
 std::string MarkHardSpaces(View& view, std::string text) {
@@ -93,7 +93,7 @@ void AppendPlainText(Typesetter& typesetter, const Record& record, const Selecte
     if (!look.isHidden)
       AppendCharacters(std::string_view(place.paragraph->text)
                            .substr(place.offset - place.paragraphStart, end - place.offset),
-                       SetOf(look), out);
+                       GetCharacterSet(look), out);
     if (end != place.ParagraphEnd()) return true;
     if (!place.cell || end != place.CellEnd()) {
       if (!look.isHidden) out += '\n';

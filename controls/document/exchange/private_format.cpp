@@ -24,7 +24,8 @@ common::Bytes BytesOf(std::string_view data) {
 
 // Replaces a character, either only in text whose font has a nonbreaking space (`withHardSpace`), or only in
 // other text.
-Record Exchanged(Typesetter& typesetter, const Record& record, char from, char to, bool withHardSpace) {
+Record ReplaceCharacter(Typesetter& typesetter, const Record& record, char from, char to,
+                        bool withHardSpace) {
   return TransformParagraphs(record, {}, [&](const ParagraphPtr& paragraph, uint32_t) -> ParagraphPtr {
     if (paragraph->text.find(from) == std::string::npos) return paragraph;
     auto changed = std::make_shared<Paragraph>(*paragraph);
@@ -80,7 +81,7 @@ class FormattedCopy {
   bool hasText_ = false;
 };
 
-struct Carried {
+struct ClipboardContent {
   tagTAVID source{};
   std::string tokens;
   CopiedDefinitions definitions;
@@ -97,7 +98,7 @@ uint32_t FitToken(uint32_t token, bool isForCell, bool hasPage) {
   return (isForCell && isBreak) || (!hasPage && token == TXR_RECORD_BREAK) ? uint32_t{TXR_END_PARA} : token;
 }
 
-Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
+Fragment Build(Editor& editor, const ClipboardContent& content, const IdMap* ids) {
   const bool isForCell = IsInsertingInCell(editor.GetView()), hasPage = editor.Records().Page();
   FragmentBuilder builder(TokenOrder::kRange);
   TokenSink into(FragmentBuilder::Proc, &builder);
@@ -112,20 +113,20 @@ Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
     return !mapped.IsRefused();
   };
   TokenSink sink(fit);
-  ReadTokens(BytesOf(carried.tokens), sink);
+  ReadTokens(BytesOf(content.tokens), sink);
   std::optional<Fragment> fragment = builder.Finish();
   if (!fragment) throw common::DamagedBytes();
   return std::move(*fragment);
 }
 
-Carried Read(std::string_view data) {
-  Carried carried;
+ClipboardContent Read(std::string_view data) {
+  ClipboardContent content;
   ClipboardReader in(BytesOf(data));
-  Code(in, carried.source);
-  in.Bytes<uint32_t>(carried.tokens);
-  const size_t start = sizeof(tagTAVID) + sizeof(uint32_t) + carried.tokens.size();
-  carried.definitions = ReadDefinitions(BytesOf(data.substr(start)));
-  return carried;
+  Code(in, content.source);
+  in.Bytes<uint32_t>(content.tokens);
+  const size_t start = sizeof(tagTAVID) + sizeof(uint32_t) + content.tokens.size();
+  content.definitions = ReadDefinitions(BytesOf(data.substr(start)));
+  return content;
 }
 
 }  // namespace
@@ -140,7 +141,7 @@ CopiedText Copy(Editor& editor) {
     Check(Tav_LogPageRecords(page, kLoggedAsCopied, selection.start.record, count));
   editor.GetProgress().Begin(DOCUMENT_WORK_COPYING);
   if (count > 1) editor.GetProgress().AddExpectedSteps(count);
-  const uint64_t upheavals = view.Records().ExternalChangeCount();
+  const uint64_t externalChanges = view.Records().ExternalChangeCount();
   CopiedText copied;
   FormattedCopy formatted(infobase);
   TokenSink sink(formatted);
@@ -152,24 +153,25 @@ CopiedText Copy(Editor& editor) {
     AppendPlainText(typesetter, record, part, copied.plain);
     if (part.from == 0 && part.to >= record.Length()) copied.cutRecords.Add(record);
     if (infobase)
-      WriteRange(Exchanged(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink, part.cells);
+      WriteRange(ReplaceCharacter(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink,
+                 part.cells);
     return true;
   });
   // If reading has loaded changes of other users, a record may have been skipped.
-  if (view.Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  if (view.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   if (infobase) copied.formatted = formatted.Finish();
   return copied;
 }
 
 void PasteFormatted(Editor& editor, std::string_view data) {
-  const uint64_t upheavals = editor.Records().ExternalChangeCount();
+  const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   tagTAVID target{};
   Check(Tav_GetID(editor.Infobase(), &target));
-  Carried carried;
+  ClipboardContent content;
   Fragment fragment;
   try {
-    carried = Read(data);
-    fragment = Build(editor, carried, nullptr);
+    content = Read(data);
+    fragment = Build(editor, content, nullptr);
   } catch (const common::DamagedBytes&) {
     controls::Fail(ZRCTRL_FAILED, msg::kDamagedClipboard);
   }
@@ -178,22 +180,23 @@ void PasteFormatted(Editor& editor, std::string_view data) {
     CheckStorable(record);
   }
   editor.LockSelection();
-  const bool hasSameId = carried.source == target;
+  const bool hasSameId = content.source == target;
   // The infobase's text is relevant for `IdMap`, so unwritten changes must be written first.
   if (!hasSameId) editor.GetStore().Flush();
-  const IdMap ids(editor.Infobase(), carried.definitions,
+  const IdMap ids(editor.Infobase(), content.definitions,
                   hasSameId ? IdMap::Source::kSameId : IdMap::Source::kOther);
   if (!hasSameId || ids.IsNeeded()) {
     editor.GetHost().ApplyPendingChanges();
-    fragment = Build(editor, carried, &ids);
+    fragment = Build(editor, content, &ids);
   }
   fragment.back().level = editor.Records().Text(editor.GetView().GetSelection().end.record).level;
   for (Record& record : fragment) {
     editor.GetProgress().ReportActivity();
-    record = Exchanged(editor.GetView().GetTypesetter(), record, kHardSpaceCharacter, kHardSpace, true);
+    record =
+        ReplaceCharacter(editor.GetView().GetTypesetter(), record, kHardSpaceCharacter, kHardSpace, true);
   }
   CutRecords::RestoreIds(editor, fragment);
-  if (editor.Records().ExternalChangeCount() != upheavals) throw PageChangedError();
+  if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   InsertFragment(editor, std::move(fragment), UndoKind::kPaste);
 }
 

@@ -6,7 +6,7 @@ namespace document {
 namespace {
 
 constexpr uint32_t kTokenCount = 253;  // has a value that isn't used
-constexpr size_t kMostText = 0xFFFF;
+constexpr size_t kMaxTextLength = 0xFFFF;
 
 uintptr_t At(const void* data) {
   return reinterpret_cast<uintptr_t>(data);
@@ -160,8 +160,8 @@ bool BelongsInTable(uint32_t token) {
 
 void WriteToken(ClipboardWriter& out, uint32_t token, uintptr_t a, uintptr_t b) {
   if (token == TXR_HARD_SPACE) return WriteToken(out, TXR_TEXT, At(&kHardSpaceCharacter), 1);
-  for (; token == TXR_TEXT && b > kMostText; a += kMostText, b -= kMostText)
-    WriteToken(out, token, a, kMostText);
+  for (; token == TXR_TEXT && b > kMaxTextLength; a += kMaxTextLength, b -= kMaxTextLength)
+    WriteToken(out, token, a, kMaxTextLength);
   const size_t before = out.out.size();
   out.Number<uint16_t>(token);
   Arguments words(out, a, b);

@@ -6,30 +6,30 @@ using namespace document;
 
 namespace {
 
-constexpr uint32_t kMostPrintColumns = 5;
+constexpr uint32_t kMaxPrintColumns = 5;
 
 // Converts the previous state of a switch to the result of its setter: -1 if it was on, else 0.
-int32_t Formerly(bool wasOn) {
+int32_t ToSwitchResult(bool wasOn) {
   return wasOn ? -1 : 0;
 }
 
-int32_t IsShown(ZWND window, bool DisplayOptions::*what) {
+int32_t GetDisplayOption(ZWND window, bool DisplayOptions::*option) {
   return GetFromDocument(window,
-                         [&](View& view) { return view.GetTypesetter().GetSettings().display.*what; });
+                         [&](View& view) { return view.GetTypesetter().GetSettings().display.*option; });
 }
 
-int32_t SetShown(ZWND window, bool DisplayOptions::*what, bool on) {
-  const bool wasOn = IsShown(window, what);
+int32_t SetDisplayOption(ZWND window, bool DisplayOptions::*option, bool on) {
+  const bool wasOn = GetDisplayOption(window, option);
   UpdateView(window, [&](View& view) {
     LayoutSettings setting = view.GetTypesetter().GetSettings();
-    setting.display.*what = on;
+    setting.display.*option = on;
     view.ApplySettings(setting);
   });
-  return Formerly(wasOn);
+  return ToSwitchResult(wasOn);
 }
 
 template <class Value>
-Value Option(ZWND window, Value Options::*option) {
+Value GetOption(ZWND window, Value Options::*option) {
   return GetFromDocument(window, [&](DocumentWindow& document) { return document.GetOptions().*option; });
 }
 
@@ -53,11 +53,11 @@ bool SetPaintedOption(ZWND window, bool Options::*option, bool on) {
 }  // namespace
 
 uint32_t Document_SetZoom(ZWND window, uint32_t percent) {
-  const uint32_t former = Document_GetZoom(window);
+  const uint32_t previous = Document_GetZoom(window);
   CallDocument(window, [&](DocumentWindow& document) {
     document.SetZoom(static_cast<int32_t>(std::min<uint32_t>(percent, INT32_MAX)));
   });
-  return former;
+  return previous;
 }
 
 uint32_t Document_GetZoom(ZWND window) {
@@ -66,9 +66,9 @@ uint32_t Document_GetZoom(ZWND window) {
 }
 
 int32_t Document_SetMargin(ZWND window, int32_t margin) {
-  const int32_t former = Document_GetMargin(window);
+  const int32_t previous = Document_GetMargin(window);
   UpdateView(window, [&](View& view) { view.Resize(view.GetViewport().Size(), margin); });
-  return former;
+  return previous;
 }
 
 int32_t Document_GetMargin(ZWND window) {
@@ -80,43 +80,43 @@ void Document_SetMostTextWidth(ZWND window, int32_t twips) {
 }
 
 int32_t Document_SetShowHidden(ZWND window, int32_t on) {
-  return SetShown(window, &DisplayOptions::hidden, on);
+  return SetDisplayOption(window, &DisplayOptions::hidden, on);
 }
 
 int32_t Document_GetShowHidden(ZWND window) {
-  return IsShown(window, &DisplayOptions::hidden);
+  return GetDisplayOption(window, &DisplayOptions::hidden);
 }
 
 int32_t Document_SetShowField(ZWND window, int32_t on) {
-  return SetShown(window, &DisplayOptions::fields, on);
+  return SetDisplayOption(window, &DisplayOptions::fields, on);
 }
 
 int32_t Document_GetShowField(ZWND window) {
-  return IsShown(window, &DisplayOptions::fields);
+  return GetDisplayOption(window, &DisplayOptions::fields);
 }
 
 int32_t Document_SetShowLink(ZWND window, int32_t on) {
-  return SetShown(window, &DisplayOptions::links, on);
+  return SetDisplayOption(window, &DisplayOptions::links, on);
 }
 
 int32_t Document_GetShowLink(ZWND window) {
-  return IsShown(window, &DisplayOptions::links);
+  return GetDisplayOption(window, &DisplayOptions::links);
 }
 
 int32_t Document_SetShowHighlighter(ZWND window, int32_t on) {
-  return SetShown(window, &DisplayOptions::highlighters, on);
+  return SetDisplayOption(window, &DisplayOptions::highlighters, on);
 }
 
 int32_t Document_GetShowHighlighter(ZWND window) {
-  return IsShown(window, &DisplayOptions::highlighters);
+  return GetDisplayOption(window, &DisplayOptions::highlighters);
 }
 
 int32_t Document_SetShowCodes(ZWND window, int32_t on) {
-  return Formerly(SetPaintedOption(window, &Options::showsCodes, on));
+  return ToSwitchResult(SetPaintedOption(window, &Options::showsCodes, on));
 }
 
 int32_t Document_GetShowCodes(ZWND window) {
-  return Option(window, &Options::showsCodes);
+  return GetOption(window, &Options::showsCodes);
 }
 
 void Document_SetShowSelection(ZWND window, int32_t on) {
@@ -124,7 +124,7 @@ void Document_SetShowSelection(ZWND window, int32_t on) {
 }
 
 int32_t Document_GetShowSelection(ZWND window) {
-  return Option(window, &Options::showsSelection);
+  return GetOption(window, &Options::showsSelection);
 }
 
 void Document_SetReadOnly(ZWND window, int32_t on) {
@@ -132,13 +132,13 @@ void Document_SetReadOnly(ZWND window, int32_t on) {
 }
 
 int32_t Document_GetReadOnly(ZWND window) {
-  return Option(window, &Options::isReadOnly);
+  return GetOption(window, &Options::isReadOnly);
 }
 
 int32_t Document_SetUpdate(ZWND window, int32_t on) {
   const bool wasOn = Document_GetUpdate(window);
   CallDocument(window, [&](DocumentWindow& document) { document.SetUpdating(on); });
-  return Formerly(wasOn);
+  return ToSwitchResult(wasOn);
 }
 
 int32_t Document_GetUpdate(ZWND window) {
@@ -154,7 +154,7 @@ int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on) {
 }
 
 int32_t Document_GetPaintObjectsInIdle(ZWND window) {
-  return Option(window, &Options::paintsObjectsInIdle);
+  return GetOption(window, &Options::paintsObjectsInIdle);
 }
 
 void Document_SetPalette(ZWND window, void*) {
@@ -242,7 +242,7 @@ void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* option
 void Document_SetPrintOptionsEx(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {
   tagDOCUMENTPRINTOPTIONS kept = *options;
   kept.pathFontName[sizeof kept.pathFontName - 1] = 0;
-  if (kept.columns == 0 || kept.columns > kMostPrintColumns) kept.columns = 1;
+  if (kept.columns == 0 || kept.columns > kMaxPrintColumns) kept.columns = 1;
   SetOption(window, &Options::print, kept);
 }
 
@@ -254,7 +254,7 @@ void Document_GetPrintOptions(ZWND window, tagDOCUMENTPRINTOPTIONS* options) {
 
 void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIONS* options) {
   const uint32_t unused = options->unused;
-  *options = Option(window, &Options::print);
+  *options = GetOption(window, &Options::print);
   options->unused = unused;
 }
 
@@ -265,5 +265,5 @@ void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins) {
 }
 
 void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins) {
-  *margins = Option(window, &Options::pageMargins);
+  *margins = GetOption(window, &Options::pageMargins);
 }

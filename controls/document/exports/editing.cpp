@@ -42,28 +42,28 @@ int32_t Document_Flush(ZWND window) {
   return CallDocument(window, [](DocumentWindow& document) { document.Flush(); });
 }
 
-int32_t Document_GetConflictA(ZWND window, char* words, uint32_t size) {
+int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
     const LoadedRecord* const record = document.GetEditor().GetStore().FindConflict();
     if (record && size > 0) {
       std::string text = VisibleText(record->layout).Text();
       text.pop_back();
       std::ranges::replace_if(text, IsControl, ' ');
-      words[text.copy(words, size - 1)] = 0;
+      excerpt[text.copy(excerpt, size - 1)] = 0;
     }
     return record != nullptr;
   });
 }
 
-int32_t Document_SettleConflict(ZWND window, int32_t keep) {
-  return CallDocument(window, [&](DocumentWindow& document) { document.ResolveConflict(keep); });
+int32_t Document_SettleConflict(ZWND window, int32_t keepOwnText) {
+  return CallDocument(window, [&](DocumentWindow& document) { document.ResolveConflict(keepOwnText); });
 }
 
 uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
-    const uint32_t former = document.GetEditor().GetUndoSteps().LevelCount();
+    const uint32_t previous = document.GetEditor().GetUndoSteps().LevelCount();
     document.GetEditor().GetUndoSteps().SetLevels(levels);
-    return former;
+    return previous;
   });
 }
 
@@ -160,12 +160,13 @@ int32_t Document_Cut(ZWND window) {
   return CallDocument(window, [](DocumentWindow& document) { document.Cut(); });
 }
 
-int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t embed) {
-  return GetFromDocument(window, [&](DocumentWindow& document) { return document.CanPaste(format, embed); });
+int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t isEmbedded) {
+  return GetFromDocument(window,
+                         [&](DocumentWindow& document) { return document.CanPaste(format, isEmbedded); });
 }
 
-int32_t Document_Paste(ZWND window, uint32_t format, int32_t embed) {
-  return CallDocument(window, [&](DocumentWindow& document) { document.Paste(format, embed); });
+int32_t Document_Paste(ZWND window, uint32_t format, int32_t isEmbedded) {
+  return CallDocument(window, [&](DocumentWindow& document) { document.Paste(format, isEmbedded); });
 }
 
 int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t* found) {

@@ -12,29 +12,30 @@ int32_t Move(ZWND window, Motion motion, Arguments... arguments) {
   return UpdateView(window, [&](View& view) { motion(view, arguments...); });
 }
 
-int32_t StepCharacters(ZWND window, MoveDirection way, uint32_t count, bool extend) {
+int32_t StepCharacters(ZWND window, MoveDirection direction, uint32_t count, bool extend) {
   return UpdateView(window, [&](View& view) {
-    if (!MoveByCharacters(view, way, count, extend)) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
+    if (!MoveByCharacters(view, direction, count, extend)) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
   });
 }
 
-int32_t GoToHit(ZWND window, std::optional<LinkOccurrence> (*go)(View&, MoveDirection), MoveDirection way) {
+int32_t GoToHit(ZWND window, std::optional<LinkOccurrence> (*go)(View&, MoveDirection),
+                MoveDirection direction) {
   return CallDocument(window, [&](DocumentWindow& document) {
-    std::optional<LinkOccurrence> opener;
-    document.UpdateView([&] { opener = go(document.GetView(), way); });
-    if (opener) document.ReportHit(*opener, way);
+    std::optional<LinkOccurrence> link;
+    document.UpdateView([&] { link = go(document.GetView(), direction); });
+    if (link) document.ReportHit(*link, direction);
   });
 }
 
-int32_t GoToLink(ZWND window, MoveDirection way) {
-  return UpdateView(window, [way](DocumentWindow& document) {
+int32_t GoToLink(ZWND window, MoveDirection direction) {
+  return UpdateView(window, [direction](DocumentWindow& document) {
     View& view = document.GetView();
     WorkProgress& work = document.GetEditor().GetProgress();
-    const WorkProgress::CommandScope frame(work);
+    const WorkProgress::CommandScope scope(work);
     const uint32_t record = view.GetSelection().caret.record;
     work.Begin(DOCUMENT_WORK_SEEKING);
-    work.AddExpectedSteps(way == MoveDirection::kBack ? record : view.Records().Count() - record);
-    MoveToNextLink(view, way, [&] { work.BeginStep(); });
+    work.AddExpectedSteps(direction == MoveDirection::kBack ? record : view.Records().Count() - record);
+    MoveToNextLink(view, direction, [&] { work.BeginStep(); });
   });
 }
 

@@ -30,36 +30,36 @@ const LinkPtr& CaretNote(View& view) {
   return view.Records().Locate(view.GetSelection().caret).paragraph->note;
 }
 
-int32_t Presence(bool isThere, bool differs) {
-  return differs ? DOCUMENT_MIXED : isThere;
+int32_t DescribePresence(bool isPresent, bool isMixed) {
+  return isMixed ? DOCUMENT_MIXED : isPresent;
 }
 
-int32_t GiveId(tagTAVID* out, const tagTAVID& id, bool differs) {
+int32_t WriteId(tagTAVID* out, const tagTAVID& id, bool isMixed) {
   if (out) *out = id;
-  return Presence(!IsNone(id), differs);
+  return DescribePresence(!IsNone(id), isMixed);
 }
 
-uint32_t GiveIds(tagTAVID* out, uint32_t capacity, const std::vector<tagTAVID>& ids) {
+uint32_t WriteIds(tagTAVID* out, uint32_t capacity, const std::vector<tagTAVID>& ids) {
   const auto count = static_cast<uint32_t>(std::min<size_t>(capacity, ids.size()));
   std::copy_n(ids.begin(), count, out);
   return count;
 }
 
-int32_t GiveMark(ZWND window, Mark::Kind kind, tagTAVID* id) {
+int32_t GetMark(ZWND window, Mark::Kind kind, tagTAVID* id) {
   return GetFromDocument(window, [&](View& view) {
     const Mark* const mark = FindMark(view.Records(), view.GetSelection(), kind);
-    return mark ? GiveId(id, mark->id, false) : 0;
+    return mark ? WriteId(id, mark->id, false) : 0;
   });
 }
 
-uint32_t SizeOf(const LinkPtr& link) {
+uint32_t GetBufferSize(const LinkPtr& link) {
   return link ? static_cast<uint32_t>(sizeof(tagTAVLINKA) + link->data.size() + link->content.size()) : 0;
 }
 
 // Copies the link into the buffer, followed by its data and content. Returns false if the buffer is too
 // small.
-bool GiveLink(const LinkPtr& link, tagTAVLINKA* buffer, uint32_t size) {
-  if (!buffer || size < SizeOf(link)) return false;
+bool CopyLink(const LinkPtr& link, tagTAVLINKA* buffer, uint32_t size) {
+  if (!buffer || size < GetBufferSize(link)) return false;
   char* const data = reinterpret_cast<char*>(buffer + 1);
   char* const content = data + link->data.copy(data, link->data.size());
   link->content.copy(content, link->content.size());
@@ -116,7 +116,7 @@ int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset
 
 int32_t Document_GetCharStyle(ZWND window, tagTAVID* style) {
   return GetFromDocument(window, [&](View& view) {
-    return GiveId(style, ReportedRun(view).attributes->style, view.GetMixedAttributes().charStyle);
+    return WriteId(style, ReportedRun(view).attributes->style, view.GetMixedAttributes().charStyle);
   });
 }
 
@@ -134,7 +134,7 @@ void Document_GetCharFormat(ZWND window, tagTAVCHARA* format) {
 
 int32_t Document_GetParaStyle(ZWND window, tagTAVID* style) {
   return GetFromDocument(window, [&](View& view) {
-    return GiveId(style, FirstParagraph(view).attributes->style, view.GetMixedAttributes().paraStyle);
+    return WriteId(style, FirstParagraph(view).attributes->style, view.GetMixedAttributes().paraStyle);
   });
 }
 
@@ -151,36 +151,36 @@ void Document_GetParaFormat(ZWND window, tagTAVPARA* format) {
 
 int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter) {
   return GetFromDocument(window, [&](View& view) {
-    return GiveId(highlighter, ReportedRun(view).attributes->highlighter,
-                  view.GetMixedAttributes().highlighter);
+    return WriteId(highlighter, ReportedRun(view).attributes->highlighter,
+                   view.GetMixedAttributes().highlighter);
   });
 }
 
 int32_t Document_GetHeading(ZWND window) {
   return GetFromDocument(window, [](View& view) {
-    return Presence(ReportedRun(view).isHeading, view.GetMixedAttributes().heading);
+    return DescribePresence(ReportedRun(view).isHeading, view.GetMixedAttributes().heading);
   });
 }
 
 int32_t Document_GetLevel(ZWND window, tagTAVID* level) {
   return GetFromDocument(window, [&](View& view) {
     if (level) *level = FirstRecord(view).level;
-    return Presence(true, view.GetSelection().start.record != view.GetSelection().end.record);
+    return DescribePresence(true, view.GetSelection().start.record != view.GetSelection().end.record);
   });
 }
 
 int32_t Document_GetTagRecordState(ZWND window) {
   return GetFromDocument(window, [](View& view) {
-    return Presence(FirstRecord(view).isTagged, view.GetMixedAttributes().tagged);
+    return DescribePresence(FirstRecord(view).isTagged, view.GetMixedAttributes().tagged);
   });
 }
 
 int32_t Document_GetDestination(ZWND window, tagTAVID* destination) {
-  return GiveMark(window, Mark::Kind::kDestination, destination);
+  return GetMark(window, Mark::Kind::kDestination, destination);
 }
 
 int32_t Document_GetBookmark(ZWND window, tagTAVID* bookmark) {
-  return GiveMark(window, Mark::Kind::kBookmark, bookmark);
+  return GetMark(window, Mark::Kind::kBookmark, bookmark);
 }
 
 int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user) {
@@ -209,7 +209,7 @@ uint32_t Document_GetCaretFieldCount(ZWND window) {
 
 uint32_t Document_GetCaretFields(ZWND window, tagTAVID* fields, uint32_t capacity) {
   return GetFromDocument(
-      window, [&](View& view) { return GiveIds(fields, capacity, ReportedRun(view).attributes->fields); });
+      window, [&](View& view) { return WriteIds(fields, capacity, ReportedRun(view).attributes->fields); });
 }
 
 uint32_t Document_GetCaretGroupCount(ZWND window) {
@@ -219,45 +219,45 @@ uint32_t Document_GetCaretGroupCount(ZWND window) {
 
 uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity) {
   return GetFromDocument(window,
-                         [&](View& view) { return GiveIds(groups, capacity, FirstRecord(view).groups); });
+                         [&](View& view) { return WriteIds(groups, capacity, FirstRecord(view).groups); });
 }
 
 int32_t Document_GetLinkTypeA(ZWND window, char* type) {
   return GetFromDocument(window, [&](View& view) {
     const LinkPtr& link = LinkRun(view).link;
     if (link && type) type[link->type.copy(type, TAV_NAME_SIZE - 1)] = 0;
-    return Presence(link != nullptr, view.GetMixedAttributes().link);
+    return DescribePresence(link != nullptr, view.GetMixedAttributes().link);
   });
 }
 
 int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style) {
   return GetFromDocument(window, [&](View& view) {
     const Run& run = LinkRun(view);
-    return GiveId(style, run.link ? run.attributes->linkStyle : tagTAVID{},
-                  view.GetMixedAttributes().linkStyle);
+    return WriteId(style, run.link ? run.attributes->linkStyle : tagTAVID{},
+                   view.GetMixedAttributes().linkStyle);
   });
 }
 
 int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
   return GetFromDocument(window, [&](View& view) {
     const LinkPtr& link = LinkRun(view).link;
-    if (link) GiveLink(link, buffer, size);
-    return Presence(link != nullptr, view.GetMixedAttributes().link);
+    if (link) CopyLink(link, buffer, size);
+    return DescribePresence(link != nullptr, view.GetMixedAttributes().link);
   });
 }
 
 uint32_t Document_GetLinkSize(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return SizeOf(LinkRun(view).link); });
+  return GetFromDocument(window, [](View& view) { return GetBufferSize(LinkRun(view).link); });
 }
 
 uint32_t Document_GetNoteSize(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return SizeOf(CaretNote(view)); });
+  return GetFromDocument(window, [](View& view) { return GetBufferSize(CaretNote(view)); });
 }
 
 int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
   return CallDocument(window, [&](View& view) {
     if (!CaretNote(view)) controls::Fail(ZRCTRL_FAILED, msg::kNoNoteHere);
-    if (!GiveLink(CaretNote(view), buffer, size)) controls::Fail(ZRCTRL_FAILED, msg::kNoteTooLong);
+    if (!CopyLink(CaretNote(view), buffer, size)) controls::Fail(ZRCTRL_FAILED, msg::kNoteTooLong);
   });
 }
 

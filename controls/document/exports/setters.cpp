@@ -30,11 +30,11 @@ tagTAVID OrNone(const tagTAVID* id) {
   return id ? *id : tagTAVID{};
 }
 
-std::span<const tagTAVID> Ids(const tagTAVID* ids, uint32_t count) {
+std::span<const tagTAVID> ToSpan(const tagTAVID* ids, uint32_t count) {
   return {ids, ids ? count : 0};
 }
 
-void ShowTags(DocumentWindow& document, uint32_t first, uint32_t last, bool on) {
+void UpdateTags(DocumentWindow& document, uint32_t first, uint32_t last, bool on) {
   View& view = document.GetView();
   for (const auto& [index, loaded] : view.Records().Loaded()) {
     if (index < first || index > last) continue;
@@ -65,12 +65,12 @@ int32_t Document_SetHeading(ZWND window) {
 }
 
 int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t count) {
-  return fields ? Set(window, Right::kText, AddFields, Ids(fields, count))
+  return fields ? Set(window, Right::kText, AddFields, ToSpan(fields, count))
                 : Set(window, Right::kText, RemoveAllFields);
 }
 
 int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t count) {
-  return Set(window, Right::kText, RemoveFields, Ids(fields, count));
+  return Set(window, Right::kText, RemoveFields, ToSpan(fields, count));
 }
 
 int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style) {
@@ -78,9 +78,9 @@ int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* s
              [&](Editor& editor) { SetLink(editor, MakeStorableLink(link, TXR_LINK), OrNone(style)); });
 }
 
-tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* held) {
+tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* expectedLink) {
   return GetFromDocument(window, [&](View& view) -> tagDOCUMENTPLACE* {
-    const LinkPtr link = held ? std::make_shared<const Link>(Link::From(*held)) : nullptr;
+    const LinkPtr link = expectedLink ? std::make_shared<const Link>(Link::From(*expectedLink)) : nullptr;
     std::optional<TrackedRange> place = TrackRange(view, kind == DOCUMENT_CLICK_NOTE, link);
     return place ? new tagDOCUMENTPLACE{std::move(*place)} : nullptr;
   });
@@ -118,8 +118,8 @@ int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark) {
   return Set(window, Right::kBookmarks, SetMark, Mark::Kind::kBookmark, OrNone(bookmark));
 }
 
-int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark, const tagTAVID* former) {
-  return Set(window, Right::kBookmarks, MoveBookmark, *bookmark, *former);
+int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark, const tagTAVID* oldBookmark) {
+  return Set(window, Right::kBookmarks, MoveBookmark, *bookmark, *oldBookmark);
 }
 
 int32_t Document_SetParaStyle(ZWND window, const tagTAVID* style) {
@@ -144,11 +144,11 @@ int32_t Document_SetLevel(ZWND window, const tagTAVID* level) {
 }
 
 int32_t Document_AddGroups(ZWND window, const tagTAVID* groups, uint32_t count) {
-  return Set(window, Right::kText, AddGroups, Ids(groups, count));
+  return Set(window, Right::kText, AddGroups, ToSpan(groups, count));
 }
 
 int32_t Document_RemoveGroups(ZWND window, const tagTAVID* groups, uint32_t count) {
-  return Set(window, Right::kText, RemoveGroups, Ids(groups, count));
+  return Set(window, Right::kText, RemoveGroups, ToSpan(groups, count));
 }
 
 int32_t Document_SetTagRecord(ZWND window, int32_t on) {
@@ -158,7 +158,7 @@ int32_t Document_SetTagRecord(ZWND window, int32_t on) {
     const Selection& selection = document.GetView().GetSelection();
     const uint32_t first = selection.start.record, last = selection.end.record;
     controls::Check(Tav_TagRecord(page, on, first, last - first + 1));
-    ShowTags(document, first, last, on);
+    UpdateTags(document, first, last, on);
   });
 }
 
@@ -172,7 +172,7 @@ int32_t Document_ClearAllTagRecords(ZWND window) {
     const int32_t code = untagged == TAV_END_OF_DATA ? ZRCTRL_OK : controls::Ctl_SetManagerError(untagged);
     controls::Check(Tav_ChangePageA(page, description.c_str()));
     controls::CheckLibraryCode(code);
-    ShowTags(document, 0, DOCUMENT_END, false);
+    UpdateTags(document, 0, DOCUMENT_END, false);
   });
 }
 

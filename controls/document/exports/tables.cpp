@@ -8,98 +8,108 @@ using namespace document;
 
 namespace {
 
-// Calls `question` with the location of the caret or the anchor, depending on `end`. Returns 0 outside
+// Calls `getValue` with the location of the caret or the anchor, depending on `end`. Returns 0 outside
 // tables.
 template <class Question>
-auto AskInTable(ZWND window, Position Selection::*end, Question question) {
+auto GetFromTable(ZWND window, Position Selection::*end, Question getValue) {
   return GetFromDocument(window, [&](View& view) {
-    const TextLocation place = view.Records().Locate(view.GetSelection().*end);
-    return place.table ? question(place) : 0;
+    const TextLocation location = view.Records().Locate(view.GetSelection().*end);
+    return location.table ? getValue(location) : 0;
   });
 }
 
-// Calls `question` with the location of the selection's start, and with the view. Returns 0 unless the whole
+// Calls `getValue` with the location of the selection's start, and with the view. Returns 0 unless the whole
 // selection is in one table.
 template <class Question>
-auto AskSelectedTable(ZWND window, Question question) {
+auto GetFromSelectedTable(ZWND window, Question getValue) {
   return GetFromDocument(window, [&](View& view) {
     const Selection& selection = view.GetSelection();
-    return selection.isInTable ? question(view.Records().Locate(selection.start), view) : 0;
+    return selection.isInTable ? getValue(view.Records().Locate(selection.start), view) : 0;
   });
 }
 
 // For each column of a row (or each row of a column), sets the flag if its cell also covers the next one.
-// `owner` returns the index of the cell at a position. Returns the number of flags written.
-uint32_t GiveMerges(int32_t* flags, uint32_t capacity, uint32_t places,
-                    const std::function<size_t(uint32_t)>& owner) {
-  const uint32_t count = std::min(capacity, places);
-  for (uint32_t at = 0; at < count; ++at) flags[at] = at + 1 < places && owner(at) == owner(at + 1);
+// `getCellIndex` returns the index of the cell at a position. Returns the number of flags written.
+uint32_t WriteMergeFlags(int32_t* flags, uint32_t capacity, uint32_t lineCount,
+                         const std::function<size_t(uint32_t)>& getCellIndex) {
+  const uint32_t count = std::min(capacity, lineCount);
+  for (uint32_t at = 0; at < count; ++at)
+    flags[at] = at + 1 < lineCount && getCellIndex(at) == getCellIndex(at + 1);
   return count;
 }
 
-int32_t FurtherPlaces(ZWND window, uint32_t Cell::*span) {
-  if (const int32_t refusal =
-          CallDocument(window, [](DocumentWindow& document) { document.CheckEditable(); }))
-    return refusal;
-  return AskInTable(window, &Selection::caret,
-                    [&](const TextLocation& place) { return static_cast<int32_t>(place.cell->*span - 1); });
+int32_t GetAdditionalSpan(ZWND window, uint32_t Cell::*span) {
+  if (const int32_t error = CallDocument(window, [](DocumentWindow& document) { document.CheckEditable(); }))
+    return error;
+  return GetFromTable(window, &Selection::caret, [&](const TextLocation& location) {
+    return static_cast<int32_t>(location.cell->*span - 1);
+  });
 }
 
 }  // namespace
 
 uint32_t Document_GetTableCols(ZWND window) {
-  return AskSelectedTable(window, [](const TextLocation& place, View&) { return place.table->Columns(); });
+  return GetFromSelectedTable(window,
+                              [](const TextLocation& location, View&) { return location.table->Columns(); });
 }
 
 uint32_t Document_GetTableRows(ZWND window) {
-  return AskSelectedTable(window, [](const TextLocation& place, View&) { return place.table->Rows(); });
+  return GetFromSelectedTable(window,
+                              [](const TextLocation& location, View&) { return location.table->Rows(); });
 }
 
 uint32_t Document_GetTableHeaderCols(ZWND window) {
-  return AskSelectedTable(window,
-                          [](const TextLocation& place, View&) { return place.table->HeaderColumns(); });
+  return GetFromSelectedTable(
+      window, [](const TextLocation& location, View&) { return location.table->HeaderColumns(); });
 }
 
 uint32_t Document_GetTableHeaderRows(ZWND window) {
-  return AskSelectedTable(window, [](const TextLocation& place, View&) { return place.table->HeaderRows(); });
+  return GetFromSelectedTable(
+      window, [](const TextLocation& location, View&) { return location.table->HeaderRows(); });
 }
 
 uint32_t Document_GetCaretCol(ZWND window) {
-  return AskInTable(window, &Selection::caret, [](const TextLocation& place) { return place.cell->column; });
+  return GetFromTable(window, &Selection::caret,
+                      [](const TextLocation& location) { return location.cell->column; });
 }
 
 uint32_t Document_GetCaretRow(ZWND window) {
-  return AskInTable(window, &Selection::caret, [](const TextLocation& place) { return place.cell->row; });
+  return GetFromTable(window, &Selection::caret,
+                      [](const TextLocation& location) { return location.cell->row; });
 }
 
 uint32_t Document_GetAnchorCol(ZWND window) {
-  return AskInTable(window, &Selection::anchor, [](const TextLocation& place) { return place.cell->column; });
+  return GetFromTable(window, &Selection::anchor,
+                      [](const TextLocation& location) { return location.cell->column; });
 }
 
 uint32_t Document_GetAnchorRow(ZWND window) {
-  return AskInTable(window, &Selection::anchor, [](const TextLocation& place) { return place.cell->row; });
+  return GetFromTable(window, &Selection::anchor,
+                      [](const TextLocation& location) { return location.cell->row; });
 }
 
 uint32_t Document_GetTableMergedCols(ZWND window, int32_t* flags, uint32_t capacity) {
-  return AskInTable(window, &Selection::caret, [&](const TextLocation& place) {
-    return GiveMerges(flags, capacity, place.table->Columns(),
-                      [&](uint32_t column) { return place.table->CellIndexAt(place.cell->row, column); });
+  return GetFromTable(window, &Selection::caret, [&](const TextLocation& location) {
+    return WriteMergeFlags(flags, capacity, location.table->Columns(), [&](uint32_t column) {
+      return location.table->CellIndexAt(location.cell->row, column);
+    });
   });
 }
 
 uint32_t Document_GetTableMergedRows(ZWND window, int32_t* flags, uint32_t capacity) {
-  return AskInTable(window, &Selection::caret, [&](const TextLocation& place) {
-    return GiveMerges(flags, capacity, place.table->Rows(),
-                      [&](uint32_t row) { return place.table->CellIndexAt(row, place.cell->column); });
+  return GetFromTable(window, &Selection::caret, [&](const TextLocation& location) {
+    return WriteMergeFlags(flags, capacity, location.table->Rows(), [&](uint32_t row) {
+      return location.table->CellIndexAt(row, location.cell->column);
+    });
   });
 }
 
 int32_t Document_GetCellMergeRight(ZWND window) {
-  return FurtherPlaces(window, &Cell::columns);
+  return GetAdditionalSpan(window, &Cell::columns);
 }
 
 int32_t Document_GetCellMergeDown(ZWND window) {
-  return FurtherPlaces(window, &Cell::rows);
+  return GetAdditionalSpan(window, &Cell::rows);
 }
 
 int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity) {
@@ -116,29 +126,29 @@ int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity)
 }
 
 int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format) {
-  return AskSelectedTable(window, [&](const TextLocation& place, View&) {
-    *format = place.table->Format();
+  return GetFromSelectedTable(window, [&](const TextLocation& location, View&) {
+    *format = location.table->Format();
     format->mask = kAllMembers;
     return 1;
   });
 }
 
 int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format) {
-  return AskSelectedTable(window, [&](const TextLocation& place, View& view) {
-    *format = place.table->GetEffectiveFormat(*place.cell);
+  return GetFromSelectedTable(window, [&](const TextLocation& location, View& view) {
+    *format = location.table->GetEffectiveFormat(*location.cell);
     format->mask = ~view.GetMixedAttributes().cells;
     return 1;
   });
 }
 
 int32_t Document_GetHeaderCol(ZWND window) {
-  return AskSelectedTable(window, [](const TextLocation& place, View& view) {
-    return view.GetMixedAttributes().headerColumn ? DOCUMENT_MIXED : place.cell->isHeaderColumn;
+  return GetFromSelectedTable(window, [](const TextLocation& location, View& view) {
+    return view.GetMixedAttributes().headerColumn ? DOCUMENT_MIXED : location.cell->isHeaderColumn;
   });
 }
 
 int32_t Document_GetHeaderRow(ZWND window) {
-  return AskSelectedTable(window, [](const TextLocation& place, View& view) {
-    return view.GetMixedAttributes().headerRow ? DOCUMENT_MIXED : place.cell->isHeaderRow;
+  return GetFromSelectedTable(window, [](const TextLocation& location, View& view) {
+    return view.GetMixedAttributes().headerRow ? DOCUMENT_MIXED : location.cell->isHeaderRow;
   });
 }

@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t kIdleCallsBeforeWriting = 5;
 
 // Stores the error text of the manager, but returns the manager's own code instead of the library's.
-int32_t KeepManagerText(int32_t code) {
+int32_t StoreManagerError(int32_t code) {
   controls::Ctl_SetManagerError(code);
   return code;
 }
@@ -68,7 +68,7 @@ int32_t Document_SetViewRecords(ZWND window, uint32_t mode) {
 int32_t Document_Refresh(ZWND window) {
   return UpdateView(window, [](DocumentWindow& document) {
     tagTAV* const infobase = document.GetBinding().Infobase();
-    if (infobase) controls::CheckLibraryCode(KeepManagerText(Tav_RefreshInfobase(infobase)));
+    if (infobase) controls::CheckLibraryCode(StoreManagerError(Tav_RefreshInfobase(infobase)));
   });
 }
 
@@ -87,7 +87,7 @@ uint32_t Document_GetRecordCount(ZWND window) {
 
 int32_t Document_GetRecordID(ZWND window, uint32_t index, tagTAVID* id) {
   return CallDocument(window, [&](DocumentWindow& document) {
-    return KeepManagerText(Tav_GetRecordID(GetRequiredPage(document), index, id));
+    return StoreManagerError(Tav_GetRecordID(GetRequiredPage(document), index, id));
   });
 }
 

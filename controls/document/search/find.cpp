@@ -50,7 +50,7 @@ class Pattern {
 };
 
 // Skips records that can't be changed, and throws the first of these errors at the end.
-void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& replacement, bool carriesCase) {
+void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& replacement, bool keepsCase) {
   std::optional<common::CException> failure;
   do {
     try {
@@ -61,12 +61,12 @@ void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& rep
              at = pattern.FirstIn(scan.GetVisibleText(), at + pattern.Length())) {
           corrections.push_back(
               {at, at + pattern.Length(),
-               carriesCase ? MatchCase(text.substr(at, pattern.Length()), replacement) : replacement});
+               keepsCase ? MatchCase(text.substr(at, pattern.Length()), replacement) : replacement});
         }
         return corrections;
       });
-    } catch (const common::CException& refusal) {
-      if (!failure) failure = refusal;
+    } catch (const common::CException& error) {
+      if (!failure) failure = error;
       scan.ResumeAfterCallback();
     }
   } while (scan.NextRecord());

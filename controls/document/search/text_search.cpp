@@ -12,7 +12,7 @@ namespace {
 // A search frees the records that it no longer needs each time it has passed this many.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
-uint64_t ChangesOf(Editor& editor) {
+uint64_t CountChanges(Editor& editor) {
   return editor.EditCount() + editor.Records().ExternalChangeCount();
 }
 
@@ -43,7 +43,7 @@ void TextSearch::EnterRecord(Position position) {
   // If the record shows an error message instead of its text, skip it.
   textIndex = layout.Text().isError ? Text().size() : visibleText_->IndexOf(position.offset);
   correctedEnd = layout.Text().isError ? textIndex : 0;
-  changes_ = ChangesOf(editor_);
+  changes_ = CountChanges(editor_);
 }
 
 bool TextSearch::NextRecord() {
@@ -67,7 +67,7 @@ bool TextSearch::ResumeAfterCallback() {
   if (!windowExists_()) throw SearchAborted();
   editor_.GetHost().ApplyPendingChanges();
   if (GetView().TextsShown() != textsShown_) throw SearchAborted();
-  if (ChangesOf(editor_) == changes_) return true;
+  if (CountChanges(editor_) == changes_) return true;
   Position position{index_, visibleText_->OffsetOf(textIndex)};
   const bool wasBehindCorrection = correctedEnd == textIndex;
   if (tagTAVPAGE* const page = editor_.Records().Page()) {
@@ -132,8 +132,8 @@ void TextSearch::RevertCorrections() {
     try {
       if (store.FindVersion(originalRecords_.IdAt(last)) == versions_.back())
         store.Restore(originalRecords_.GetRecord(last));
-    } catch (const common::CException& refusal) {
-      if (!failure) failure = refusal;
+    } catch (const common::CException& error) {
+      if (!failure) failure = error;
     }
     editor_.SearchProgress() = static_cast<uint32_t>(progress * last / all);
     if (stop_) stop_(user_);

@@ -14,7 +14,8 @@ struct Overwrite {
 
 // Returns the paragraph after replacing characters. Removes the replacements that belong to it from the start
 // of `rest`.
-ParagraphPtr Overwritten(const ParagraphPtr& paragraph, uint32_t start, std::span<const Overwrite>& rest) {
+ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
+                             std::span<const Overwrite>& rest) {
   const auto hasMore = [&] { return !rest.empty() && rest[0].offset - start < paragraph->Length(); };
   if (!hasMore()) return paragraph;
   Paragraph made{.attributes = paragraph->attributes, .note = paragraph->note};
@@ -80,7 +81,7 @@ Record VisibleText::ApplyCorrections(const Record& record, const std::vector<Cor
   std::span<const Overwrite> rest = overwrites;
   return TransformParagraphs(
       record, {rest.front().offset, rest.back().offset + 1},
-      [&](const ParagraphPtr& paragraph, uint32_t start) { return Overwritten(paragraph, start, rest); });
+      [&](const ParagraphPtr& paragraph, uint32_t start) { return ApplyOverwrites(paragraph, start, rest); });
 }
 
 std::string MatchCase(std::string_view model, std::string text) {

@@ -51,7 +51,7 @@ TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
   EXPECT_EQ(DescribeCaret(), "0:44");
 }
 
-TEST_F(Keys, StopBeforeTheMarkOfANote) {
+TEST_F(Keys, StopAtNoteMarks) {
   ShowRecords({"one{popup n}ii{/link} two"});
   Expect({{VK_RIGHT, kCtrlModifier | kShiftModifier, "0:0-0:3"},
           {VK_RIGHT, kCtrlModifier, "0:6"},
@@ -61,14 +61,14 @@ TEST_F(Keys, StopBeforeTheMarkOfANote) {
 
 // Records that were merged with a new edition can contain such tables. They belong to the old version of the
 // text, which is hidden.
-TEST_F(Keys, PassOverAHiddenTableWhichTakesNoRoom) {
+TEST_F(Keys, SkipHiddenTables) {
   ShowRecords({"a{p}{char size=240 hidden=1}{table bottomborder=30}x{c}{/table}{p}{char size=240}b"});
   EXPECT_THAT(GetPaintedLines(window_), testing::IsSupersetOf({"text 24,12 a", "text 24,28 b"}));
   SetCaret(0, 1);
   Expect({{VK_RIGHT, 0, "0:6"}, {VK_LEFT, 0, "0:1"}, {VK_DOWN, 0, "0:7"}, {VK_UP, 0, "0:1"}});
 }
 
-TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
+TEST_F(Keys, PageKeysKeepPositionAndArrowKeysStartInView) {
   ShowRecords(MakeNumberedRecords(35));
   SetCaret(2, 1);
   Expect({{VK_NEXT, 0, "11:1"},
@@ -80,7 +80,7 @@ TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
   Expect({{VK_DOWN, 0, "3:1"}});
 }
 
-TEST_F(Keys, APlaceThatACommandLeadsToIsSaidOnce) {
+TEST_F(Keys, DestinationOfCommandIsAnnouncedOnce) {
   ShowRecords(MakeNumberedRecords(9));
   Wnd_SetFocus(window_);
   AnnouncementRecorder notices;
@@ -96,7 +96,7 @@ TEST_F(Keys, APlaceThatACommandLeadsToIsSaidOnce) {
   EXPECT_THAT(notices.TakeAnnouncements(), IsEmpty());
 }
 
-TEST_F(Keys, SpacePagesWhereNothingCanBeTyped) {
+TEST_F(Keys, SpaceScrollsReadOnlyText) {
   ShowRecords(MakeNumberedRecords(35));
   SetCaret(2, 1);
   Expect({{VK_SPACE, 0, "2:2"}, {VK_BACK, 0, "2:1"}});
@@ -142,7 +142,7 @@ TEST_F(Keys, MoveAndSelectInTables) {
 
 // Tests windows of many heights, so that their edges cut through tables at all positions. Some tables have
 // header rows, and some are followed by text.
-TEST_F(Keys, GoOnAndOnThroughTables) {
+TEST_F(Keys, NeverGetStuckInTables) {
   const std::string table =
       "{table}{cell header=1}h{c}{cell header=1}i{r}a{n}b{c}c{r}d{c}e{r}f{c}g{r}j{c}k{/table}";
   ShowRecords({"x{p}" + table + "y{p}" + table, table, "z", table});
@@ -167,13 +167,13 @@ TEST_F(Keys, GoOnAndOnThroughTables) {
   }
 }
 
-TEST_F(Keys, DownLeavesATableThatEndsTheText) {
+TEST_F(Keys, DownLeavesTableAtEndOfText) {
   ShowRecords({"x", "{table}a{c}b{r}c{c}d{/table}"});
   SetCaret(1, 4);
   Expect({{VK_DOWN, 0, "1:8"}, {VK_DOWN, 0, "1:8"}, {VK_UP, 0, "1:4"}});
 }
 
-TEST_F(Keys, ThatTheWindowDoesNotWantGoOnToItsParent) {
+TEST_F(Keys, AreSentToParentIfNotUsed) {
   static std::vector<uintptr_t> passed;
   passed.clear();
   Wnd_RegisterClass({"Parent", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -213,7 +213,7 @@ TEST_F(Mouse, FollowsLinksAndOpensNotes) {
   EXPECT_EQ(DescribeCaret(), "0:0-0:15");
 }
 
-TEST_F(Mouse, ADoubleClickLeavesTheMarksOfNotes) {
+TEST_F(Mouse, DoubleClickDoesNotSelectNoteMarks) {
   ShowRecords({"one{popup n}ii{/link}{popup o}c{/link} half{popup p}1{/link}way {link Jump j}li{/link}nk"});
   const auto doubleClick = [this](int32_t character) {
     DoubleClick(window_, {24 + character * 10 + 5, 8});
@@ -227,7 +227,7 @@ TEST_F(Mouse, ADoubleClickLeavesTheMarksOfNotes) {
   EXPECT_EQ(doubleClick(18), "0:16-0:20");
 }
 
-TEST_F(Mouse, TheRightButtonTakesTheCaretToWhatItsMenuIsAbout) {
+TEST_F(Mouse, RightClickMovesCaretForContextMenu) {
   Sample().AddPicture("Sun", 240, 240);
   ShowRecords({"{link Jump a}ab{/link}{link Jump b}cd{/link}{picture Sun}", "more words",
                "{table}a{c}b{c}c{/table}"});
@@ -248,7 +248,7 @@ TEST_F(Mouse, TheRightButtonTakesTheCaretToWhatItsMenuIsAbout) {
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_CLICK), IsEmpty());
 }
 
-TEST_F(Mouse, ADragScrollsWhileItRestsOutside) {
+TEST_F(Mouse, DraggingOutsideWindowScrolls) {
   ShowRecords(MakeNumberedRecords(1000));
   PressMouse(window_, {25, 8});
   MoveMouse(window_, {25, 170});
@@ -260,7 +260,7 @@ TEST_F(Mouse, ADragScrollsWhileItRestsOutside) {
   EXPECT_EQ(DescribeCaret(), "0:0-" + std::to_string((Document_GetVOrigin(window_) + 100) / 16) + ":0");
 }
 
-TEST_F(Mouse, TheHostMayDestroyTheWindowWheneverItHearsOfIt) {
+TEST_F(Mouse, HostCanDestroyWindowInAnyNotification) {
   Sample().AddPicture("Sun", 450, 450);
   Texts records = MakeNumberedRecords(50);
   records[0] = "{picture Sun}{popup cat}link{/link} text";
@@ -299,7 +299,7 @@ TEST_F(Mouse, TheHostMayDestroyTheWindowWheneverItHearsOfIt) {
 
 using Attributes = DocumentTest;
 
-TEST_F(Attributes, GettersTellWhatHoldsAndWhatDiffers) {
+TEST_F(Attributes, GettersReportCommonAndMixedAttributes) {
   Sample().AddCharStyle("S", "italic=1");
   Sample().AddField("F", "");
   Sample().AddGroup("G");
@@ -357,7 +357,7 @@ TEST_F(Attributes, GettersTellWhatHoldsAndWhatDiffers) {
             1);
 }
 
-TEST_F(Attributes, LinksAndNotesAreCopiedOut) {
+TEST_F(Attributes, GettersCopyLinksAndNotes) {
   ShowText("{note text}a{link Query tax 5}b{link Query taxes}c{/link}d");
   std::vector<tagTAVLINKA> buffer(2);
   Select(2, 2);
@@ -377,7 +377,7 @@ TEST_F(Attributes, LinksAndNotesAreCopiedOut) {
 
 using Objects = DocumentTest;
 
-TEST_F(Objects, AreSelectedAndDoTheirVerbs) {
+TEST_F(Objects, AreSelectedAndExecuteVerbs) {
   Sample().AddPicture("Sun", 900, 450);
   ShowRecords({"a{picture Sun 1800 0}b"});
   EXPECT_THAT(GetPaintedLines(window_), Contains("fill 34,0,154,60 #88ccff"));
@@ -406,7 +406,7 @@ TEST_F(Objects, AreSelectedAndDoTheirVerbs) {
   EXPECT_EQ(Document_ExecuteVerb(window_, 0), 1);
 }
 
-TEST_F(Objects, ThatScrollingUncoversWaitForIdleTimeOnce) {
+TEST_F(Objects, ArePaintedInIdleTimeAfterScrolling) {
   Sample().AddPicture("Sun", 240, 240);
   Texts records = MakeNumberedRecords(40);
   records[11] = "{picture Sun}";

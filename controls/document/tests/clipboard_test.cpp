@@ -76,7 +76,7 @@ class ClipboardTest : public EditingTest {
   const uint32_t private_ = Clip_RegisterFormat(kDocumentClipboardFormat);
 };
 
-TEST_F(ClipboardTest, AWordHasTheseBytes) {
+TEST_F(ClipboardTest, WritesExpectedBytes) {
   ShowRecords({"a {char bold=1}bold{char} word"});
   Select(2, 6);
   ASSERT_DONE(Document_Copy(window_));
@@ -84,7 +84,7 @@ TEST_F(ClipboardTest, AWordHasTheseBytes) {
   EXPECT_EQ(Clip_GetData(CF_TEXT), "bold");
 }
 
-TEST_F(ClipboardTest, PlainTextGoesByTheCharacterSetsOfItsRuns) {
+TEST_F(ClipboardTest, PlainTextUsesCharacterSetsOfFonts) {
   ShowRecords({"{table}a{char hidden=1}x{char}{c}b{/table}{char face=Arial charset=204}\xE4\xE0"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
@@ -96,7 +96,7 @@ TEST_F(ClipboardTest, PlainTextGoesByTheCharacterSetsOfItsRuns) {
   EXPECT_THAT(GetStoredTexts()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
 }
 
-TEST_F(ClipboardTest, TextOfWhichNothingCanBeStoredLeavesTheSelection) {
+TEST_F(ClipboardTest, KeepsSelectionIfNoCharacterCanBeStored) {
   ShowRecords({"one", "{table}a{c}b{/table}two"});
   const Texts first = DescribeStoredRecords();
   for (const char* text : {"\u65E5\u672C", "", "\x01"}) {
@@ -112,7 +112,7 @@ TEST_F(ClipboardTest, TextOfWhichNothingCanBeStoredLeavesTheSelection) {
   }
 }
 
-TEST_F(ClipboardTest, OnlyAnInfobaseWithoutTextGetsTheSourcesFont) {
+TEST_F(ClipboardTest, CopiesDefaultFontOnlyToEmptyInfobase) {
   Sample().SetLevel({}, "face=Courier");
   ShowRecords({"a", "b"});
   SelectAll();
@@ -139,7 +139,7 @@ TEST_F(ClipboardTest, OnlyAnInfobaseWithoutTextGetsTheSourcesFont) {
   EXPECT_EQ(faceAfterPaste("text.tav", "x", ""), DefaultCharFormat().fontName);
 }
 
-TEST_F(ClipboardTest, WhereLevelsDoNotMatchTextWithoutItsRecordsEndIsPasted) {
+TEST_F(ClipboardTest, PastesTextWithoutEndOfRecordIfLevelsDoNotMatch) {
   for (const char* level : {"Book", "Chapter"}) Sample().AddLevel(level, "");
   ShowRecords({"{level Chapter}{heading}Oaks{/heading}", "b"});
   SampleInfobase target("target.tav");
@@ -159,7 +159,7 @@ TEST_F(ClipboardTest, WhereLevelsDoNotMatchTextWithoutItsRecordsEndIsPasted) {
   EXPECT_THAT(DescribeTexts(ReadPageRecords(target.page)), ElementsAre("Oaksz|"));
 }
 
-TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
+TEST_F(ClipboardTest, PastesDefinitionsAndPicturesButNoLinksIntoOtherInfobase) {
   Sample().AddLevel("Chapter", "bold=1");
   Sample().AddCharStyle("Loud", "bold=1");
   Sample().AddField("Name", "");
@@ -188,7 +188,7 @@ TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {
   EXPECT_TRUE(records[0].Locate(0).paragraph->note);
 }
 
-TEST_F(ClipboardTest, ANoteTakesAlongWhatItsTextNames) {
+TEST_F(ClipboardTest, PastesDefinitionsUsedInNotes) {
   Sample().AddField("Note", "");
   Sample().AddCharStyle("Loud", "bold=1");
   Sample().AddPicture("Sun", 1440, 960);
@@ -214,7 +214,7 @@ TEST_F(ClipboardTest, ANoteTakesAlongWhatItsTextNames) {
   EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, text.Locate(1).run->object->id), "Sun");
 }
 
-TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
+TEST_F(ClipboardTest, PastesOnlyLinksWithExistingTargetIntoCopyOfInfobase) {
   for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
   ShowRecords({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
@@ -233,7 +233,7 @@ TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
   EXPECT_FALSE(pasted.Locate(1).run->link);
 }
 
-TEST_F(ClipboardTest, AQueryLinkNamesTheSameItemsInACopyOfTheInfobase) {
+TEST_F(ClipboardTest, QueryLinksReferToSameItemsInCopyOfInfobase) {
   Sample().AddGroup("Mine");
   ShowRecords({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
@@ -260,7 +260,7 @@ TEST_F(ClipboardTest, AQueryLinkNamesTheSameItemsInACopyOfTheInfobase) {
   }
 }
 
-TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {
+TEST_F(ClipboardTest, CopyingDoesNotMoveDestinationsAndBookmarks) {
   Sample().AddDestination("Here");
   Sample().AddBookmark("Mine");
   const Names& names = Sample().names;
@@ -325,7 +325,7 @@ std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t l
   return meaning;
 }
 
-TEST_F(ClipboardTest, RandomTextMeansTheSameWhereverItIsPasted) {
+TEST_F(ClipboardTest, RandomTextKeepsItsMeaningWhenPasted) {
   ShowRecords({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{}), other("other.tav");
@@ -379,7 +379,7 @@ TEST_F(ClipboardTest, RandomTextMeansTheSameWhereverItIsPasted) {
   }
 }
 
-TEST_F(ClipboardTest, LinksOnPicturesLeadToWhatTheyNameInAnotherInfobase) {
+TEST_F(ClipboardTest, LinksInPicturesKeepTheirTargetsInOtherInfobase) {
   for (const char* name : {"Plan", "Map", "Back"}) Sample().AddPicture(name, 1440, 960);
   for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
   SetLinks(Sample(), "Map", {"Plan", "Back", "here", "gone"});
@@ -404,7 +404,7 @@ TEST_F(ClipboardTest, LinksOnPicturesLeadToWhatTheyNameInAnotherInfobase) {
   EXPECT_THAT(TargetsOf(target, target.names.at("Map")), ElementsAre("other"));
 }
 
-TEST_F(ClipboardTest, AddedStylesKeepWhatFollowsThemAndDamagedDefinitionsChangeNoText) {
+TEST_F(ClipboardTest, KeepsNextStylesAndDamagedDefinitionsChangeNoText) {
   Sample().AddLevel("Chapter", "bold=1");
   Sample().AddParaStyle("Body", "");
   Sample().AddParaStyle("Lead", "italic=1", "tab=720:0");
@@ -450,7 +450,7 @@ TEST_F(ClipboardTest, AddedStylesKeepWhatFollowsThemAndDamagedDefinitionsChangeN
   RequireSuccess(Tav_CommitA(target.infobase, nullptr, nullptr));
 }
 
-TEST_F(ClipboardTest, APictureComesFromAnotherProgramAndGoesBackToIt) {
+TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
   ShowRecords({"ab"});
   const std::vector<uint32_t> pixels(6, 0xFF336699);
   Offer(CF_BITMAP, Picture::FromPixels({3, 2}, pixels).ToPng());
@@ -471,7 +471,7 @@ TEST_F(ClipboardTest, APictureComesFromAnotherProgramAndGoesBackToIt) {
   Save();
 }
 
-TEST_F(ClipboardTest, WhatAnotherUserHoldsGetsAnotherNameOrIsLeftOut) {
+TEST_F(ClipboardTest, AvoidsNamesThatAnotherUserIsAdding) {
   Sample().AddCharStyle("Stress", "bold=1");
   Sample().AddPicture("Sun", 1440, 960);
   ShowRecords({"{style Stress}a{picture Sun}b"});
@@ -502,7 +502,7 @@ TEST_F(ClipboardTest, WhatAnotherUserHoldsGetsAnotherNameOrIsLeftOut) {
   RequireSuccess(Tav_CommitA(target.infobase, nullptr, nullptr));
 }
 
-TEST_F(ClipboardTest, CellsArriveAsParagraphsAndSoDoesEverythingInACell) {
+TEST_F(ClipboardTest, PastesCellsAsParagraphs) {
   ShowRecords({"{table}a{c}{cell rows=2}b{r}c{/table}d", "e"});
   Select(0, 4);
   ASSERT_DONE(Document_Copy(window_));
@@ -518,7 +518,7 @@ TEST_F(ClipboardTest, CellsArriveAsParagraphsAndSoDoesEverythingInACell) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("[a;a|b|c|d|eb;c]d|", "e|"));
 }
 
-TEST_F(ClipboardTest, DamagedDataIsRefusedOrPastedWhole) {
+TEST_F(ClipboardTest, DamagedDataIsRejectedOrPastedCompletely) {
   ShowRecords(
       {"{para tab=1440:2}{link Jump j}a{/link}{p}{table cols=1440}{cell rows=2}b{c}c{r}d{/table}e", "f"});
   SelectAll();
@@ -561,7 +561,7 @@ class SearchTest : public EditingTest {
   std::function<void()> onRecord_;
 };
 
-TEST_F(SearchTest, ReplacingCarriesCaseKeepsHiddenTextAndNeverFindsItself) {
+TEST_F(SearchTest, ReplacingMatchesCaseAndKeepsHiddenText) {
   ShowRecords({"usa Usa USA u{char hidden=1}X{char}sa", "0000"});
   EXPECT_EQ(Find("usa", "canada", DOCUMENT_FIND), 0);
   EXPECT_EQ(DescribeCaret(), "0:0-0:3");
@@ -573,7 +573,7 @@ TEST_F(SearchTest, ReplacingCarriesCaseKeepsHiddenTextAndNeverFindsItself) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("canada Canada CANADA cXanada|", "00|"));
 }
 
-TEST_F(SearchTest, HitsGoByCaseAndWholeWordsAndStayInTheirRecord) {
+TEST_F(SearchTest, FindsByCaseAndWholeWordWithinOneRecord) {
   ShowRecords({"Carpet car. 5{_}mg en", "d CAR"});
   const std::string tooLong(DOCUMENT_MAX_FIND_TEXT + 1, 'x');
   const std::tuple<tagDOCUMENTFINDA, int32_t, const char*> cases[] = {
@@ -594,7 +594,7 @@ TEST_F(SearchTest, HitsGoByCaseAndWholeWordsAndStayInTheirRecord) {
   }
 }
 
-TEST_F(SearchTest, SpellingStopsAtAWordThatItCannotReplace) {
+TEST_F(SearchTest, SpellingCheckStopsAtWordThatCannotBeReplaced) {
   ShowRecords({"teh", "teh"});
   RequireSuccess(Tav_LockPageRecords(Sample().otherPage, 1, 1));
   const tagDOCUMENTSPELLA request{.mode = DOCUMENT_FIND,
@@ -605,7 +605,7 @@ TEST_F(SearchTest, SpellingStopsAtAWordThatItCannotReplace) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("the|", "teh|"));
 }
 
-TEST_F(SearchTest, ReplaceAllGoesOnBehindALockAndACallbackMayEndTheWindow) {
+TEST_F(SearchTest, ReplaceAllSkipsLockedRecordsAndCallbackCanDestroyWindow) {
   ShowRecords({"a", "a", "a"});
   RequireSuccess(Tav_LockPageRecords(Sample().otherPage, 1, 1));
   EXPECT_EQ(Find("a", "b", DOCUMENT_REPLACE_ALL), ZRCTRL_FAILED);
@@ -616,7 +616,7 @@ TEST_F(SearchTest, ReplaceAllGoesOnBehindALockAndACallbackMayEndTheWindow) {
   EXPECT_EQ(found_, 0);
 }
 
-TEST_F(SearchTest, WhatOthersHaveJustChangedIsRefusedOnceAndThenReplaced) {
+TEST_F(SearchTest, ReplacesTextChangedByOthersAtSecondAttempt) {
   char word[] = "dog";
   const tagDOCUMENTSPELLA spelling{
       .word = word, .mode = DOCUMENT_REPLACE, .isCorrect = [](void*, const char* text) -> int32_t {
@@ -648,7 +648,7 @@ TEST_F(SearchTest, WhatOthersHaveJustChangedIsRefusedOnceAndThenReplaced) {
   }
 }
 
-TEST_F(SearchTest, AWordEndsWhereALinkBegins) {
+TEST_F(SearchTest, WordsEndAtLinks) {
   ShowRecords(
       {"one{popup a}i{/link}{popup b}ii{/link}, (\"two.\"){popup c}(iii){/link} three{popup d}1{/link}ly "
        "\"{link Jump e}four five{/link}\" s{link Jump f}i{/link}x see{link Jump g} six{/link}"});
@@ -671,7 +671,7 @@ TEST_F(SearchTest, AWordEndsWhereALinkBegins) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("xiii, (\"two.\")(iii) x1ly \"four five\" six see six|"));
 }
 
-TEST_F(SearchTest, SpellingLooksAtWordsWithoutTheirQuotes) {
+TEST_F(SearchTest, SpellingCheckIgnoresQuotes) {
   ShowRecords({"(good) \"Bda\" teh x1", "--- wrong"});
   char word[16] = "";
   tagDOCUMENTSPELLA request{word,

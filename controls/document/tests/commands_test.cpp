@@ -98,7 +98,7 @@ class CommandsTest : public EditingTest {
   }
 };
 
-TEST_F(CommandsTest, EachIsStoredAndUndoneUnderItsName) {
+TEST_F(CommandsTest, EachCommandIsStoredAndCanBeUndone) {
   CopySomething();
   for (int row = 0; const Command& command : Commands()) {
     SCOPED_TRACE(row++);
@@ -114,7 +114,7 @@ TEST_F(CommandsTest, EachIsStoredAndUndoneUnderItsName) {
   }
 }
 
-TEST_F(CommandsTest, EachNeedsItsRightAndAWindowThatIsNotReadOnly) {
+TEST_F(CommandsTest, EachCommandNeedsRightAndEditableWindow) {
   constexpr uint32_t kReadOnly = 0xFFFFFFFF;  // all rights, but in a read-only window
   constexpr uint32_t kRights[] = {TAV_RIGHT_COPY,      TAV_RIGHT_WRITE, TAV_RIGHT_HIGHLIGHTERS,
                                   TAV_RIGHT_BOOKMARKS, TAV_RIGHT_NOTES, kReadOnly};
@@ -139,7 +139,7 @@ TEST_F(CommandsTest, EachNeedsItsRightAndAWindowThatIsNotReadOnly) {
   }
 }
 
-TEST_F(CommandsTest, CopyingNeedsItsRightAndUndoTheOneToWrite) {
+TEST_F(CommandsTest, CopyingNeedsRightToCopyAndUndoNeedsRightToWrite) {
   Select(0, 1);
   ASSERT_DONE(Document_SetHighlighter(window_, &Sample().names.at("Yellow")));
   simulated.rights = TAV_RIGHT_WRITE;
@@ -151,7 +151,7 @@ TEST_F(CommandsTest, CopyingNeedsItsRightAndUndoTheOneToWrite) {
   EXPECT_TRUE(Document_CanUndo(window_));
 }
 
-TEST_F(CommandsTest, AFormatForTypingTakesNoLockAndGoesIntoTheNextCharacter) {
+TEST_F(CommandsTest, FormatForTypingAppliesToNextCharacterWithoutLock) {
   const tagTAVCHARA bold = ParseCharFormat("bold=1");
   SetCaret(0, 9);
   ASSERT_DONE(Document_SetCharFormat(window_, &bold));

@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoBringsBackTheIds) {
+TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoRestoresIds) {
   ShowRecords({"one", "two"});
   const Texts first = DescribeStoredRecords();
   SetCaret(0, 3);
@@ -23,7 +23,7 @@ TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoBringsBackTheIds) {
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_ERROR), IsEmpty());
 }
 
-TEST_F(EditingTest, AWindowThatGoesWritesItsTextAndAHeadingEndsWithItsParagraph) {
+TEST_F(EditingTest, DestroyedWindowWritesTextAndHeadingEndsWithParagraph) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}"});
   Type("Title");
@@ -39,7 +39,7 @@ TEST_F(EditingTest, AWindowThatGoesWritesItsTextAndAHeadingEndsWithItsParagraph)
 
 // If a reader has annotated a heading, and its text is different in the next edition, reconciling creates
 // such a record.
-TEST_F(EditingTest, WhoDeletesTheNewerVersionOfAHeadingKeepsHisOwnInTheContents) {
+TEST_F(EditingTest, KeepsOwnHeadingAfterDeletingNewerVersion) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}mine{p}{char hidden=1}old{p}{char}{heading}new{/heading}"});
   Select(9, 12);
@@ -57,7 +57,7 @@ TEST_F(EditingTest, WhoDeletesTheNewerVersionOfAHeadingKeepsHisOwnInTheContents)
   EXPECT_TRUE(record.Locate(8).run->isHeading) << "hidden words in its middle do not cut it off";
 }
 
-TEST_F(EditingTest, ATableInAHeadingDoesNotCutItOff) {
+TEST_F(EditingTest, TableInHeadingDoesNotEndHeading) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}{heading}Title{/heading}"});
   SetCaret(0, 2);
@@ -65,7 +65,7 @@ TEST_F(EditingTest, ATableInAHeadingDoesNotCutItOff) {
   EXPECT_TRUE(FlushAndReadRecords()[0].Locate(6).run->isHeading);
 }
 
-TEST_F(EditingTest, HeadingsComeBackWithUndo) {
+TEST_F(EditingTest, UndoRestoresHeadings) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}{heading}One{/heading} a", "{level Chapter}2 {heading}Two{/heading} b"});
   const Texts first = DescribeStoredRecords();
@@ -86,7 +86,7 @@ TEST_F(EditingTest, HeadingsComeBackWithUndo) {
   EXPECT_EQ(DescribeStoredRecords(), first);
 }
 
-TEST_F(EditingTest, ARecordSplitOffBeforeAHeadingGetsOneOfItsOwn) {
+TEST_F(EditingTest, RecordSplitOffAboveHeadingGetsItsOwnHeading) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}{heading}Title{/heading}"});
   Press(VK_RETURN, kCtrlModifier | kShiftModifier);
@@ -98,7 +98,7 @@ TEST_F(EditingTest, ARecordSplitOffBeforeAHeadingGetsOneOfItsOwn) {
 }
 
 // The user can't select the end mark of a record, but the link must be replaced there, too.
-TEST_F(EditingTest, ALinkIsReplacedWholeAlsoWhereItRunsOnIntoTheRecordsEnd) {
+TEST_F(EditingTest, ReplacesLinkIncludingEndOfRecord) {
   ShowRecords({"a {link Jump old}b", "c"});
   const Texts before = DescribeStoredRecords();
   const tagTAVLINKA link{sizeof link, "Jump", 3, "new"};
@@ -110,7 +110,7 @@ TEST_F(EditingTest, ALinkIsReplacedWholeAlsoWhereItRunsOnIntoTheRecordsEnd) {
 }
 
 // The Bold command needs this to know whether to turn bold on or off.
-TEST_F(EditingTest, ALongSelectionIsJudgedByItsFirstRecords) {
+TEST_F(EditingTest, ReportsFormatOfLongSelectionFromFirstRecords) {
   ShowRecords(MakeNumberedRecords(1200));
   SelectAll();
   tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_BOLD, .bold = 1};
@@ -119,7 +119,7 @@ TEST_F(EditingTest, ALongSelectionIsJudgedByItsFirstRecords) {
   EXPECT_EQ(std::pair(format.mask, int{format.bold}), std::pair(kAllMembers, 1));
 }
 
-TEST_F(EditingTest, RefusalsChangeNothing) {
+TEST_F(EditingTest, FailedCommandsChangeNothing) {
   ShowRecords({"{table}a{c}b{/table}c"});
   const Texts first = DescribeStoredRecords();
   const std::string huge(40000, 'x');
@@ -139,7 +139,7 @@ TEST_F(EditingTest, RefusalsChangeNothing) {
   EXPECT_EQ(DescribeStoredRecords(), first);
 }
 
-TEST_F(EditingTest, ColumnsTakeTheirWidthsAlong) {
+TEST_F(EditingTest, ColumnsKeepTheirWidths) {
   ShowRecords({"{table cols=1440,2880,-9000}a{c}b{c}c{/table}"});
   ASSERT_DONE(Document_DeleteCols(window_));
   ASSERT_DONE(Document_CellRight(window_, 0));
@@ -150,7 +150,7 @@ TEST_F(EditingTest, ColumnsTakeTheirWidthsAlong) {
               ElementsAre(2880, -3000, -3000, -3000));
 }
 
-TEST_F(EditingTest, GridsChangeAsRectangles) {
+TEST_F(EditingTest, TableCommandsChangeGrid) {
   const auto insertRows = [](ZWND w) { return Document_InsertRows(w, 0); };
   const auto insertColumns = [](ZWND w) { return Document_InsertCols(w, 0); };
   const struct {
@@ -180,7 +180,7 @@ TEST_F(EditingTest, GridsChangeAsRectangles) {
   }
 }
 
-TEST_F(EditingTest, NoCellSpansMoreRowsThanCanBeStored) {
+TEST_F(EditingTest, LimitsRowsOfMergedCells) {
   ShowRecords({""});
   ASSERT_DONE(Document_InsertTable(window_, 2, 300));
   Select(0, 2 * 256);
@@ -192,7 +192,7 @@ TEST_F(EditingTest, NoCellSpansMoreRowsThanCanBeStored) {
   EXPECT_EQ(FlushAndReadRecords()[0].blocks[0].table->Cells()[0].rows, 256u);
 }
 
-TEST_F(EditingTest, TextWithoutAPageIsEditedAsOneRecordAndHandedBack) {
+TEST_F(EditingTest, EditsAndReturnsTextWithoutPage) {
   Sample().AddField("Name", "");
   ShowRecords({"x", "y"});
   SelectAll();
@@ -220,7 +220,7 @@ TEST_F(EditingTest, TextWithoutAPageIsEditedAsOneRecordAndHandedBack) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("x|", "y|"));
 }
 
-TEST_F(EditingTest, AChangedObjectIsSavedAndKeepsItsSizeInTheText) {
+TEST_F(EditingTest, SavesChangedObjectAndKeepsItsSizeInText) {
   Sample().AddPicture("Sun", 1440, 1440);
   ShowRecords({"{picture Sun 720 720}"});
   const Texts first = DescribeStoredRecords();
@@ -237,7 +237,7 @@ TEST_F(EditingTest, AChangedObjectIsSavedAndKeepsItsSizeInTheText) {
   EXPECT_STREQ(bytes, "2880 1440");
 }
 
-TEST_F(EditingTest, AFileGoesInAsAnObject) {
+TEST_F(EditingTest, InsertsFileAsObject) {
   ShowRecords({"ab"});
   std::ofstream("letter.txt") << "Dear reader";
   SetCaret(0, 1);
@@ -252,7 +252,7 @@ TEST_F(EditingTest, AFileGoesInAsAnObject) {
   Save();
 }
 
-TEST_F(EditingTest, APhotographGoesInAsWideAsPaper) {
+TEST_F(EditingTest, LimitsWidthOfInsertedPicture) {
   Sample().AddPicture("Wide", 14400, 7200);
   ShowRecords({"a"});
   ASSERT_DONE(Document_InsertPicture(window_, &Sample().names.at("Wide"), nullptr));
@@ -262,7 +262,7 @@ TEST_F(EditingTest, APhotographGoesInAsWideAsPaper) {
   EXPECT_EQ(picture.width, 8640);
 }
 
-TEST_F(EditingTest, APictureIsResizedByItsHandles) {
+TEST_F(EditingTest, HandlesResizePicture) {
   Sample().AddPicture("Sun", 1440, 1440);
   ShowRecords({"{picture Sun}"});
   Select(0, 1);
@@ -283,7 +283,7 @@ TEST_F(EditingTest, APictureIsResizedByItsHandles) {
   EXPECT_EQ(size(), std::pair(0, 0));
 }
 
-TEST_F(EditingTest, LinesThatAreKeptEqualThoseOfAFreshLayout) {
+TEST_F(EditingTest, IncrementalLayoutMatchesFreshLayout) {
   std::string prose;
   for (int i = 0; i < 30; ++i)
     prose += i % 7 ? "some words " : "{char bold=1}a{t}{char hidden=1}b {char}c{n}";

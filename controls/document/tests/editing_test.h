@@ -11,8 +11,8 @@ namespace document {
 
 #define ASSERT_DONE(call) ASSERT_EQ(call, 0) << ZrCtrl_GetErrorA()
 
-// Failures and other events that the window gets from the functions in stand_ins.cpp, which replace those of
-// the manager.
+// Failures and other events that the window gets from the functions in simulated_failures.cpp, which replace
+// those of the manager.
 struct SimulatedFailures {
   uint32_t rights = 0xFFFFFFFF;
   // Number of records that can be opened, created or deleted before one of these calls fails. If negative,

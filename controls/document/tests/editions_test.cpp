@@ -94,7 +94,7 @@ class EditionsTest : public EditingTest {
   std::set<std::string> notes_;
 };
 
-TEST_F(EditionsTest, NotesAreAtTheirWordsWhateverIsPutAboveThemOrMoved) {
+TEST_F(EditionsTest, NotesStayWithTheirTextInNextEdition) {
   for (uint32_t seed = 0; seed < 15 * GetRoundCount() && !HasFailure(); ++seed) {
     random_.seed(seed);
     trace_ = "seed " + std::to_string(seed);

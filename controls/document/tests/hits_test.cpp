@@ -21,7 +21,7 @@ class Hits : public DocumentTest {
   }
 };
 
-TEST_F(Hits, AreWalkedBothWays) {
+TEST_F(Hits, AreVisitedInBothDirections) {
   Texts records = MakeNumberedRecords(100);
   records[3] = "big {char bold=1}cat{char} and big cat{p}a big cat";
   records[50] = "a big cat";
@@ -50,7 +50,7 @@ TEST_F(Hits, AreWalkedBothWays) {
 }
 
 // The hit is painted in the colors of the text and the page, but reversed.
-TEST_F(Hits, TheOneThatTheCaretIsAtStandsOut) {
+TEST_F(Hits, CurrentHitIsEmphasized) {
   const auto black = [this] {
     Texts fills;
     for (const std::string& each : GetPaintedLines(window_))
@@ -73,7 +73,7 @@ TEST_F(Hits, TheOneThatTheCaretIsAtStandsOut) {
   EXPECT_THAT(black(), IsEmpty());
 }
 
-TEST_F(Hits, InTheWordsOfALinkCountBesideThoseInItsText) {
+TEST_F(Hits, CanBeInLinkTextAndInLinkContent) {
   Sample().AddDestination("Zoo");
   ShowRecords(
       {"a {popup big cat}big cat or big cat{/link} or big {link Jump Zoo}cat{/link} or "
@@ -86,7 +86,7 @@ TEST_F(Hits, InTheWordsOfALinkCountBesideThoseInItsText) {
   EXPECT_EQ(DescribeCaret(), "0:24");
 }
 
-TEST_F(Hits, TheSearchStartsFromWhatIsVisible) {
+TEST_F(Hits, NextHitIsSearchedFromVisibleText) {
   std::string book = "cat";
   for (int i = 1; i < 300; ++i) book += i % 100 ? "{p}dog" : "{p}cat";
   ShowRecords({book});
@@ -96,7 +96,7 @@ TEST_F(Hits, TheSearchStartsFromWhatIsVisible) {
   EXPECT_EQ(DescribeCaret(), "0:800");
 }
 
-TEST_F(Hits, ThoseThatThePageLacksArePassedOver) {
+TEST_F(Hits, AreSkippedIfNotInPage) {
   Texts records = MakeNumberedRecords(20);
   for (const int index : {2, 5, 6, 9, 15}) records[index] = "a cat";
   ShowRecords(records);
@@ -113,7 +113,7 @@ TEST_F(Hits, ThoseThatThePageLacksArePassedOver) {
   EXPECT_EQ(Document_FirstHit(window_), 1);
 }
 
-TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
+TEST_F(Hits, AreVisitedInOrderOfSortedView) {
   ShowRecords({"a cat among many other words that say nothing", "dog", "cat cat", "one cat here"});
   Sample().RunQuery("[rank,10:[sum:cat]]");
   Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS_SORTED);
@@ -125,7 +125,7 @@ TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
               ElementsAre(testing::StartsWith("1:"), "0:4", "0:0"));
 }
 
-TEST_F(Hits, ByRelevanceAreNotLeftOutAfterScrollingOrAClick) {
+TEST_F(Hits, AreNotSkippedAfterScrollingOrClicking) {
   Texts records = MakeNumberedRecords(60);
   records[5] = "one cat among many other words";
   records[40] = "cat cat cat";
@@ -153,7 +153,7 @@ TEST_F(Hits, ByRelevanceAreNotLeftOutAfterScrollingOrAClick) {
   EXPECT_EQ(Document_GetCaretRecord(window_), 5u);
 }
 
-TEST_F(Hits, ThatAreHiddenAreNoStops) {
+TEST_F(Hits, AreSkippedIfHidden) {
   ShowRecords({"a cat and {char hidden=1}a cat{char} and a cat"});
   Sample().RunQuery("cat");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:22"));
@@ -161,14 +161,14 @@ TEST_F(Hits, ThatAreHiddenAreNoStops) {
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:12", "0:2"));
 }
 
-TEST_F(Hits, InATextWithoutAPageAreWalkedToo) {
+TEST_F(Hits, AreVisitedInTextWithoutPage) {
   ShowText("a {hit}cat{/hit} and a {hit}cat{/hit}");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:12"));
   Document_FirstHit(window_);
   EXPECT_EQ(DescribeCaret(), "0:2");
 }
 
-TEST_F(Hits, PartitionsAreWalkedBothWays) {
+TEST_F(Hits, PartitionsAreVisitedInBothDirections) {
   Sample().AddLevel("Chapter", "");
   const std::string chapter = "{level Chapter}{heading}Chapter{/heading}";
   ShowRecords({chapter, "dog", chapter, "cat", "cat", chapter, "dog", chapter, "dog", "cat"});
@@ -182,7 +182,7 @@ TEST_F(Hits, PartitionsAreWalkedBothWays) {
   EXPECT_EQ(DescribeCaret(), "2:0");
 }
 
-TEST_F(Hits, LinksOfARecordAreWalked) {
+TEST_F(Hits, LinksAreVisitedInBothDirections) {
   ShowText("a {link Jump x}bb{char size=240 bold=1}b{link Jump y}cc{/link} d {link Jump x}e{/link} f");
   // Between the first two links, the caret would also touch the first one, so it stops one character later.
   EXPECT_THAT(Walk(Document_NextLink), ElementsAre("0:2", "0:6", "0:10"));
@@ -195,7 +195,7 @@ TEST_F(Hits, LinksOfARecordAreWalked) {
   EXPECT_EQ(Document_StartOfLink(window_, 0), 1);
 }
 
-TEST_F(Hits, LinksAreReachedOverManyRecordsUnlessThatIsCancelled) {
+TEST_F(Hits, FindsDistantLinksUnlessCanceled) {
   Texts records = MakeNumberedRecords(100);
   records[0] = "{link Jump x}a{/link}";
   records[40] = "b {char hidden=1}{link Jump x}c{/link}{char} d";
@@ -211,7 +211,7 @@ TEST_F(Hits, LinksAreReachedOverManyRecordsUnlessThatIsCancelled) {
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further links.");
 }
 
-TEST_F(Hits, EveryLinkIsReachedBothWaysAndCanBeFollowed) {
+TEST_F(Hits, EveryLinkIsReachedInBothDirections) {
   constexpr const char* kParts[] = {"a",
                                     "{p}",
                                     "{link Jump x}b c{/link}",
@@ -239,7 +239,7 @@ TEST_F(Hits, EveryLinkIsReachedBothWaysAndCanBeFollowed) {
   }
 }
 
-TEST_F(Hits, DestinationsAndBookmarksAreReached) {
+TEST_F(Hits, FindsDestinationsAndBookmarks) {
   for (const char* name : {"First", "Second", "Nowhere"}) Sample().AddDestination(name);
   Sample().AddBookmark("Mark");
   Texts records = MakeNumberedRecords(100);

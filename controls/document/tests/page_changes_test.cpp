@@ -8,7 +8,7 @@ using PageChanges = DocumentTest;
 
 constexpr uint32_t kSharedWriting = 2;
 
-TEST_F(PageChanges, TheWindowFollowsAPlainList) {
+TEST_F(PageChanges, WindowMatchesPlainListAfterRandomChanges) {
   Texts list = MakeNumberedRecords(30);
   ShowRecords(list);
   std::mt19937 random(1);
@@ -42,7 +42,7 @@ TEST_F(PageChanges, TheWindowFollowsAPlainList) {
   }
 }
 
-TEST_F(PageChanges, NewsIsOnlyNotedInsideTheManagerAndThenShownUnasked) {
+TEST_F(PageChanges, AreAppliedAfterManagerHasReturned) {
   ShowRecords(MakeNumberedRecords(30));
   Sample().Remove(0);
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_VPOSITION), IsEmpty());
@@ -50,7 +50,7 @@ TEST_F(PageChanges, NewsIsOnlyNotedInsideTheManagerAndThenShownUnasked) {
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_VPOSITION), ElementsAre("0 0"));
 }
 
-TEST_F(PageChanges, ViewModesKeepThePlace) {
+TEST_F(PageChanges, ViewModesKeepPosition) {
   Texts records = MakeNumberedRecords(200);
   for (size_t i = 0; i < records.size(); i += 4) records[i] += " cat";
   ShowRecords(records);
@@ -77,7 +77,7 @@ TEST_F(PageChanges, ViewModesKeepThePlace) {
       "[sort,1000:[relevance]][include:[partition][hitrecords][fulltext][highlight][tag][isreconciled]]");
 }
 
-TEST_F(PageChanges, AnEmptyPageShowsOneEmptyRecordUntilItHasSome) {
+TEST_F(PageChanges, EmptyPageShowsOneEmptyRecord) {
   ShowRecords(MakeNumberedRecords(2));
   Sample().Remove(1);
   Sample().Remove(0);
@@ -96,7 +96,7 @@ TEST_F(PageChanges, AnEmptyPageShowsOneEmptyRecordUntilItHasSome) {
   EXPECT_THAT(GetVisibleTexts(), ElementsAre("new"));
 }
 
-TEST_F(PageChanges, APageThatGoesAwayIsLetGo) {
+TEST_F(PageChanges, RemovedPageIsUnbound) {
   ShowRecords(MakeNumberedRecords(3));
   RequireSuccess(Tav_RemovePage(Sample().page));
   sample_.reset();
@@ -105,14 +105,14 @@ TEST_F(PageChanges, APageThatGoesAwayIsLetGo) {
   EXPECT_EQ(Document_GetInfobase(window_), nullptr);
 }
 
-TEST_F(PageChanges, AnInfobaseThatIsClosedIsLetGo) {
+TEST_F(PageChanges, ClosedInfobaseIsUnbound) {
   ShowRecords(MakeNumberedRecords(3));
   sample_.reset();
   EXPECT_THAT(GetVisibleTexts(), IsEmpty());
   EXPECT_EQ(Document_SetBinderPage(window_, nullptr), 0);
 }
 
-TEST_F(PageChanges, APlaceWhoseRecordsAreGoneGivesWay) {
+TEST_F(PageChanges, SavedPositionMovesIfRecordsAreDeleted) {
   ShowRecords(MakeNumberedRecords(100));
   Document_SetSelection(window_, 52, 1, 54, 2);
   ScrollToThumb(50 * DOCUMENT_SCROLL_RANGE / 99);
@@ -130,7 +130,7 @@ TEST_F(PageChanges, APlaceWhoseRecordsAreGoneGivesWay) {
   EXPECT_EQ(afterRemoving(51), "r0 0:0");
 }
 
-TEST_F(PageChanges, TheSelectionFollowsItsWordsThroughWhatOthersWrite) {
+TEST_F(PageChanges, SelectionFollowsTextWhenOthersEdit) {
   const std::string before = "one two three four";
   ShowRecords({before});
   struct Case {
@@ -156,7 +156,7 @@ TEST_F(PageChanges, TheSelectionFollowsItsWordsThroughWhatOthersWrite) {
   }
 }
 
-TEST_F(PageChanges, ChangedDefinitionsShow) {
+TEST_F(PageChanges, ChangedDefinitionsAreDisplayed) {
   Sample().AddLevel("Chapter", "");
   Sample().AddCharStyle("S", "bold=1");
   Sample().AddField("F", "");
@@ -177,7 +177,7 @@ TEST_F(PageChanges, ChangedDefinitionsShow) {
   EXPECT_EQ(Document_GetCaretFieldCount(window_), 0u);
 }
 
-TEST_F(PageChanges, ARefreshBringsWhatAnotherUserHasSaved) {
+TEST_F(PageChanges, RefreshLoadsChangesOfOtherUsers) {
   Sample().SetRecords(MakeNumberedRecords(3));
   sample_.reset();
   tagTAVSESSION* sessions[2];

@@ -302,7 +302,7 @@ class PlainListTest : public EditingTest {
   List copied_;
 };
 
-TEST_F(PlainListTest, EveryEditIsShownAndStoredAndUndoGoesBackThroughThem) {
+TEST_F(PlainListTest, EditsAreDisplayedStoredAndUndone) {
   Begin();
   const Texts first = DescribeStoredRecords();
   for (uint32_t seed = 0; seed < 40 * GetRoundCount() && !HasFailure(); ++seed) {
@@ -326,7 +326,7 @@ TEST_F(PlainListTest, EveryEditIsShownAndStoredAndUndoGoesBackThroughThem) {
   }
 }
 
-TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
+TEST_F(PlainListTest, NothingIsLostWithTwoWindowsOtherUserAndFailures) {
   constexpr uint32_t kReach = 4;  // number of records that the other process changes
   platform::TestProcess::Steps steps;
   for (uint32_t index = 0; index < kReach; ++index)

@@ -65,7 +65,7 @@ class Printing : public DocumentTest {
   std::function<bool(uint32_t percent)> onProgress_ = [](uint32_t) { return true; };
 };
 
-TEST_F(Printing, FillsColumnAfterColumnAndBreaksPagesAtTheMark) {
+TEST_F(Printing, FillsColumnsAndBreaksPages) {
   ShowRecords({"a{n}b{n}c{n}d", "{para together=1}e{n}f{n}g", "{pagebreak}h", "i"});
   SetOptions({.pageBreaks = 1, .columns = 2});
   EXPECT_THAT(Printed({400, 50}), ElementsAre("page", "0,12 a", "0,28 b", "0,44 c", "224,12 d", "page",
@@ -74,12 +74,12 @@ TEST_F(Printing, FillsColumnAfterColumnAndBreaksPagesAtTheMark) {
   EXPECT_THAT(Lines({400, 500}, {2, 0}), ElementsAre("page", "h", "i"));
 }
 
-TEST_F(Printing, HeadingsStayWithTheTextBelow) {
+TEST_F(Printing, KeepsHeadingsWithTextBelow) {
   ShowRecords({"a", "b", "{para next=1}c", "d{n}e", "{para next=1}f"});
   EXPECT_THAT(Lines({400, 50}), ElementsAre("page", "a", "b", "page", "c", "d", "e", "page", "f"));
 }
 
-TEST_F(Printing, TakesOnlyTheRangeButTablesWhole) {
+TEST_F(Printing, PrintsOnlyRangeButCompleteTables) {
   ShowRecords({"one two", "three{p}four", "x{p}{table}{cell}a{c}{cell}b{r}{cell}c{c}{cell}d{r}{/table}y"});
   const Texts before = GetVisibleTexts();
   EXPECT_THAT(Lines({400, 500}, {1, 8}, {0, 4}), ElementsAre("page", "two", "three", "fo"));
@@ -87,7 +87,7 @@ TEST_F(Printing, TakesOnlyTheRangeButTablesWhole) {
   EXPECT_EQ(GetVisibleTexts(), before);
 }
 
-TEST_F(Printing, MarksHitsOnlyWhenAsked) {
+TEST_F(Printing, MarksHitsOnlyIfRequested) {
   ShowRecords({"an old oak tree"});
   Sample().RunQuery("oak");
   for (const uint32_t marks : {0, 1}) {
@@ -100,7 +100,7 @@ TEST_F(Printing, MarksHitsOnlyWhenAsked) {
   }
 }
 
-TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
+TEST_F(Printing, AddsPathsPageNumbersAndListOfNotes) {
   Sample().AddLevel("Book", "size=240");
   Sample().AddLevel("Chapter", "size=240");
   AddObject("Page Layout", "Footer", "-{generate 1}-");
@@ -113,7 +113,7 @@ TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
                           "Notes and Popups", "1 (Note - Note)", "page", "-11-", "2 (Popup - Popup)"));
 }
 
-TEST_F(Printing, WhatIsNotPrintedBringsNeitherNoteNorPopup) {
+TEST_F(Printing, OmitsNotesAndPopupsOfHiddenText) {
   ShowRecords({"a{char hidden=1}{popup secret}b{/link}{char}c",
                "{note}{char hidden=1}d{char}{p}e{popup part}f{char hidden=1}g{/link}{char}h{p}{note}"});
   SetOptions({.notes = 1, .popups = 1});
@@ -124,7 +124,7 @@ TEST_F(Printing, WhatIsNotPrintedBringsNeitherNoteNorPopup) {
 }
 
 // The text must remain hidden even if the other formats of fields and highlighters aren't printed.
-TEST_F(Printing, WhatFieldsAndHighlightersHideStaysHidden) {
+TEST_F(Printing, OmitsTextHiddenByFieldsAndHighlighters) {
   Sample().AddField("Old", "hidden=1");
   Sample().AddHighlighter("Void", "hidden=1 bold=1");
   ShowRecords({"a{field Old}b{/field Old}c{highlighter Void}d{/highlighter Void}e"});
@@ -134,7 +134,7 @@ TEST_F(Printing, WhatFieldsAndHighlightersHideStaysHidden) {
   }
 }
 
-TEST_F(Printing, ListsWhatPopupsHold) {
+TEST_F(Printing, ListsContentsOfPopups) {
   const tagTAVID id = AddObject("Named Popup", "Gloss", "kept{p}apart");
   const auto data = *common::WriteLinkData({.type = common::LinkType::kNamedPopup, .id = id});
   const Link named{"Named Popup", {data.begin(), data.end()}};
@@ -152,7 +152,7 @@ TEST_F(Printing, ListsWhatPopupsHold) {
                           "apart", "2 (Popup - Caption)", "inside", "3 (Popup - )"));
 }
 
-TEST_F(Printing, StopsWhenItMust) {
+TEST_F(Printing, StopsIfCanceledOrTextChanges) {
   ShowRecords(MakeNumberedRecords(4));
   Recording paper({400, 500}), strip({400, 47});
   EXPECT_EQ(PrintOn(strip.GetSurface()), ZRCTRL_FAILED);
@@ -171,13 +171,13 @@ TEST_F(Printing, StopsWhenItMust) {
   }
 }
 
-TEST_F(Printing, RepeatsHeadersAndSlicesWhatFitsNowhere) {
+TEST_F(Printing, RepeatsHeadersAndSplitsTallRows) {
   Sample().AddPicture("Tall", 150, 3000);
   ShowRecords({"{table}{cell header=1}head{r}{cell}{picture Tall 150 3000}{r}{cell}foot{r}{/table}"});
   EXPECT_THAT(Lines({400, 120}), ElementsAre("page", "head", "page", "head", "page", "head", "foot"));
 }
 
-TEST_F(Printing, APictureWiderThanThePaperIsMadeSmaller) {
+TEST_F(Printing, ShrinksWidePictures) {
   Sample().AddPicture("Wide", 12000, 3000);
   ShowRecords({"{picture Wide 12000 3000}"});
   Recording paper({400, 400});
@@ -185,13 +185,13 @@ TEST_F(Printing, APictureWiderThanThePaperIsMadeSmaller) {
   EXPECT_THAT(paper.Lines(), Contains("fill 0,0,400,100 #88ccff"));
 }
 
-TEST_F(Printing, ATableWiderThanThePaperIsMadeSmallerWithItsLetters) {
+TEST_F(Printing, ShrinksWideTablesWithTheirText) {
   ShowRecords({"{table cols=3000,3000,3000,3000 gap=0}{cell}a{c}{cell}b{c}{cell}c{c}{cell}d{r}{/table}e"});
   EXPECT_THAT(Printed({400, 400}),
               ElementsAre("page", "0,10 a", "100,10 b", "200,10 c", "300,10 d", "0,40 e"));
 }
 
-TEST_F(Printing, AParagraphFitsIntoItsColumnWithRoomForItsText) {
+TEST_F(Printing, FitsParagraphsIntoColumns) {
   ShowRecords(
       {"{para width=9000}one two three four five six seven eight nine{p}{para left=3000 right=500}one two"});
   EXPECT_THAT(Printed({400, 400}), ElementsAre("page", "0,12 one two three four five six seven eight",
@@ -202,13 +202,13 @@ TEST_F(Printing, AParagraphFitsIntoItsColumnWithRoomForItsText) {
 }
 
 // Column "a" fills the whole column of the page, but the columns "b" and "c" still need some width.
-TEST_F(Printing, ColumnsThatShareTheRestHaveSomeInNarrowTextToo) {
+TEST_F(Printing, GivesAllTableColumnsSomeWidthInNarrowText) {
   ShowRecords({"{table cols=3000,-5000,-5000 gap=0}{cell}a{c}{cell}b{c}{cell}c{r}{/table}"});
   SetOptions({.columns = 2});
   EXPECT_THAT(Printed({400, 400}), ElementsAre("page", "0,18 a", "88,18 b", "132,18 c"));
 }
 
-TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
+TEST_F(Printing, PrintsEachLineOfRandomTablesOnce) {
   for (uint32_t seed = 0; seed < 300; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -255,7 +255,7 @@ TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
   }
 }
 
-TEST_F(Printing, APdfFileHoldsRealText) {
+TEST_F(Printing, WritesTextToPdfFile) {
   UseRealFonts();
   std::string table = "{table box=10}{cell header=1 shade=0xDDDDDD}Name{c}{cell header=1}Remark{r}";
   for (int row = 0; row < 90; ++row)

@@ -95,7 +95,7 @@ class RandomEditsTest : public EditingTest {
   }
 };
 
-TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
+TEST_F(RandomEditsTest, StoredTextLooksTheSameAndUndoRestoresOriginal) {
   const Texts first = DescribeStoredRecords();
   const ZWND fresh = OpenDocument(kSize);
   for (uint32_t seed = 0; seed < 100 * GetRoundCount(); ++seed) {

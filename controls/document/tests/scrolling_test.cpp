@@ -12,7 +12,7 @@ std::string Lines(int count) {
   return markup;
 }
 
-TEST_F(Scrolling, TheThumbCountsRecordsAndTheViewStaysInTheText) {
+TEST_F(Scrolling, ThumbCountsRecordsAndViewStaysInText) {
   ShowRecords(MakeNumberedRecords(101));
   Document_VScroll(window_, SB_THUMBTRACK, DOCUMENT_SCROLL_RANGE / 2);
   EXPECT_EQ(GetVisibleTexts().front(), "r50");
@@ -27,14 +27,14 @@ TEST_F(Scrolling, TheThumbCountsRecordsAndTheViewStaysInTheText) {
   EXPECT_EQ(GetPaintedTexts(window_).front(), "24,12 r0");
 }
 
-TEST_F(Scrolling, OneRecordScrollsByItsHeight) {
+TEST_F(Scrolling, SingleRecordScrollsByItsHeight) {
   ShowRecords({Lines(1000)});
   ScrollToThumb(DOCUMENT_SCROLL_RANGE / 2);
   EXPECT_EQ(GetVisibleTexts().front(), "line 500");
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_VORIGIN), ElementsAre("8000 0"));
 }
 
-TEST_F(Scrolling, Sideways) {
+TEST_F(Scrolling, ScrollsHorizontally) {
   Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {700, 160}));
   TakeEvents(DOCUMENT_EVENT_HPOSITION);
   Document_HScroll(window_, SB_THUMBPOSITION, 8192);
@@ -45,7 +45,7 @@ TEST_F(Scrolling, Sideways) {
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_HPOSITION), ElementsAre("0 0"));
 }
 
-TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
+TEST_F(Scrolling, CentersTextInWideWindow) {
   ShowRecords(
       {"text{p}{para width=4500}paragraph{p}{para}{picture 1 4500 300}{p}{table cols=4500 gap=0}table"
        "{/table}"});
@@ -69,7 +69,7 @@ TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
   }
 }
 
-TEST_F(Scrolling, SignsInTheMarginStandBesideWhatIsWiderThanTheRest) {
+TEST_F(Scrolling, MarginMarkersAreNextToWideItems) {
   Document_SetMostTextWidth(window_, 3000);
   Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {400, 300}));
   ShowText("{tagged}{para width=4500}{note n}paragraph{p}{para}{table cols=4500 gap=0}table{/table}");
@@ -80,7 +80,7 @@ TEST_F(Scrolling, SignsInTheMarginStandBesideWhatIsWiderThanTheRest) {
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_CLICK), ElementsAre(StartsWith("note ")));
 }
 
-TEST_F(Scrolling, ATouchpadLeadsAsFarAsThereIsSomethingWide) {
+TEST_F(Scrolling, TouchpadStopsAtRightEndOfText) {
   const auto turn = [&](int32_t notches) {
     Wnd_Send(window_, WM_MOUSEHWHEEL, MakeWords(0, notches * kWheelNotch));
     return Document_GetHOrigin(window_);
@@ -94,7 +94,7 @@ TEST_F(Scrolling, ATouchpadLeadsAsFarAsThereIsSomethingWide) {
   EXPECT_EQ(turn(1), 0);
 }
 
-TEST_F(Scrolling, SmallTurnsOfTheWheelAddUp) {
+TEST_F(Scrolling, SmallWheelMovementsAddUp) {
   ShowRecords(MakeNumberedRecords(100));
   for (int i = 0; i < kWheelNotch; ++i) TurnWheel(window_, {9, 9}, -1);
   EXPECT_EQ(Document_GetVOrigin(window_), 3 * 24);
@@ -104,7 +104,7 @@ TEST_F(Scrolling, SmallTurnsOfTheWheelAddUp) {
   EXPECT_EQ(Document_GetZoom(window_), 10u);
 }
 
-TEST_F(Scrolling, TheTextAtTheTopStaysThere) {
+TEST_F(Scrolling, KeepsTextAtTop) {
   std::string words;
   for (int i = 0; i < 900; ++i) words += "w" + std::to_string(1000 + i) + " ";
   ShowRecords({"first", words});
@@ -125,7 +125,7 @@ TEST_F(Scrolling, TheTextAtTheTopStaysThere) {
   EXPECT_FALSE(Wnd_GetCaret(window_).IsEmpty());
 }
 
-TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
+TEST_F(Scrolling, ShowsSameTextAsFreshWindow) {
   std::mt19937 random(1);
   Texts records;
   for (int i = 0; i < 25; ++i) records.push_back(MakeRandomMarkup(random));
@@ -167,7 +167,7 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
   }
 }
 
-TEST_F(Scrolling, EachPositionsPointLeadsBackToIt) {
+TEST_F(Scrolling, ClickingCaretKeepsItsPosition) {
   Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {1000, 900}));
   Document_SetShowHidden(window_, 1);
   for (uint32_t seed = 0; seed < 20; ++seed) {

@@ -6,7 +6,7 @@ namespace {
 
 using Showing = DocumentTest;
 
-TEST_F(Showing, DefinitionsTakeEffectInTheirPrecedence) {
+TEST_F(Showing, AppliesDefinitionsInOrderOfPrecedence) {
   Sample().AddLevel("Chapter", "italic=1", "left=300");
   Sample().AddParaStyle("Quote", "strike=1", "left=600");
   Sample().AddCharStyle("S", "color=0x01 bold=1");
@@ -35,7 +35,7 @@ TEST_F(Showing, DefinitionsTakeEffectInTheirPrecedence) {
   EXPECT_EQ(Document_SetShowField(window_, 1), 0);
 }
 
-TEST_F(Showing, FormatsArePainted) {
+TEST_F(Showing, PaintsFormats) {
   const std::pair<const char*, Texts> cases[] = {
       {"5{_}mg  ", {"text 24,12 5 mg"}},
       {"{generate 2}{generate 99}", {"text 24,12 <Date>", "text 84,12 <>"}},
@@ -62,7 +62,7 @@ TEST_F(Showing, FormatsArePainted) {
   }
 }
 
-TEST_F(Showing, CodesAndHiddenTextComeWhenAsked) {
+TEST_F(Showing, ShowsCodesAndHiddenTextOnRequest) {
   ShowText("a{t}{char size=240 hidden=1}b{char size=240}c");
   EXPECT_THAT(GetPaintedTexts(window_), ElementsAre("24,12 a", "72,12 c"));
   Document_SetShowHidden(window_, 1);
@@ -71,7 +71,7 @@ TEST_F(Showing, CodesAndHiddenTextComeWhenAsked) {
   EXPECT_THAT(GetPaintedLines(window_), testing::IsSupersetOf({"picture 47,2,59,14", "picture 92,2,104,14"}));
 }
 
-TEST_F(Showing, ThePaperStaysWhiteAndNoWordMovesAsAHitOrSelected) {
+TEST_F(Showing, PageStaysWhiteAndHighlightingMovesNoText) {
   UseRealFonts();
   UseDarkPalette();
   Document_SetZoom(window_, 120);
@@ -93,7 +93,7 @@ TEST_F(Showing, ThePaperStaysWhiteAndNoWordMovesAsAHitOrSelected) {
   EXPECT_EQ(places(), before);
 }
 
-TEST_F(Showing, HeadersStayWhileTheTableScrolls) {
+TEST_F(Showing, FreezesTableHeaders) {
   std::string table = "{table cols=1500,1500,1500,1500,1500,1500 gap=0 padding=0 before=0}";
   for (int row = 0; row < 30; ++row) {
     for (int column = 0; column < 6; ++column)
@@ -122,7 +122,7 @@ TEST_F(Showing, HeadersStayWhileTheTableScrolls) {
   EXPECT_THAT(GetVisibleTexts(), IsEmpty());
 }
 
-TEST_F(Showing, TheCaretStaysOutFromBehindAWideHeaderColumn) {
+TEST_F(Showing, WideHeaderColumnDoesNotCoverCaret) {
   ShowText(
       "{table cols=3300,1500,1500 gap=0 padding=0 before=0}{cell "
       "header=3}a{c}b{c}here{r}c{c}d{c}there{/table}");
@@ -133,7 +133,7 @@ TEST_F(Showing, TheCaretStaysOutFromBehindAWideHeaderColumn) {
   EXPECT_GE(Wnd_GetCaret(window_).left, 24 + 220);
 }
 
-TEST_F(Showing, ADamagedRecordShowsItsError) {
+TEST_F(Showing, ShowsErrorInsteadOfDamagedRecord) {
   std::string spans = "{table}";
   for (int i = 0; i < 20; ++i) spans += "{cell cols=256 rows=256}{r}";
   ShowRecords({"before", spans, "after"});
@@ -143,7 +143,7 @@ TEST_F(Showing, ADamagedRecordShowsItsError) {
   EXPECT_EQ(shown.back(), "after");
 }
 
-TEST_F(Showing, NoBytesCrashIt) {
+TEST_F(Showing, SurvivesDamagedText) {
   const char* const rounds = getenv("DOCUMENT_FUZZ_ROUNDS");
   Document_SetShowCodes(window_, 1);
   for (int seed = 0; seed < (rounds ? atoi(rounds) : 150); ++seed) {
@@ -169,7 +169,7 @@ TEST_F(Showing, NoBytesCrashIt) {
   }
 }
 
-TEST_F(Showing, StoredTextComesBackAsItWent) {
+TEST_F(Showing, ReturnsStoredTextUnchanged) {
   struct Writer : tagTAVWRITE {
     std::string bytes;
   };
@@ -196,7 +196,7 @@ TEST_F(Showing, StoredTextComesBackAsItWent) {
   EXPECT_EQ(pass(whole.substr(0, whole.size() - 2), 1), "");
 }
 
-TEST_F(Showing, WallpaperScrollsUnlessItIsFixed) {
+TEST_F(Showing, WallpaperScrollsUnlessFixed) {
   Sample().AddPicture("Paper", 450, 450);
   struct {
     tagTAVID object;
@@ -218,7 +218,7 @@ TEST_F(Showing, WallpaperScrollsUnlessItIsFixed) {
   EXPECT_EQ(pixel(), 0xFFFFFFFF);
 }
 
-TEST_F(Showing, SettingsAreKeptWithinTheirLimits) {
+TEST_F(Showing, LimitsSettings) {
   for (const auto& [asked, zoom] : {std::pair(0u, 120u), {5u, 10u}, {1000u, 500u}, {0xFFFFFFFFu, 500u}}) {
     const uint32_t before = Document_GetZoom(window_);
     EXPECT_EQ(Document_SetZoom(window_, asked), before);

@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kLink = DOCUMENT_CLICK_LINK, kNote = DOCUMENT_CLICK_NOTE;
 
-class KeptPlaceTest : public EditingTest {
+class TrackedRangeTest : public EditingTest {
  protected:
   using Place = std::unique_ptr<tagDOCUMENTPLACE, decltype(&Document_FreePlace)>;
 
@@ -27,7 +27,7 @@ class KeptPlaceTest : public EditingTest {
   }
 };
 
-TEST_F(KeptPlaceTest, TheWordsAreFoundAgainAndNeverOthers) {
+TEST_F(TrackedRangeTest, FindsSameTextAgainOrNone) {
   const struct {
     uint32_t kind;
     const char* before;
@@ -79,7 +79,7 @@ TEST_F(KeptPlaceTest, TheWordsAreFoundAgainAndNeverOthers) {
   EXPECT_FALSE(Document_KeepPlace(window_, kLink, &elsewhere));
 }
 
-TEST_F(KeptPlaceTest, ALinkIsFoundWhereverOthersPutItAndNoneInItsPlace) {
+TEST_F(TrackedRangeTest, FindsLinkAfterRandomChanges) {
   ShowRecords({"text", "text"});
   for (uint32_t seed = 0; seed < 300 * GetRoundCount(); ++seed) {
     std::mt19937 random(seed);

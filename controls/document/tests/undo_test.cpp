@@ -9,7 +9,7 @@ class UndoTest : public EditingTest {
   UndoTest() { Document_SetUndoLevels(window_, 1); }
 };
 
-TEST_F(UndoTest, WhatTakesThePlaceOfTheSelectionGivesItBack) {
+TEST_F(UndoTest, RestoresReplacedSelection) {
   Sample().AddPicture("Sun", 100, 100);
   Sample().AddCharStyle("Loud", "bold=1");
   ShowRecords({"{style Loud}one{/style} two", "three{table}a{c}b{r}c{c}d{/table}", "four"});
@@ -36,7 +36,7 @@ TEST_F(UndoTest, WhatTakesThePlaceOfTheSelectionGivesItBack) {
   }
 }
 
-TEST_F(UndoTest, AHeldDeleteKeyIsOneCommand) {
+TEST_F(UndoTest, RepeatedDeleteKeyIsOneCommand) {
   ShowRecords({"one", "two", "three"});
   SetCaret(1, 2);
   for (int i = 0; i < 4; ++i) Press(VK_BACK);
@@ -55,7 +55,7 @@ TEST_F(UndoTest, AHeldDeleteKeyIsOneCommand) {
 }
 
 // Typed text is undone in parts. A part ends with its paragraph or record, and after a pause.
-TEST_F(UndoTest, TypingComesBackRunByRunAndCountsAsOneLevel) {
+TEST_F(UndoTest, UndoesTypingInPartsThatCountAsOneLevel) {
   enum Kind { kPause, kRecord, kTwoParagraphs, kParagraph, kCharacter };
   ShowRecords({"one", "two"});
   for (uint32_t seed = 0; seed < 30 * GetRoundCount(); ++seed) {
@@ -82,7 +82,7 @@ TEST_F(UndoTest, TypingComesBackRunByRunAndCountsAsOneLevel) {
   }
 }
 
-TEST_F(UndoTest, JoinedCommandsComeBackTogether) {
+TEST_F(UndoTest, UndoesJoinedCommandsTogether) {
   ShowRecords({"one", "two"});
   const Texts first = DescribeStoredRecords();
   Type("x");
@@ -99,7 +99,7 @@ TEST_F(UndoTest, JoinedCommandsComeBackTogether) {
   EXPECT_FALSE(Document_CanUndo(window_));
 }
 
-TEST_F(UndoTest, StepsStayOverSearchesAndSavesUntilOthersHaveChangedTheirRecords) {
+TEST_F(UndoTest, KeepsStepsUntilOthersChangeTheirRecords) {
   enum { kNothing, kElsewhere, kAbove, kChanged, kBetween };
   for (const int others : {kNothing, kElsewhere, kAbove, kChanged, kBetween}) {
     SCOPED_TRACE(others);
@@ -140,7 +140,7 @@ TEST_F(UndoTest, StepsStayOverSearchesAndSavesUntilOthersHaveChangedTheirRecords
   }
 }
 
-TEST_F(UndoTest, StepsStayOverASaveThoughOthersHaveSavedSomethingElseBefore) {
+TEST_F(UndoTest, KeepsStepsIfOthersHaveSavedOtherRecords) {
   ShowRecords({"one", "two", "three"});
   Reopen();
   Document_SetUndoLevels(window_, 10);
@@ -159,7 +159,7 @@ TEST_F(UndoTest, StepsStayOverASaveThoughOthersHaveSavedSomethingElseBefore) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|", "theirs|", "theirs|"));
 }
 
-TEST_F(UndoTest, AStepStaysOverASaveThoughItsRecordHadAnOlderOneThatWasUndone) {
+TEST_F(UndoTest, KeepsStepAfterOlderStepWasUndone) {
   ShowRecords({"one", "two"});
   Reopen();
   SetCaret(0, 0);
@@ -181,7 +181,7 @@ TEST_F(UndoTest, AStepStaysOverASaveThoughItsRecordHadAnOlderOneThatWasUndone) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "theirs|"));
 }
 
-TEST_F(UndoTest, WhatOthersSaveBeforeTheWindowHearsOfItsOwnSaveOutlivesUndo) {
+TEST_F(UndoTest, KeepsTextThatOthersSaveRightAfterOwnSave) {
   ShowRecords({"one", "two"});
   Reopen();
   Document_SetBinderPage(window_, nullptr);
@@ -204,7 +204,7 @@ TEST_F(UndoTest, WhatOthersSaveBeforeTheWindowHearsOfItsOwnSaveOutlivesUndo) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("theirs|", "two|"));
 }
 
-TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
+TEST_F(UndoTest, KeepsTextThatOthersTypeAboveNewRecord) {
   ShowRecords({"one", "two"});
   Reopen();
   Document_SetUndoLevels(window_, 10);
@@ -223,7 +223,7 @@ TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
 }
 
 // Reconciling rearranges the text of the record, so the positions in earlier undo steps are no longer valid.
-TEST_F(UndoTest, ATextThatWasReconciledSinceStaysWhole) {
+TEST_F(UndoTest, DoesNotDamageReconciledText) {
   constexpr uint32_t kAllVersions = 7;
   ShowRecords({"one", "two"});
   MakeShadow();
@@ -247,7 +247,7 @@ TEST_F(UndoTest, ATextThatWasReconciledSinceStaysWhole) {
   EXPECT_EQ(GetStoredTexts(), reconciled);
 }
 
-TEST_F(UndoTest, WhatOthersWriteInARecordThatACommandHasLeftAsItWasIsNotInTheWayOfUndo) {
+TEST_F(UndoTest, IgnoresChangesOfOthersInUnchangedRecords) {
   Sample().AddGroup("Old");
   const tagTAVID old = Sample().names.at("Old");
   ShowRecords({"one", "{group Old}two", "three"});
@@ -268,7 +268,7 @@ TEST_F(UndoTest, WhatOthersWriteInARecordThatACommandHasLeftAsItWasIsNotInTheWay
 }
 
 // The window isn't notified of the new record until Undo locks the records of the step.
-TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
+TEST_F(UndoTest, FailsIfOthersHaveInsertedRecordBetween) {
   ShowRecords({"one", "two"});
   Reopen();
   SetCaret(0, 1);
@@ -285,7 +285,7 @@ TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("oa|", "new|", "bne|", "two|"));
 }
 
-TEST_F(UndoTest, JoinedRecordsComeBackBelowWhatOthersHavePutAboveThem) {
+TEST_F(UndoTest, RestoresJoinedRecordsBelowNewRecordOfOthers) {
   for (const uint32_t first : {1u, 0u}) {
     // Depending on the selection, the first or the second record is kept when they are joined.
     for (const uint32_t selectedTo : {4u, 9u}) {
@@ -317,7 +317,7 @@ TEST_F(UndoTest, JoinedRecordsComeBackBelowWhatOthersHavePutAboveThem) {
 }
 
 // The window hasn't loaded the record, so it doesn't notice the change until Undo locks the record.
-TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
+TEST_F(UndoTest, KeepsChangesOfOthersInRecordsOutOfView) {
   const std::function<void()> changes[] = {[&] { Type("x"); },
                                            [&] { Document_InsertA(window_, "a\fb\fc\fd", 0); },
                                            [&] {
@@ -347,7 +347,7 @@ TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
   }
 }
 
-TEST_F(UndoTest, AFoundWordInWhichSomebodyHasTypedIsMarkedAgain) {
+TEST_F(UndoTest, MarksHitAgainAfterUndoneTyping) {
   ShowRecords({"a cat", "dog"});
   Sample().RunQuery("cat");
   SetCaret(0, 4);
@@ -366,7 +366,7 @@ TEST_F(UndoTest, AFoundWordInWhichSomebodyHasTypedIsMarkedAgain) {
 }
 
 // In a large infobase, updating the index would take a long time.
-TEST_F(UndoTest, WhatComesBackAboveAllOthersLeavesTheIndexForLater) {
+TEST_F(UndoTest, RestoringFirstRecordsDoesNotUpdateIndex) {
   ShowRecords(MakeNumberedRecords(9));
   Sample().ReplaceRecord(8, "waits");
   Document_SetSelection(window_, 2, 1, 0, 0);
@@ -381,7 +381,7 @@ TEST_F(UndoTest, WhatComesBackAboveAllOthersLeavesTheIndexForLater) {
   EXPECT_EQ(indexed.size(), 4u);
 }
 
-TEST_F(UndoTest, ATableCommandLeavesTheCaretInItsCell) {
+TEST_F(UndoTest, KeepsCaretInCellAfterTableCommand) {
   ShowRecords({"{table}a{c}b{r}c{c}dog{/table}"});
   for (const auto change : {Document_DeleteRows, Document_DeleteCols}) {
     SetCaret(0, 8);

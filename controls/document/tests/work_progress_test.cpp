@@ -59,17 +59,17 @@ class LongWorkTest : public EditingTest {
 
   // Actions of another user, who adds a record, changes the first one or deletes the last one, and then
   // saves.
-  static platform::TestProcess::Steps Deeds() {
-    const std::function<void(SampleInfobase&)> deeds[] = {
+  static platform::TestProcess::Steps OtherUserActions() {
+    const std::function<void(SampleInfobase&)> actions[] = {
         [](SampleInfobase& theirs) { theirs.InsertRecordAfter(0, "theirs"); },
         [](SampleInfobase& theirs) { theirs.ReplaceRecord(0, "theirs"); },
         [](SampleInfobase& theirs) { theirs.Remove(kRecords - 1); }};
     platform::TestProcess::Steps steps;
-    for (const auto& deed : deeds) {
-      steps.push_back([deed]() -> int32_t {
+    for (const auto& action : actions) {
+      steps.push_back([action]() -> int32_t {
         SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
         try {
-          deed(theirs);
+          action(theirs);
         } catch (const std::runtime_error&) {
           return TAV_IN_USE;
         }
@@ -84,7 +84,7 @@ class LongWorkTest : public EditingTest {
   std::mt19937 random_;
 };
 
-TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
+TEST_F(LongWorkTest, CancelingAtAnyStepRestoresText) {
   QAccessibleTextInterface* const screenReader =
       QAccessible::queryAccessibleInterface(Wnd_Widget(window_))->textInterface();
   const auto cancelledEverywhere = [&](const std::function<int32_t()>& work) {
@@ -125,7 +125,7 @@ TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
   }
 }
 
-TEST_F(LongWorkTest, WhatElseWasWrittenMeanwhileOutlivesACancel) {
+TEST_F(LongWorkTest, CancelingKeepsOtherChanges) {
   ShowRecords(MakeNumberedRecords(9));
   Reopen();
   Document_SetSelection(window_, 5, 0, 2, 0);
@@ -138,7 +138,7 @@ TEST_F(LongWorkTest, WhatElseWasWrittenMeanwhileOutlivesACancel) {
   EXPECT_EQ(GetStoredTexts().back(), "kept|");
 }
 
-TEST_F(LongWorkTest, TheHostMayAskForUndoAndSetItsLevelsWhileItRuns) {
+TEST_F(LongWorkTest, HostCanCallUndoFunctionsDuringWork) {
   const tagTAVCHARA bold = ParseCharFormat("bold=1");
   for (const bool deletes : {true, false}) {
     StartOver();
@@ -165,7 +165,7 @@ TEST_F(LongWorkTest, TheHostMayAskForUndoAndSetItsLevelsWhileItRuns) {
   }
 }
 
-TEST_F(LongWorkTest, ScreenReadersKeepTheTextOfBeforeWhileItRuns) {
+TEST_F(LongWorkTest, ScreenReadersGetOldTextDuringWork) {
   ShowRecords(MakeNumberedRecords(1000));
   Reopen();
   QAccessibleTextInterface* const screenReader =
@@ -187,7 +187,7 @@ TEST_F(LongWorkTest, ScreenReadersKeepTheTextOfBeforeWhileItRuns) {
 }
 
 // This many records are locked in several parts.
-TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
+TEST_F(LongWorkTest, CanBeCanceledWhileLockingManyRecords) {
   constexpr uint32_t kLast = 100'001;
   const tagTAVCHARA bold = ParseCharFormat("bold=1");
   std::optional<SampleInfobase> theirs;
@@ -225,8 +225,8 @@ TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
   EXPECT_FALSE(Tav_IsModified(Sample().infobase));
 }
 
-TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
-  platform::TestProcess otherUser(Deeds());
+TEST_F(LongWorkTest, OthersCanSaveAtAnyStep) {
+  platform::TestProcess otherUser(OtherUserActions());
   const auto described = [this] {
     Texts texts;
     for (const Record& record : FlushAndReadRecords()) texts.push_back(DescribeRecord(record));
@@ -243,7 +243,7 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
     const size_t kind = seed % Commands().size();
     show(seed);
     Texts before = described();
-    const uint32_t deed = Below(3);
+    const uint32_t action = Below(3);
     ASSERT_DONE(Commands()[kind]());
     Texts after = described();
 
@@ -258,7 +258,7 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
     onWork_ = [&](uint32_t state) {
       // If the text is pasted after the first record, that record is locked, and the other user can't change
       // it.
-      if (untilSave-- == 0 && otherUser.RunStep(static_cast<int>(deed)) == TAV_IN_USE) untilSave = INT_MAX;
+      if (untilSave-- == 0 && otherUser.RunStep(static_cast<int>(action)) == TAV_IN_USE) untilSave = INT_MAX;
       GetPaintedLines(second);
       GetPaintedLines(window_);
       return state < DOCUMENT_WORK_BACK && untilCancel-- == 0;
@@ -266,22 +266,22 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
     const int32_t code = undoes ? Document_UndoCommand(window_) : Commands()[kind]();
     onWork_ = nullptr;
     if (!undoes && code == ZRCTRL_CANCELLED) {
-      EXPECT_FALSE(Tav_IsModified(Sample().infobase)) << seed << " deed " << deed;
+      EXPECT_FALSE(Tav_IsModified(Sample().infobase)) << seed << " action " << action;
     }
     Document_Refresh(window_);
     done += code == ZRCTRL_OK;
     Texts expected = code == ZRCTRL_OK ? after : before;
     const std::string theirs = DescribeRecord(ParseRecord("theirs"));
     if (untilSave >= 0) {
-    } else if (deed == 0) {
+    } else if (action == 0) {
       expected.insert(expected.begin() + 1, theirs);
-    } else if (deed == 1) {
+    } else if (action == 1) {
       expected[0] = theirs;
     } else {
       expected.pop_back();
     }
     const std::string trace = "seed " + std::to_string(seed) + ", command " + std::to_string(kind) +
-                              ", deed " + std::to_string(deed) + ", code " + std::to_string(code);
+                              ", action " + std::to_string(action) + ", code " + std::to_string(code);
     EXPECT_EQ(described(), expected) << trace << ZrCtrl_GetErrorA();
     EXPECT_EQ(DescribeTexts(ReadWindowRecords(window_)), GetStoredTexts()) << trace;
     EXPECT_EQ(DescribeTexts(ReadWindowRecords(second)), GetStoredTexts()) << trace;
@@ -293,7 +293,7 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
   EXPECT_GT(done, 10);
 }
 
-TEST_F(LongWorkTest, HitsStayMarkedWhenADeletionIsCancelled) {
+TEST_F(LongWorkTest, HitsStayMarkedIfDeletionIsCanceled) {
   ShowRecords(Texts(5, "a cat"));
   Sample().RunQuery("cat");
   SelectAll();
@@ -304,7 +304,7 @@ TEST_F(LongWorkTest, HitsStayMarkedWhenADeletionIsCancelled) {
   EXPECT_EQ(GetPaintedLines(window_), before);
 }
 
-TEST_F(LongWorkTest, AnUndoWhoseTemporaryFileIsDamagedChangesNothing) {
+TEST_F(LongWorkTest, UndoWithDamagedTemporaryFileChangesNothing) {
   ShowRecords(Texts(60, std::string(40000, 'x')));
   SelectAll();
   ASSERT_DONE(Document_Delete(window_, 1, 1));
@@ -322,7 +322,7 @@ TEST_F(LongWorkTest, AnUndoWhoseTemporaryFileIsDamagedChangesNothing) {
   EXPECT_EQ(DescribeStoredRecords(), before);
 }
 
-TEST_F(LongWorkTest, ReplacingAllThatIsStoppedReplacesNothing) {
+TEST_F(LongWorkTest, StoppedReplaceAllReplacesNothing) {
   ShowRecords({"one", "two one", "three", "one and one", "five"});
   Reopen();
   const Texts before = DescribeStoredRecords();
@@ -345,8 +345,8 @@ TEST_F(LongWorkTest, ReplacingAllThatIsStoppedReplacesNothing) {
               ElementsAre("another|", "two another|", "three|", "another and another|", "five|"));
 }
 
-TEST_F(LongWorkTest, ReplacingAllCanBeStoppedWhileOthersSave) {
-  platform::TestProcess otherUser(Deeds());
+TEST_F(LongWorkTest, ReplaceAllCanBeStoppedWhileOthersSave) {
+  platform::TestProcess otherUser(OtherUserActions());
   for (uint32_t seed = 0; seed < 20 * GetRoundCount() && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     random_.seed(seed);
@@ -358,14 +358,14 @@ TEST_F(LongWorkTest, ReplacingAllCanBeStoppedWhileOthersSave) {
     Reopen();
     if (seed % 2) Sample().RunQuery("one");
     Texts expected = GetStoredTexts();
-    const uint32_t deed = Below(3);
+    const uint32_t action = Below(3);
     int untilSave = static_cast<int>(Below(8)), untilStop = static_cast<int>(1 + Below(7));
     uint32_t progress = 0;
     std::function<bool()> next = [&] {
       const uint32_t before = std::exchange(progress, Document_GetSearchProgress(window_));
       EXPECT_TRUE(untilStop < 0 ? progress < before : progress > before) << before << ' ' << progress;
       if (untilSave-- == 0) {
-        EXPECT_EQ(otherUser.RunStep(static_cast<int>(deed)), TAV_OK);
+        EXPECT_EQ(otherUser.RunStep(static_cast<int>(action)), TAV_OK);
       }
       return untilStop-- == 0;
     };
@@ -378,9 +378,9 @@ TEST_F(LongWorkTest, ReplacingAllCanBeStoppedWhileOthersSave) {
     SetCaret(0, 0);
     ASSERT_DONE(Document_FindReplaceA(window_, &request, nullptr));
     Document_Refresh(window_);
-    if (untilSave < 0 && deed == 0) expected.insert(expected.begin() + 1, "theirs|");
-    if (untilSave < 0 && deed == 1) expected[0] = "theirs|";
-    if (untilSave < 0 && deed == 2) expected.pop_back();
+    if (untilSave < 0 && action == 0) expected.insert(expected.begin() + 1, "theirs|");
+    if (untilSave < 0 && action == 1) expected[0] = "theirs|";
+    if (untilSave < 0 && action == 2) expected.pop_back();
     EXPECT_EQ(GetStoredTexts(), expected);
     EXPECT_EQ(DescribeTexts(ReadWindowRecords(window_)), expected);
     Save();

@@ -18,7 +18,7 @@ class WritingBackTest : public EditingTest {
   }
 };
 
-TEST_F(WritingBackTest, IdleTimeWritesAllButTheCaretsRecordAndReportsAFailureOnce) {
+TEST_F(WritingBackTest, IdleTimeWritesOtherRecordsAndReportsFailureOnce) {
   ShowRecords({"one", "two"});
   Type("a");
   SetCaret(1, 0);
@@ -40,7 +40,7 @@ TEST_F(WritingBackTest, IdleTimeWritesAllButTheCaretsRecordAndReportsAFailureOnc
   EXPECT_THAT(Written(), ElementsAre("caone|", "btwo|"));
 }
 
-TEST_F(WritingBackTest, WhatIsTypedAndTakenBackKeepsNobodyOut) {
+TEST_F(WritingBackTest, UndoneTypingLeavesNoLock) {
   const std::function<void()> ways[] = {[&] { Press(VK_BACK); },
                                         [&] { ASSERT_DONE(Document_Undo(window_)); }};
   const char* const paths[] = {"sample.tav", kShadow};
@@ -69,7 +69,7 @@ TEST_F(WritingBackTest, WhatIsTypedAndTakenBackKeepsNobodyOut) {
   }
 }
 
-TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsItsStep) {
+TEST_F(WritingBackTest, FailedSplitJoinOrUndoChangesNothing) {
   ShowRecords({"one", "two"});
   const auto despiteFailures = [&](const std::function<int32_t()>& change) {
     const Texts before = DescribeTexts(ReadWindowRecords(window_));
@@ -96,7 +96,7 @@ TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsIt
   ASSERT_DONE(Document_InsertA(window_, "x", 0));
 }
 
-TEST_F(WritingBackTest, ADeletionThatFailsHalfWayChangesNothingAndUndoingOneBringsBackTags) {
+TEST_F(WritingBackTest, FailedDeletionChangesNothingAndUndoRestoresTags) {
   ShowRecords({"one", "two", "three", "four"});
   SetCaret(1, 0);
   ASSERT_DONE(Document_SetTagRecord(window_, 1));
@@ -124,7 +124,7 @@ TEST_F(WritingBackTest, ADeletionThatFailsHalfWayChangesNothingAndUndoingOneBrin
   EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|", "four|"));
 }
 
-TEST_F(WritingBackTest, PrintingNeedsItsRightAndTakesWhatWasTypedLast) {
+TEST_F(WritingBackTest, PrintingNeedsRightAndIncludesUnwrittenText) {
   ShowRecords({"one"});
   Type("x");
   Recording paper({600, 600});
@@ -139,7 +139,7 @@ TEST_F(WritingBackTest, PrintingNeedsItsRightAndTakesWhatWasTypedLast) {
   EXPECT_THAT(paper.Lines(), Contains(HasSubstr("xone")));
 }
 
-TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
+TEST_F(WritingBackTest, ConflictIsResolvedByKeepingOrDiscardingText) {
   const std::function<void()> change = [&] { Sample().ReplaceRecord(1, "theirs"); };
   const std::function<void()> remove = [&] { Sample().Remove(1); };
   const std::function<void()> lock = [&] { RequireSuccess(Tav_LockPageRecords(Sample().otherPage, 1, 1)); };
@@ -169,7 +169,7 @@ TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
   }
 }
 
-TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAnotherUserHolds) {
+TEST_F(WritingBackTest, FailedEditLocksNothingAndTextIsSavedNextToLockedRecord) {
   std::optional<SampleInfobase> theirs;
   const auto open = [&]() -> SampleInfobase& {
     return theirs ? *theirs : theirs.emplace("sample.tav", SampleInfobase::Existing{});
@@ -195,7 +195,7 @@ TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAn
   EXPECT_THAT(GetStoredTexts(), ElementsAre("mine b|", "theirs|", "b|", "c|"));
 }
 
-TEST_F(WritingBackTest, WhereOthersHaveMovedWordsARefusalShowsAllOfThemAndKeepsWhatWasTyped) {
+TEST_F(WritingBackTest, FailedEditLoadsAllChangesAndKeepsTypedText) {
   std::optional<SampleInfobase> theirs;
   platform::TestProcess other({[&] {
     theirs.emplace("sample.tav", SampleInfobase::Existing{}).ReplaceRecord(1, "two pears");
@@ -215,7 +215,7 @@ TEST_F(WritingBackTest, WhereOthersHaveMovedWordsARefusalShowsAllOfThemAndKeepsW
 }
 
 // The window hasn't loaded the deleted record yet. If it did now, it would show an error message.
-TEST_F(WritingBackTest, ADeletedRecordGoesFromTheWindowWithTheFirstRefusal) {
+TEST_F(WritingBackTest, FailedEditRemovesDeletedRecordFromWindow) {
   constexpr uint32_t kDeleted = 90;
   ShowRecords(MakeNumberedRecords(100));
   Reopen();
@@ -231,7 +231,7 @@ TEST_F(WritingBackTest, ADeletedRecordGoesFromTheWindowWithTheFirstRefusal) {
   EXPECT_THAT(GetStoredTexts(), testing::AllOf(testing::SizeIs(99), Contains("xr91|")));
 }
 
-TEST_F(WritingBackTest, TextIsKeptNearARecordThatAnotherUserHoldsThoughOnlyHitsAreShown) {
+TEST_F(WritingBackTest, SavesTextNearLockedRecordWhileOnlyHitsAreShown) {
   std::optional<SampleInfobase> theirs;
   platform::TestProcess other({[&] {
     return Tav_LockPageRecords(theirs.emplace("sample.tav", SampleInfobase::Existing{}).page, 3, 1);
@@ -249,7 +249,7 @@ TEST_F(WritingBackTest, TextIsKeptNearARecordThatAnotherUserHoldsThoughOnlyHitsA
   EXPECT_THAT(GetStoredTexts(), ElementsAre("red|", "a|", "b|", "my red one|", "red one|", "c|"));
 }
 
-TEST_F(WritingBackTest, AnUndoneJoinGoesBehindWhatAnotherUserHasSplitOffTheRecordBefore) {
+TEST_F(WritingBackTest, UndoneJoinIsBelowRecordThatOthersSplitOff) {
   std::optional<SampleInfobase> theirs;
   enum { kSplit, kSave };
   platform::TestProcess other({[&] {
@@ -271,7 +271,7 @@ TEST_F(WritingBackTest, AnUndoneJoinGoesBehindWhatAnotherUserHasSplitOffTheRecor
   EXPECT_THAT(GetStoredTexts(), ElementsAre("one|", "two|", "three|", "four|"));
 }
 
-TEST_F(WritingBackTest, AnUndoneJoinTakesItsPlaceThoughAnotherUserHasDeletedTheRecordBefore) {
+TEST_F(WritingBackTest, UndoneJoinWorksIfOthersDeletedRecordAbove) {
   std::optional<SampleInfobase> theirs;
   platform::TestProcess other({[&] {
     theirs.emplace("sample.tav", SampleInfobase::Existing{}).Remove(1);
@@ -293,7 +293,7 @@ TEST_F(WritingBackTest, AnUndoneJoinTakesItsPlaceThoughAnotherUserHasDeletedTheR
   EXPECT_THAT(GetStoredTexts(), ElementsAre("red one|", "a|", "red three|", "red four|"));
 }
 
-TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
+TEST_F(WritingBackTest, HandlerCanProcessMessagesWhileSaving) {
   Sample().AddPicture("Sun", 150, 150);
   ShowRecords({"{picture Sun}a", "{picture Sun}b", "c"});
   for (const bool leaves : {true, false}) {
@@ -310,7 +310,7 @@ TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
   EXPECT_THAT(Written(), ElementsAre("y|", "a|", "@xxb|", "c|"));
 }
 
-TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnce) {
+TEST_F(WritingBackTest, RecordIsLockedUntilSaveAndConflictIsReportedOnce) {
   ShowRecords({"one"});
   const ZWND other = OpenDocument();
   ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
@@ -326,7 +326,7 @@ TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnc
   EXPECT_THAT(Written(), ElementsAre("cone|"));
 }
 
-TEST_F(WritingBackTest, WhatIsPutAboveAParagraphLeavesItsRecordAndItsNoteWithIt) {
+TEST_F(WritingBackTest, TextKeepsIdAndNoteIfOtherTextIsInsertedAbove) {
   const auto breakRecord = [&] { Press(VK_RETURN, kCtrlModifier | kShiftModifier); };
   const std::function<void()> cases[] = {[&] { Type("new"), breakRecord(); },
                                          [&] { Type("new"), Wnd_Send(window_, WM_KILLFOCUS), breakRecord(); },
@@ -364,7 +364,7 @@ TEST_F(WritingBackTest, WhatIsPutAboveAParagraphLeavesItsRecordAndItsNoteWithIt)
   }
 }
 
-TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBefore) {
+TEST_F(WritingBackTest, InsertsRecordBelowRecordLockedByOthers) {
   std::optional<SampleInfobase> theirs;
   platform::TestProcess other({[&] {
     return Tav_LockPageRecords(theirs.emplace("sample.tav", SampleInfobase::Existing{}).page, 0, 1);
@@ -385,7 +385,7 @@ TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBe
 }
 
 // The window isn't notified of the other user's record, because it has already locked the record below.
-TEST_F(WritingBackTest, ANewRecordGoesBelowWhatOthersHavePutAboveItsPlace) {
+TEST_F(WritingBackTest, InsertsRecordBelowNewRecordOfOthers) {
   platform::TestProcess other({[] {
     SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
     theirs.InsertRecordAfter(0, "theirs");
@@ -410,7 +410,7 @@ TEST_F(WritingBackTest, ANewRecordGoesBelowWhatOthersHavePutAboveItsPlace) {
   }
 }
 
-TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) {
+TEST_F(WritingBackTest, EditingFilteredViewDoesNotChangeOtherRecords) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);
     StartOver();
@@ -440,7 +440,7 @@ TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) 
   }
 }
 
-TEST_F(WritingBackTest, UndoPutsEachRecordBackBetweenThoseThatTheViewDoesNotShow) {
+TEST_F(WritingBackTest, UndoRestoresRecordsBetweenThoseOutsideOfPage) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);
     StartOver();
@@ -462,7 +462,7 @@ TEST_F(WritingBackTest, UndoPutsEachRecordBackBetweenThoseThatTheViewDoesNotShow
   }
 }
 
-TEST_F(WritingBackTest, AnEmptyPageGetsItsFirstRecordAndCheckedBranchesAreNotJoined) {
+TEST_F(WritingBackTest, EmptyPageGetsFirstRecordAndCheckedBranchesAreNotJoined) {
   ShowRecords({"x"});
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
   Type("new");
@@ -476,7 +476,7 @@ TEST_F(WritingBackTest, AnEmptyPageGetsItsFirstRecordAndCheckedBranchesAreNotJoi
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "Records can't be joined here.");
 }
 
-TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsTheViewAndWhatWasTyped) {
+TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsViewAndText) {
   ShowRecords({"a", "b", "c"});
   ASSERT_DONE(Document_ClearAllTagRecords(window_));
   Type("x");
@@ -497,7 +497,7 @@ TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsTheViewAndWhatWasType
   EXPECT_THAT(GetVisibleTexts(), IsEmpty());
 }
 
-TEST_F(WritingBackTest, AShadowTakesTheChangesAndItsMasterStays) {
+TEST_F(WritingBackTest, ChangesInShadowDoNotChangeMaster) {
   ShowRecords({"one", "two", "three"});
   Reopen();
   const Texts first = DescribeStoredRecords();
@@ -517,7 +517,7 @@ TEST_F(WritingBackTest, AShadowTakesTheChangesAndItsMasterStays) {
   EXPECT_EQ(DescribeStoredRecords(), first);
 }
 
-TEST_F(WritingBackTest, TwoUsersOfAShadowNeverOverwriteEachOther) {
+TEST_F(WritingBackTest, UsersOfShadowDoNotOverwriteEachOther) {
   std::optional<SampleInfobase> theirs;
   const auto rewrite = [&](uint32_t index) {
     return [&, index] {
@@ -547,7 +547,7 @@ TEST_F(WritingBackTest, TwoUsersOfAShadowNeverOverwriteEachOther) {
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
 }
 
-TEST_F(WritingBackTest, WhatWasUndoneInAShadowGivesWayToTheNextEdition) {
+TEST_F(WritingBackTest, NextEditionReplacesTextWithUndoneChanges) {
   Sample().AddGroup("Old");
   ShowRecords(
       {"{heading}{char bold=1}one{/heading}{group Old}", "two", "{table cols=1440,1440}a{c}b{/table}three"});
@@ -573,7 +573,7 @@ TEST_F(WritingBackTest, WhatWasUndoneInAShadowGivesWayToTheNextEdition) {
               ElementsAre("new 0|", "new 1|", "my own|", "new 2|"));
 }
 
-TEST_F(WritingBackTest, WhatIsTypedInAShadowIsKeptThoughTheMasterHasDeletedItsRecordMeanwhile) {
+TEST_F(WritingBackTest, KeepsTextTypedInRecordDeletedByMaster) {
   ShowRecords({"a", "b", "c"});
   Reopen();
   MakeShadow();
@@ -592,7 +592,7 @@ TEST_F(WritingBackTest, WhatIsTypedInAShadowIsKeptThoughTheMasterHasDeletedItsRe
 }
 
 // Locking a record of a shadow doesn't prevent changes in its master.
-TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWrite) {
+TEST_F(WritingBackTest, ReconcilingReportsChangesThatReaderHasNotSeen) {
   const std::function<void()> type = [&] { Type("mine "); };
   const std::function<void()> remove = [&] {
     Document_SetSelection(window_, 1, 0, 0, 0);
@@ -626,7 +626,7 @@ TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWr
   }
 }
 
-TEST_F(WritingBackTest, WhatTheReaderHasMarkedKeepsHighlightersAndGroupsThatTheNextEditionLacks) {
+TEST_F(WritingBackTest, KeepsUsedHighlightersAndGroupsMissingInNextEdition) {
   for (const char* name : {"Pen", "Unused"}) Sample().AddHighlighter(name, "underline=1");
   Sample().AddGroup("Urgent");
   const tagTAVID pen = Sample().names["Pen"], urgent = Sample().names["Urgent"];
@@ -666,7 +666,7 @@ TEST_F(WritingBackTest, WhatTheReaderHasMarkedKeepsHighlightersAndGroupsThatTheN
 }
 
 // Each version keeps its formats, even if formats are still open at the end of another version.
-TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
+TEST_F(WritingBackTest, ReconciledVersionsKeepTheirOwnFormats) {
   Sample().AddHighlighter("Pen", "underline=1");
   Sample().AddField("Law", "");
   Sample().AddCharStyle("Strong", "bold=1");
@@ -700,7 +700,7 @@ TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
 }
 
 // If records are joined, one of them is deleted, but its text is still displayed.
-TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoinedOrMoved) {
+TEST_F(WritingBackTest, ReconcilingShowsChangesOfJoinedAndMovedText) {
   const std::function<void()> join = [&] {
     SetCaret(1, 0);
     ASSERT_DONE(Document_Delete(window_, 1, 0));
@@ -744,7 +744,7 @@ TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoin
   }
 }
 
-TEST_F(WritingBackTest, WhatIsWrittenOnceTheInfobaseIsInReachAgainIsShown) {
+TEST_F(WritingBackTest, ShowsTextWrittenAfterTemporaryFailure) {
   ShowRecords({"one", "two"});
   Type("my ");
   Sample().ReplaceRecord(1, "theirs");
@@ -757,7 +757,7 @@ TEST_F(WritingBackTest, WhatIsWrittenOnceTheInfobaseIsInReachAgainIsShown) {
 }
 
 // While an infobase is being saved, it can't be read.
-TEST_F(WritingBackTest, AWindowThatPaintsAndGrowsDuringASaveThenShowsWhatIsStored) {
+TEST_F(WritingBackTest, ShowsStoredTextAfterPaintingDuringSave) {
   ShowRecords(MakeNumberedRecords(20));
   Reopen();
   MakeShadow();
@@ -795,7 +795,7 @@ TEST_F(WritingBackTest, AWindowThatPaintsAndGrowsDuringASaveThenShowsWhatIsStore
   Document_SetBinderPage(window_, nullptr);
 }
 
-TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhile) {
+TEST_F(WritingBackTest, DeletesOnlySelectedTextWhileOthersEdit) {
   constexpr uint32_t kLast = 40;
   const auto select = [&] { Document_SetSelection(window_, kLast, 1, 1, 1); };
   ShowRecords(MakeNumberedRecords(kLast + 2));

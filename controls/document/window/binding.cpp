@@ -148,18 +148,18 @@ bool Binding::CanApplyPendingChanges() const {
 
 bool Binding::ApplyPendingChanges() {
   if (!pendingChanges_) return false;
-  const PendingChanges news = *std::exchange(pendingChanges_, std::nullopt);
-  if (news.isUnbound) return ShowNothing(), true;
-  if (news.isRefreshed) objects_.Refresh();
-  for (const tagTAVID& id : news.removedObjects) objects_.Remove(id);
-  if (Page() && news.hasNewRecords) {
-    if (news.hasNewFormats) view_.GetTypesetter().ClearCache();
-    if (news.isRefreshed && HasLostCaretRecord()) ChangePage(DOCUMENT_VIEW_ALL);
+  const PendingChanges changes = *std::exchange(pendingChanges_, std::nullopt);
+  if (changes.isUnbound) return ShowNothing(), true;
+  if (changes.isRefreshed) objects_.Refresh();
+  for (const tagTAVID& id : changes.removedObjects) objects_.Remove(id);
+  if (Page() && changes.hasNewRecords) {
+    if (changes.hasNewFormats) view_.GetTypesetter().ClearCache();
+    if (changes.isRefreshed && HasLostCaretRecord()) ChangePage(DOCUMENT_VIEW_ALL);
     view_.Reload();
-  } else if (Page() && news.hasNewCount) {
+  } else if (Page() && changes.hasNewCount) {
     view_.UpdateRecordCount();
   }
-  if (news.hasNewFormats) ApplyDefinitionChanges(view_, news.definitions);
+  if (changes.hasNewFormats) ApplyDefinitionChanges(view_, changes.definitions);
   return true;
 }
 

@@ -30,7 +30,7 @@ DocumentWindow::DocumentWindow(ZWND window)
     : Control(window),
       objects_(std::bind_front(&DocumentWindow::OnObjectEvent, this)),
       binding_(
-          view_, objects_, [window] { Wnd_Post(window, kCatchUpMessage); },
+          view_, objects_, [window] { Wnd_Post(window, kApplyChangesMessage); },
           [this] { editor_.GetStore().UpdateAfterSave(); }) {}
 
 // Reports failures to the host, because the senders of messages don't check their results.
@@ -91,13 +91,13 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case WM_TIMER:
       wparam == kDragTimer ? ScrollDrag() : LayOutInIdle();
       return 0;
-    case kCatchUpMessage:
+    case kApplyChangesMessage:
       Present();
       return 0;
-    case kArrivedMessage:
+    case kAnnounceCaretMessage:
       AnnounceCaretLocation();
       return 0;
-    case kReportMessage:
+    case kReportFailureMessage:
       ReportFailure();
       return 0;
     case WM_CUT:
@@ -189,7 +189,7 @@ void DocumentWindow::Navigate(const std::function<void()>& work) {
   // screen readers announce only the final position.
   if (!navigationStart_) {
     navigationStart_ = view_.GetViewPosition().caretRecord;
-    Wnd_Post(Window(), kArrivedMessage);
+    Wnd_Post(Window(), kAnnounceCaretMessage);
   }
   UpdateView(work);
 }
@@ -232,18 +232,18 @@ void DocumentWindow::SetZoom(int32_t percent) {
   Notify(DOCUMENT_EVENT_ZOOM, static_cast<uintptr_t>(zoom_));
 }
 
-// `opener` keeps the link in memory. So the structure that the host receives stays valid even if the host
+// `occurrence` keeps the link in memory. So the structure that the host receives stays valid even if the host
 // destroys the window or changes the text.
-void DocumentWindow::ReportClick(uint32_t code, const std::optional<LinkOccurrence>& opener,
+void DocumentWindow::ReportClick(uint32_t code, const std::optional<LinkOccurrence>& occurrence,
                                  uintptr_t second) {
   if (!Exists()) return;
-  if (!opener) return void(Notify(code, 0, second));
+  if (!occurrence) return void(Notify(code, 0, second));
   ApplyPendingChanges();
-  const tagTAVLINKA link = opener->link->ToRecord();
-  const tagDOCUMENTLINKCLICK click{
-      &link,
-      GetRangeBounds(view_, {opener->record, opener->stretch.from}, {opener->record, opener->stretch.to}),
-      opener->isNote ? DOCUMENT_CLICK_NOTE : DOCUMENT_CLICK_LINK};
+  const tagTAVLINKA link = occurrence->link->ToRecord();
+  const tagDOCUMENTLINKCLICK click{&link,
+                                   GetRangeBounds(view_, {occurrence->record, occurrence->stretch.from},
+                                                  {occurrence->record, occurrence->stretch.to}),
+                                   occurrence->isNote ? DOCUMENT_CLICK_NOTE : DOCUMENT_CLICK_LINK};
   Notify(code, reinterpret_cast<uintptr_t>(&click), second);
 }
 

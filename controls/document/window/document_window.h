@@ -130,16 +130,16 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
 
  private:
   enum Timer : uintptr_t { kLayoutTimer = 1, kDragTimer };
-  static constexpr uint32_t kCatchUpMessage = desk::WM_USER + 3;
-  static constexpr uint32_t kReportMessage = desk::WM_USER + 4;
-  static constexpr uint32_t kArrivedMessage = desk::WM_USER + 5;
+  static constexpr uint32_t kApplyChangesMessage = desk::WM_USER + 3;
+  static constexpr uint32_t kReportFailureMessage = desk::WM_USER + 4;
+  static constexpr uint32_t kAnnounceCaretMessage = desk::WM_USER + 5;
   static constexpr int32_t kHandleSize = 6;
 
   // State of the view when `Present` last updated the window and the host
   struct PresentedState {
     int64_t left = 0;
     int64_t origin = 0;
-    uint64_t leaps = 0;
+    uint64_t jumps = 0;
     int32_t verticalPosition = 0;
     bool hadFrozenHeaders = false;
     Selection selection;

@@ -62,7 +62,7 @@ void DocumentWindow::WriteChangedRecords(const LoadedRecord* except) {
   std::optional<common::CException> failure = editor_.GetStore().TryWriteAll(except);
   if (!failure || unreportedFailure_) return;
   unreportedFailure_ = std::move(failure);
-  desk::Wnd_Post(Window(), kReportMessage);
+  desk::Wnd_Post(Window(), kReportFailureMessage);
 }
 
 void DocumentWindow::WriteBeforeUnloading() {

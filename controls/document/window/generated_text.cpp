@@ -15,7 +15,7 @@ namespace {
 
 enum Kind : uint8_t { kPageNumber = 1, kDate, kTime, kTitle, kLocation, kAuthor, kRevisionDate, kQuery };
 
-std::string Property(tagTAV* infobase, const char* name) {
+std::string ReadProperty(tagTAV* infobase, const char* name) {
   uint32_t size = 0;
   if (!infobase || Tav_GetPropertySizeA(infobase, nullptr, 0, name, &size) != TAV_OK) return {};
   std::string value(size, 0);
@@ -23,14 +23,14 @@ std::string Property(tagTAV* infobase, const char* name) {
   return value.substr(0, value.find_last_not_of('\0') + 1);
 }
 
-std::string TextOf(int32_t (*get)(tagTAV*, char*), tagTAV* infobase) {
+std::string ReadText(int32_t (*get)(tagTAV*, char*), tagTAV* infobase) {
   char text[TAV_PATH_SIZE] = {};
   return infobase && get(infobase, text) == TAV_OK ? text : "";
 }
 
 // Converts a date to the format of the user's country. Infobases store it in US format, such as "9/05/2026
 // 1:07:00 PM". A date in any other format is returned unchanged.
-std::string InUsersForm(const std::string& date) {
+std::string ToLocalDate(const std::string& date) {
   std::tm time{.tm_isdst = -1};
   char half = 0;
   if (std::sscanf(date.c_str(), "%d/%d/%d %d:%d:%d %cM", &time.tm_mon, &time.tm_mday, &time.tm_year,
@@ -43,7 +43,7 @@ std::string InUsersForm(const std::string& date) {
   return desk::Desk_FormatShortDate(saved) + ' ' + desk::Desk_FormatTime(saved);
 }
 
-std::string TypedQuery(tagTAVPAGE* page) {
+std::string GetTypedQuery(tagTAVPAGE* page) {
   if (!page) return {};
   return query::Components(controls::GetLibraryLocale())
       .UnTranslate(Tav_GetBinderQueryA(Tav_GetPageBinder(page)))
@@ -67,15 +67,15 @@ std::string GetPrintedFieldText(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page
     case kTime:
       return desk::Desk_FormatTime(std::time(nullptr));
     case kTitle:
-      return Property(infobase, "TTL");
+      return ReadProperty(infobase, "TTL");
     case kLocation:
-      return platform::MixedToRecordText(TextOf(Tav_GetUILA, infobase));
+      return platform::MixedToRecordText(ReadText(Tav_GetUILA, infobase));
     case kAuthor:
-      return Property(infobase, "ATH");
+      return ReadProperty(infobase, "ATH");
     case kRevisionDate:
-      return InUsersForm(TextOf(Tav_GetRevDateA, infobase));
+      return ToLocalDate(ReadText(Tav_GetRevDateA, infobase));
     case kQuery:
-      return TypedQuery(page);
+      return GetTypedQuery(page);
     default:
       return GetFieldPlaceholder(kind);
   }

@@ -16,7 +16,7 @@ using testing::StartsWith;
 
 using GeneratedText = desk::test::DeskTest;
 
-TEST_F(GeneratedText, OnPaperIsWhatItStandsFor) {
+TEST_F(GeneratedText, ReturnsPrintedValuesOfFields) {
   ASSERT_EQ(controls::StartLibrary(0x409, {}), 0);
   {
     SampleInfobase sample("B\xC3\xA4ume.tav");

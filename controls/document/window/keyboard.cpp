@@ -16,23 +16,23 @@ namespace {
 bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
   const bool withCtrl = modifiers & kCtrlModifier, extend = modifiers & kShiftModifier;
   const bool isBack = key == VK_LEFT || key == VK_UP || key == VK_PRIOR || key == VK_HOME;
-  const MoveDirection way = isBack ? MoveDirection::kBack : MoveDirection::kForward;
+  const MoveDirection direction = isBack ? MoveDirection::kBack : MoveDirection::kForward;
   switch (key) {
     case VK_LEFT:
     case VK_RIGHT:
-      withCtrl ? MoveByWord(view, way, extend) : void(MoveByCharacters(view, way, count, extend));
+      withCtrl ? MoveByWord(view, direction, extend) : void(MoveByCharacters(view, direction, count, extend));
       return true;
     case VK_UP:
     case VK_DOWN:
-      MoveByLines(view, way, 1, extend);
+      MoveByLines(view, direction, 1, extend);
       return true;
     case VK_PRIOR:
     case VK_NEXT:
-      MoveByPage(view, way, extend);
+      MoveByPage(view, direction, extend);
       return true;
     case VK_HOME:
     case VK_END:
-      (withCtrl ? MoveToEndOfText : MoveToEndOfLine)(view, way, extend);
+      (withCtrl ? MoveToEndOfText : MoveToEndOfLine)(view, direction, extend);
       return true;
     case 'A':  // selects all text, but doesn't scroll to its end
       if (modifiers == kCtrlModifier) view.Select({}, {DOCUMENT_END, DOCUMENT_END});

@@ -18,7 +18,7 @@ namespace {
 constexpr int32_t kDragMilliseconds = 50;
 constexpr int32_t kStepsPerSpeed = 4;
 constexpr int32_t kFirstStepsPerInch = 8;
-constexpr int32_t kGainsPerInch = 32;
+constexpr int32_t kIncreasesPerInch = 32;
 constexpr int32_t kLongestStepInches = 3;
 
 ZPOINT ScrollDirection(Zone zone) {
@@ -27,7 +27,7 @@ ZPOINT ScrollDirection(Zone zone) {
   return {zone == Zone::kRightOfView, zone == Zone::kBelowView};
 }
 
-std::optional<LinkOccurrence> OpenerAt(View& view, const PointInfo& spot) {
+std::optional<LinkOccurrence> FindLinkAt(View& view, const PointInfo& spot) {
   const auto [record, offset] = spot.character;
   RecordLayout& layout = view.Records().GetLayout(record);
   if (spot.zone == Zone::kLink)
@@ -55,7 +55,7 @@ bool IsSelected(View& view, Position character) {
 }
 
 // Returns the new frame after its handle was dragged to the point. An edge never moves past the opposite one.
-ZRECT Dragged(ZRECT frame, uint32_t handle, ZPOINT point) {
+ZRECT MoveHandle(ZRECT frame, uint32_t handle, ZPOINT point) {
   using namespace controls;
   if (handle & kHandleLeft) frame.left = std::min(point.x, frame.right);
   if (handle & kHandleRight) frame.right = std::max(point.x, frame.left);
@@ -66,7 +66,7 @@ ZRECT Dragged(ZRECT frame, uint32_t handle, ZPOINT point) {
 
 // Returns the width or height of a picture in twips. `units` is the size of its frame in device units,
 // including the borders on both sides.
-int32_t PictureExtent(int32_t units, int32_t resolution, const tagTAVBORDER& one, const tagTAVBORDER& other) {
+int32_t ToPictureSize(int32_t units, int32_t resolution, const tagTAVBORDER& one, const tagTAVBORDER& other) {
   const int64_t frame = (int64_t{units} * kTwipsPerInch + resolution - 1) / resolution;
   return static_cast<int32_t>(
       std::clamp<int64_t>(frame - one.space - one.width - other.space - other.width, 1, INT16_MAX));
@@ -94,8 +94,8 @@ void DocumentWindow::OnMouseMove(ZPOINT point) {
   ChooseCursor(point);
   if (!drag_ || !Exists()) return;
   drag_->last = point;
-  const ZPOINT way = point - drag_->press;
-  drag_->isSelecting |= std::abs(way.x) + std::abs(way.y) >= Desk_DragDistance();
+  const ZPOINT distance = point - drag_->press;
+  drag_->isSelecting |= std::abs(distance.x) + std::abs(distance.y) >= Desk_DragDistance();
   if (drag_->isSelecting) ExtendDrag();
 }
 
@@ -160,8 +160,8 @@ void DocumentWindow::OnRightButtonDown(ZPOINT point) {
 bool DocumentWindow::IsThirdClick(ZPOINT point) {
   const auto second = std::exchange(wordClick_, std::nullopt);
   if (!second) return false;
-  const ZPOINT way = point - second->point;
-  return std::abs(way.x) + std::abs(way.y) < Desk_DragDistance() &&
+  const ZPOINT distance = point - second->point;
+  return std::abs(distance.x) + std::abs(distance.y) < Desk_DragDistance() &&
          platform::GetMonotonicMilliseconds() - second->time < static_cast<uint64_t>(Desk_DoubleClickTime());
 }
 
@@ -184,7 +184,7 @@ bool DocumentWindow::TryResizeObject(ZPOINT point) {
   ZRECT frame = rects->frame;
   desk::Overlay outline(Window());
   const TrackEnd end = Wnd_TrackDrag(Window(), [&](const TrackStep& step) {
-    if (step.point != point || frame != rects->frame) frame = Dragged(rects->frame, handle, step.point);
+    if (step.point != point || frame != rects->frame) frame = MoveHandle(rects->frame, handle, step.point);
     outline.ShowFrame(Wnd_ToScreen(Window(), frame), 1);
     return true;
   });
@@ -198,10 +198,10 @@ bool DocumentWindow::TryResizeObject(ZPOINT point) {
   const ZSIZE shown = rects->twips;
   picture.width = frame.Width() == rects->frame.Width()
                       ? shown.width
-                      : PictureExtent(frame.Width(), Resolution(), picture.leftBorder, picture.rightBorder);
+                      : ToPictureSize(frame.Width(), Resolution(), picture.leftBorder, picture.rightBorder);
   picture.height = frame.Height() == rects->frame.Height()
                        ? shown.height
-                       : PictureExtent(frame.Height(), Resolution(), picture.topBorder, picture.bottomBorder);
+                       : ToPictureSize(frame.Height(), Resolution(), picture.topBorder, picture.bottomBorder);
   if (ZSIZE{picture.width, picture.height} == natural) picture.width = picture.height = 0;
   Edit(Right::kText, [&](Editor& editor) {
     if (const ObjectPtr selected = SelectedObject(); selected && selected->id == object->id)
@@ -228,7 +228,7 @@ void DocumentWindow::ScrollDrag() {
   ApplyPendingChanges();
   const int64_t inch = Resolution();
   const int64_t step =
-      std::min(inch / kFirstStepsPerInch + drag_->steps++ / kStepsPerSpeed * inch / kGainsPerInch,
+      std::min(inch / kFirstStepsPerInch + drag_->steps++ / kStepsPerSpeed * inch / kIncreasesPerInch,
                kLongestStepInches * inch);
   const ZPOINT direction = ScrollDirection(GetPointInfo(view_, drag_->last.x, drag_->last.y).zone);
   view_.GetViewport().ScrollBy(direction.x * step, direction.y * step);
@@ -250,15 +250,15 @@ void DocumentWindow::OnButtonUp(uintptr_t keys, ZPOINT point) {
   if (!Exists()) return;
   ApplyPendingChanges();
   if (!view_.GetSelection().IsEmpty()) return void(Notify(DOCUMENT_EVENT_SELECTED));
-  ReportClick(DOCUMENT_EVENT_CLICK, OpenerAt(view_, GetPointInfo(view_, press.x, press.y)), keys);
+  ReportClick(DOCUMENT_EVENT_CLICK, FindLinkAt(view_, GetPointInfo(view_, press.x, press.y)), keys);
 }
 
 void DocumentWindow::OnDoubleClick(uintptr_t keys, ZPOINT point) {
   PointInfo spot;
-  std::optional<LinkOccurrence> opener;
+  std::optional<LinkOccurrence> link;
   UpdateView([&] {
     spot = GetPointInfo(view_, point.x, point.y);
-    opener = OpenerAt(view_, spot);
+    link = FindLinkAt(view_, spot);
     if (spot.zone == Zone::kText) {
       SelectWord(view_, spot.character);
       wordClick_ = WordClick{point, platform::GetMonotonicMilliseconds()};
@@ -269,7 +269,7 @@ void DocumentWindow::OnDoubleClick(uintptr_t keys, ZPOINT point) {
     if (const int32_t failure = controls::Guarded([this] { ExecuteVerb(0); }))
       Notify(DOCUMENT_EVENT_ERROR, static_cast<uintptr_t>(failure));
   }
-  ReportClick(DOCUMENT_EVENT_DOUBLECLICK, opener, keys);
+  ReportClick(DOCUMENT_EVENT_DOUBLECLICK, link, keys);
 }
 
 }  // namespace document

@@ -34,8 +34,8 @@ std::shared_ptr<ShownObject> DocumentWindow::PrepareObject(const ObjectPtr& obje
 void DocumentWindow::PaintObject(ZDC surface, const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
   const std::shared_ptr<ShownObject> shown = PrepareObject(object, twips);
   if (!defersObjects_ || shown->hasBeenPainted) return shown->Paint(surface, picture);
-  const auto isIt = [&](const std::weak_ptr<ShownObject>& waiting) { return waiting.lock() == shown; };
-  if (std::ranges::none_of(waitingObjects_, isIt)) waitingObjects_.push_back(shown);
+  const auto isSame = [&](const std::weak_ptr<ShownObject>& waiting) { return waiting.lock() == shown; };
+  if (std::ranges::none_of(waitingObjects_, isSame)) waitingObjects_.push_back(shown);
 }
 
 ObjectPtr DocumentWindow::SelectedObject() {
@@ -80,10 +80,11 @@ void DocumentWindow::SaveObjects(const Record& record) {
 // Returns the format for a new object in the text. If no format was requested, its width is limited, because
 // a photo can be several feet wide at screen resolution.
 tagTAVXPICTURE DocumentWindow::GetPictureFormat(const tagTAVID& object, const tagTAVXPICTURE* wantedFormat) {
-  constexpr int32_t kMost = 6 * 1440;  // in twips; the usual width between page margins
+  constexpr int32_t kMaxWidth = 6 * 1440;  // in twips; the usual width between page margins
   tagTAVXPICTURE format = wantedFormat ? *wantedFormat : tagTAVXPICTURE{};
-  if (!wantedFormat && GetNaturalSize(std::make_shared<const Object>(Object{object, format})).width > kMost)
-    format.width = kMost;
+  if (!wantedFormat &&
+      GetNaturalSize(std::make_shared<const Object>(Object{object, format})).width > kMaxWidth)
+    format.width = kMaxWidth;
   return format;
 }
 

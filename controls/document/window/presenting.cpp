@@ -17,7 +17,7 @@ namespace {
 constexpr std::chrono::milliseconds kIdleSlice{8};
 
 // Returns the last record in view if its line layout isn't complete yet, else null.
-RecordLayout* Unfinished(View& view) {
+RecordLayout* FindIncompleteRecord(View& view) {
   if (view.Records().TextWidth() == 0) return nullptr;  // the window doesn't have a size yet
   RecordLayout& last = view.Records().GetLayout(view.GetViewport().VisibleRecords().back().index);
   return last.IsComplete() ? nullptr : &last;
@@ -34,7 +34,7 @@ void DocumentWindow::Present() {
                                  VerticalPosition(), viewport.ShowsFrozenHeaders(), view_.GetSelection(),
                                  FindCurrentHit(view_), CaretContext::ReadFrom(view_)});
   const PresentedState now = presented_;
-  const bool hasMoved = now.left != before.left || now.origin != before.origin || now.leaps != before.leaps;
+  const bool hasMoved = now.left != before.left || now.origin != before.origin || now.jumps != before.jumps;
   if (hasMoved) FollowScrolling(before);
   const bool isTextChanged = std::exchange(isTextChanged_, false);
   if (isTextChanged) Repaint();
@@ -45,13 +45,13 @@ void DocumentWindow::Present() {
   PlaceCaret();
   view_.FreeUnusedRecords();
   objects_.Prune();
-  if (Unfinished(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
+  if (FindIncompleteRecord(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
   Access_NotifyChanged(Window());
   CaretContext atCaret = now.atCaret;
   // If a screen reader moved the caret in order to read the text, don't announce links.
   if (spokenText_.IsCaretSetByReader(now.selection)) atCaret.link = before.atCaret.link;
-  const std::string news = DescribeCaretChange(view_, before.atCaret, atCaret);
-  if (!news.empty()) Access_Announce(Window(), news);
+  const std::string announcement = DescribeCaretChange(view_, before.atCaret, atCaret);
+  if (!announcement.empty()) Access_Announce(Window(), announcement);
   if (!hasMoved && !isTextChanged && now.verticalPosition == before.verticalPosition) return;
   SetOwnScrollBars();
   ReportPosition(Bar::kVertical);
@@ -70,7 +70,7 @@ void DocumentWindow::AnnounceCaretLocation() {
 // Scrolls the pixels of the window by the distance that the view has moved. If some parts don't scroll, such
 // as a fixed wallpaper or frozen table headers, the window is repainted instead.
 void DocumentWindow::FollowScrolling(const PresentedState& before) {
-  if (presented_.leaps != before.leaps || !isUpdating_) return Repaint();
+  if (presented_.jumps != before.jumps || !isUpdating_) return Repaint();
   defersObjects_ = options_.paintsObjectsInIdle;
   const int64_t dx = before.left - presented_.left, dy = before.origin - presented_.origin;
   const ZSIZE size = view_.GetViewport().Size();
@@ -137,12 +137,12 @@ void DocumentWindow::Paint(ZDC surface, const ZRECT& area) {
 // If the infobase has no records yet, displays a hint next to the caret that the user can type there.
 void DocumentWindow::PaintEmptyHint(ZDC surface) {
   constexpr int32_t kGap = 4;
-  constexpr ZCOLOR kQuietInk = Rgb(110, 110, 110);
+  constexpr ZCOLOR kHintColor = Rgb(110, 110, 110);
   const std::optional<ZRECT> caret = view_.CaretRect();
   if (!caret || !CanType() || !editor_.GetStore().ShowsAllRecords()) return;
   const ZRECT line{caret->right + kGap, caret->top, view_.GetViewport().Size().width, caret->bottom};
   const Font font = Font().WithSize(Font().Size() * zoom_ / 100);
-  Draw_Label(surface, font, line, controls::Ctl_Text(msg::kTypeHere), kQuietInk, kEllipsis);
+  Draw_Label(surface, font, line, controls::Ctl_Text(msg::kTypeHere), kHintColor, kEllipsis);
 }
 
 // Continues the line layout of a long record in the background, so that the scroll bar shows the record's
@@ -151,7 +151,7 @@ void DocumentWindow::LayOutInIdle() {
   Wnd_KillTimer(Window(), kLayoutTimer);
   UpdateView([this] {
     const auto end = std::chrono::steady_clock::now() + kIdleSlice;
-    RecordLayout* const layout = Unfinished(view_);
+    RecordLayout* const layout = FindIncompleteRecord(view_);
     while (layout && !layout->IsComplete() && std::chrono::steady_clock::now() < end)
       layout->LayOutNextPart();
   });

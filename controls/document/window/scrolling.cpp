@@ -13,26 +13,27 @@ constexpr int32_t kLinesPerInch = 4;
 constexpr int32_t kZoomPerNotch = 10;
 
 // Returns value * factor / divisor, rounded to the nearest integer. The arguments must not be negative.
-int64_t Scaled(int64_t value, int64_t factor, int64_t divisor) {
+int64_t ScaleRounded(int64_t value, int64_t factor, int64_t divisor) {
   divisor = std::max<int64_t>(divisor, 1);
   return (value * factor + divisor / 2) / divisor;
 }
 
-int32_t PositionOf(int64_t value, int64_t whole) {
+int32_t ToScrollPosition(int64_t value, int64_t whole) {
   return static_cast<int32_t>(
-      std::min<int64_t>(Scaled(value, DOCUMENT_SCROLL_RANGE, whole), DOCUMENT_SCROLL_RANGE));
+      std::min<int64_t>(ScaleRounded(value, DOCUMENT_SCROLL_RANGE, whole), DOCUMENT_SCROLL_RANGE));
 }
 
 }  // namespace
 
 int32_t DocumentWindow::VerticalPosition() {
   const uint32_t count = view_.Records().Count();
-  if (count > 1) return PositionOf(view_.GetViewport().TopRecord(), count - 1);
-  return PositionOf(view_.GetViewport().TopDistance(), view_.Records().GetLayout(0).EstimatedHeight() - 1);
+  if (count > 1) return ToScrollPosition(view_.GetViewport().TopRecord(), count - 1);
+  return ToScrollPosition(view_.GetViewport().TopDistance(),
+                          view_.Records().GetLayout(0).EstimatedHeight() - 1);
 }
 
 int32_t DocumentWindow::HorizontalPosition() {
-  return PositionOf(view_.GetViewport().Left(), view_.GetViewport().HorizontalRange());
+  return ToScrollPosition(view_.GetViewport().Left(), view_.GetViewport().HorizontalRange());
 }
 
 // If there is only one record, the vertical scroll bar ends at the last possible position of the view, and
@@ -41,7 +42,7 @@ void DocumentWindow::SetOwnScrollBars() {
   const uint32_t style = Wnd_GetStyle(Window());
   const Viewport& viewport = view_.GetViewport();
   if (style & WS_HSCROLL) {
-    const int32_t page = PositionOf(viewport.Size().width, viewport.HorizontalRange());
+    const int32_t page = ToScrollPosition(viewport.Size().width, viewport.HorizontalRange());
     Wnd_SetScrollRange(Window(), Bar::kHorizontal, {0, DOCUMENT_SCROLL_RANGE, page});
     Wnd_SetScrollPosition(Window(), Bar::kHorizontal, HorizontalPosition());
   }
@@ -49,8 +50,8 @@ void DocumentWindow::SetOwnScrollBars() {
     ScrollRange range{0, DOCUMENT_SCROLL_RANGE};
     if (view_.Records().Count() == 1) {
       const int64_t height = view_.Records().GetLayout(0).EstimatedHeight();
-      range.last = PositionOf(std::max<int64_t>(height - viewport.Size().height, 0), height - 1);
-      range.page = PositionOf(viewport.Size().height, height - 1);
+      range.last = ToScrollPosition(std::max<int64_t>(height - viewport.Size().height, 0), height - 1);
+      range.page = ToScrollPosition(viewport.Size().height, height - 1);
     }
     Wnd_SetScrollRange(Window(), Bar::kVertical, range);
     Wnd_SetScrollPosition(Window(), Bar::kVertical, VerticalPosition());
@@ -74,7 +75,7 @@ void DocumentWindow::Scroll(Bar bar, uint32_t code, int32_t position) {
   if (code != SB_THUMBPOSITION && code != SB_THUMBTRACK)
     return Wnd_Post(Window(), bar == Bar::kVertical ? DOCUMENT_WM_VSCROLL : DOCUMENT_WM_HSCROLL, code);
   const auto shareOf = [position](int64_t whole) {
-    return Scaled(std::clamp(position, 0, DOCUMENT_SCROLL_RANGE), whole, DOCUMENT_SCROLL_RANGE);
+    return ScaleRounded(std::clamp(position, 0, DOCUMENT_SCROLL_RANGE), whole, DOCUMENT_SCROLL_RANGE);
   };
   UpdateView([&] {
     Viewport& viewport = view_.GetViewport();

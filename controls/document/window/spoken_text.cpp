@@ -9,20 +9,21 @@ namespace document {
 namespace {
 
 // Limits for the text around the view that screen readers get, in characters.
-constexpr uint32_t kMostBefore = 4000;  // before the view
+constexpr uint32_t kMaxBefore = 4000;  // before the view
 // After the view. Screen readers that read aloud stop at the end of this text.
-constexpr uint32_t kLeastAfter = 15'000, kMostAfter = 25'000;
-constexpr uint32_t kMostRead = 100'000;  // before the view, while a screen reader moves the caret
-constexpr uint32_t kLeastOfRecord = 40;  // minimum per record, since loading it takes time
+constexpr uint32_t kMinAfter = 15'000, kMaxAfter = 25'000;
+constexpr uint32_t kMaxBeforeWhileReading =
+    100'000;                            // before the view, while a screen reader moves the caret
+constexpr uint32_t kMinPerRecord = 40;  // minimum per record, since loading it takes time
 constexpr double kTwipsPerPoint = 20;
 
-char Spoken(char c) {
+char ToSpokenCharacter(char c) {
   if (c == kEndMark || c == kLineBreak) return '\n';
   return IsControl(c) && c != kTab ? ' ' : c;
 }
 
-void ForEachShown(const RecordLayout& layout, CharacterRange stretch,
-                  const std::function<void(const TextLocation&)>& visit) {
+void ForEachVisible(const RecordLayout& layout, CharacterRange stretch,
+                    const std::function<void(const TextLocation&)>& visit) {
   layout.Text().ForEachRun(stretch.from, stretch.to, [&](TextLocation place) {
     for (; place.offset < std::min(place.RunEnd(), stretch.to); ++place.offset)
       if (!layout.IsHidden(place)) visit(place);
@@ -30,14 +31,14 @@ void ForEachShown(const RecordLayout& layout, CharacterRange stretch,
   });
 }
 
-Position TopOf(View& view) {
+Position GetTopPosition(View& view) {
   Viewport& viewport = view.GetViewport();
   const Viewport::Visible top = viewport.VisibleRecords().front();
   return {top.index,
           view.Records().GetLayout(top.index).FindLineAt(0, viewport.GetViewInRecord(top.top).top).Start()};
 }
 
-Position BottomOf(View& view) {
+Position GetBottomPosition(View& view) {
   Viewport& viewport = view.GetViewport();
   const Viewport::Visible last = viewport.VisibleRecords().back();
   const Box shown = viewport.GetViewInRecord(last.top);
@@ -45,39 +46,40 @@ Position BottomOf(View& view) {
 }
 
 // Returns how many characters a record outside the view counts for.
-uint32_t CostOf(View& view, uint32_t record) {
-  return std::max(view.Records().Text(record).Length(), kLeastOfRecord);
+uint32_t GetLengthForLimit(View& view, uint32_t record) {
+  return std::max(view.Records().Text(record).Length(), kMinPerRecord);
 }
 
 bool IsNear(View& view, Position from, Position to, uint32_t most) {
   uint32_t distance = 0;
   for (; from.record < to.record && distance <= most; from = {from.record + 1})
-    distance += CostOf(view, from.record);
+    distance += GetLengthForLimit(view, from.record);
   return from <= to && distance + to.offset - from.offset <= most;
 }
 
-// Returns a position about half of `kMostBefore` before the given one, so that the view can then move in both
+// Returns a position about half of `kMaxBefore` before the given one, so that the view can then move in both
 // directions before another start is needed.
-Position SomewhatBefore(View& view, Position position) {
-  constexpr uint32_t kWanted = kMostBefore / 2;
+Position ChooseStartBefore(View& view, Position position) {
+  constexpr uint32_t kWanted = kMaxBefore / 2;
   if (position.offset > kWanted) return {position.record, position.offset - kWanted};
   uint32_t distance = position.offset;
-  while (position.record > 0 && (distance += CostOf(view, position.record - 1)) <= kWanted) --position.record;
+  while (position.record > 0 && (distance += GetLengthForLimit(view, position.record - 1)) <= kWanted)
+    --position.record;
   return {position.record};
 }
 
-Position SomewhatAfter(View& view, Position position) {
-  uint32_t wanted = (kLeastAfter + kMostAfter) / 2;
+Position ChooseEndAfter(View& view, Position position) {
+  uint32_t wanted = (kMinAfter + kMaxAfter) / 2;
   while (true) {
     const uint32_t length = view.Records().Text(position.record).Length();
     if (length - position.offset > wanted) return {position.record, position.offset + wanted};
-    wanted -= std::min(wanted, std::max(length - position.offset, kLeastOfRecord));
+    wanted -= std::min(wanted, std::max(length - position.offset, kMinPerRecord));
     if (wanted == 0 || position.record + 1 == view.Records().Count()) return {position.record, length};
     position = {position.record + 1};
   }
 }
 
-desk::AccessRun RunOf(const CharLook& look, const Run& run) {
+desk::AccessRun DescribeRun(const CharLook& look, const Run& run) {
   const auto color = [](uint32_t stored) { return IsAutomatic(stored) ? desk::kNoColor : stored & 0xFFFFFF; };
   desk::AccessRun spoken{.font = look.measure.GetSpec(),
                          .color = color(look.format.textColor),
@@ -88,9 +90,10 @@ desk::AccessRun RunOf(const CharLook& look, const Run& run) {
   return spoken;
 }
 
-std::string TextOf(const RecordLayout& layout, CharacterRange stretch) {
+std::string GetVisibleText(const RecordLayout& layout, CharacterRange stretch) {
   std::string text;
-  ForEachShown(layout, stretch, [&](const TextLocation& place) { text += Spoken(place.Character()); });
+  ForEachVisible(layout, stretch,
+                 [&](const TextLocation& place) { text += ToSpokenCharacter(place.Character()); });
   if (text.ends_with('\n')) text.pop_back();
   return text;
 }
@@ -99,33 +102,33 @@ std::string TextOf(const RecordLayout& layout, CharacterRange stretch) {
 
 // The end is stored as a distance from the end of all text, so that it stays the same when somebody edits
 // text before it.
-Position SpokenText::End(View& view) const {
-  const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsBehind_, last);
+Position SpokenText::GetEnd(View& view) const {
+  const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsAfterEnd_, last);
   const uint32_t length = view.Records().Text(record).Length();
-  return {record, length - std::min(charactersBehind_, length)};
+  return {record, length - std::min(charactersAfterEnd_, length)};
 }
 
 void SpokenText::ChooseTextRange(View& view) {
-  const Position top = TopOf(view), bottom = BottomOf(view);
-  const Position start = view.Records().ClampPosition(start_), end = End(view);
-  const uint32_t mostBefore = IsCaretSetByReader(view.GetSelection()) ? kMostRead : kMostBefore;
-  start_ = IsNear(view, start, top, mostBefore) ? start : SomewhatBefore(view, top);
-  const bool isEnough = recordsBehind_ + charactersBehind_ == 0 || !IsNear(view, bottom, end, kLeastAfter);
-  if (!isEnough || !IsNear(view, bottom, end, kMostAfter)) {
-    const Position further = SomewhatAfter(view, bottom);
-    recordsBehind_ = view.Records().Count() - 1 - further.record;
-    charactersBehind_ = view.Records().Text(further.record).Length() - further.offset;
+  const Position top = GetTopPosition(view), bottom = GetBottomPosition(view);
+  const Position start = view.Records().ClampPosition(start_), end = GetEnd(view);
+  const uint32_t mostBefore = IsCaretSetByReader(view.GetSelection()) ? kMaxBeforeWhileReading : kMaxBefore;
+  start_ = IsNear(view, start, top, mostBefore) ? start : ChooseStartBefore(view, top);
+  const bool isEnough = recordsAfterEnd_ + charactersAfterEnd_ == 0 || !IsNear(view, bottom, end, kMinAfter);
+  if (!isEnough || !IsNear(view, bottom, end, kMaxAfter)) {
+    const Position further = ChooseEndAfter(view, bottom);
+    recordsAfterEnd_ = view.Records().Count() - 1 - further.record;
+    charactersAfterEnd_ = view.Records().Text(further.record).Length() - further.offset;
   }
-  const bool isSame = start_ == start && End(view) == end && view.TextsShown() == textsShown_;
+  const bool isSame = start_ == start && GetEnd(view) == end && view.TextsShown() == textsShown_;
   textsShown_ = view.TextsShown();
-  part_ += !isSame;
+  partId_ += !isSame;
 }
 
 desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
   ChooseTextRange(view);
-  desk::AccessInfo info{.role = desk::AccessRole::kDocument, .partId = part_, .readOnly = isReadOnly};
+  desk::AccessInfo info{.role = desk::AccessRole::kDocument, .partId = partId_, .readOnly = isReadOnly};
   positions_.clear();
-  const Position end = End(view), bottom = BottomOf(view);
+  const Position end = GetEnd(view), bottom = GetBottomPosition(view);
   const Selection& selection = view.GetSelection();
   for (uint32_t index = start_.record; index <= end.record; ++index) {
     RecordLayout& layout = view.Records().GetLayout(index);
@@ -133,7 +136,7 @@ desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
     const uint32_t to = index == end.record ? end.offset : layout.Text().Length();
     uint32_t lineEnd = from;
     const Run* run = nullptr;
-    ForEachShown(layout, {from, to}, [&](const TextLocation& place) {
+    ForEachVisible(layout, {from, to}, [&](const TextLocation& place) {
       const Position position{index, place.offset};
       const auto length = static_cast<int32_t>(info.text.size());
       if (place.offset >= lineEnd) {
@@ -142,8 +145,9 @@ desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
         // long.
         lineEnd = position < bottom ? layout.FindLine(place.offset).End() : place.ParagraphEnd();
       }
-      if (std::exchange(run, place.run) != place.run) info.runs.push_back(RunOf(layout.GetLook(place), *run));
-      info.text += Spoken(place.Character());
+      if (std::exchange(run, place.run) != place.run)
+        info.runs.push_back(DescribeRun(layout.GetLook(place), *run));
+      info.text += ToSpokenCharacter(place.Character());
       info.runs.back().end = length + 1;
       info.caret += position < selection.caret;
       info.anchor += position < selection.anchor;
@@ -164,8 +168,8 @@ void SpokenText::MoveCaret(View& view, int32_t offset) {
 ZRECT SpokenText::GetCharacterRect(View& view, int32_t offset) const {
   if (offset < 0 || offset >= std::ssize(positions_)) return {};
   const Position place = positions_[offset];
-  const bool isInView =
-      view.GetViewport().FindTop(place.record) && TopOf(view) <= place && place < BottomOf(view);
+  const bool isInView = view.GetViewport().FindTop(place.record) && GetTopPosition(view) <= place &&
+                        place < GetBottomPosition(view);
   return isInView ? GetRangeBounds(view, place, {place.record, place.offset + 1}) : ZRECT();
 }
 
@@ -185,28 +189,31 @@ std::string GetLineAtCaret(View& view) {
   const auto [record, offset] = view.GetSelection().caret;
   RecordLayout& layout = view.Records().GetLayout(record);
   const LineBox line = layout.FindLine(offset);
-  return TextOf(layout, {line.Start(), line.End()});
+  return GetVisibleText(layout, {line.Start(), line.End()});
 }
 
 std::string GetCellAtCaret(View& view) {
   const uint32_t record = view.GetSelection().caret.record;
   const TextLocation place = view.Records().Locate(view.GetSelection().caret);
   if (!place.cell) return {};
-  const std::string text = TextOf(view.Records().GetLayout(record), {place.cellStart, place.CellEnd()});
+  const std::string text =
+      GetVisibleText(view.Records().GetLayout(record), {place.cellStart, place.CellEnd()});
   return text.empty() ? controls::Ctl_Text(msg::kEmptyCell) : text;
 }
 
 std::string DescribeCaretChange(View& view, const CaretContext& before, const CaretContext& after) {
-  std::string news;
-  const auto add = [&](const std::string& text) { news += (news.empty() ? "" : ". ") + text; };
+  std::string announcement;
+  const auto add = [&](const std::string& text) {
+    announcement += (announcement.empty() ? "" : ". ") + text;
+  };
   if (after.visitedHit != before.visitedHit) add(GetLineAtCaret(view));
   if (after.link && after.link != before.link) {
     const RecordLayout& layout = view.Records().GetLayout(after.link->record);
     add(controls::Ctl_Text(msg::kLinkHere,
-                           {TextOf(layout, FindLinkRange(layout.Text(), after.link->offset))}));
+                           {GetVisibleText(layout, FindLinkRange(layout.Text(), after.link->offset))}));
   }
   if (after.note && after.note != before.note) add(controls::Ctl_Text(msg::kNoteHere));
-  return news;
+  return announcement;
 }
 
 }  // namespace document

@@ -25,14 +25,14 @@ class SpokenText {
   }
 
  private:
-  Position End(View& view) const;
+  Position GetEnd(View& view) const;
   void ChooseTextRange(View& view);
 
   Position start_;
-  uint32_t recordsBehind_ = 0;     // after the record that contains the end of the text
-  uint32_t charactersBehind_ = 0;  // in that record, after the end of the text
+  uint32_t recordsAfterEnd_ = 0;     // after the record that contains the end of the text
+  uint32_t charactersAfterEnd_ = 0;  // in that record, after the end of the text
   uint64_t textsShown_ = 0;
-  uint64_t part_ = 0;
+  uint64_t partId_ = 0;
   std::vector<Position> positions_;
   // Position where a screen reader has put the caret. While it moves the caret on from there, the start of
   // the text must stay the same.

@@ -21,7 +21,7 @@ class Spoken : public desk::test::DeskTest, public ContentProvider {
   std::string GetGeneratedText(uint8_t) override { return {}; }
 };
 
-TEST_F(Spoken, HoldsTheViewWithItsLinesLooksAndSelection) {
+TEST_F(Spoken, DescribesLinesFormatsAndSelection) {
   View view(*this);
   view.Resize({200, 32}, 0);
   view.Show(
@@ -38,7 +38,7 @@ TEST_F(Spoken, HoldsTheViewWithItsLinesLooksAndSelection) {
   EXPECT_EQ(hit->font.size, 12);
 }
 
-TEST_F(Spoken, TellsOfLinksAndNotesThatTheCaretComesTo) {
+TEST_F(Spoken, AnnouncesLinksAndNotesAtCaret) {
   View view(*this);
   view.Resize({200, 100}, 0);
   view.Show(
@@ -64,7 +64,7 @@ TEST_F(Spoken, TellsOfLinksAndNotesThatTheCaretComesTo) {
 
 // Otherwise, if the caret moved down while the text scrolled up by the same distance, screen readers would
 // not notice that the caret has moved.
-TEST_F(Spoken, KeepsOffsetsWhileTheViewMoves) {
+TEST_F(Spoken, KeepsOffsetsWhileViewMoves) {
   std::string markup = "{char size=240}";
   for (int i = 0; i < 2000; ++i) markup += "line{p}";
   markup += std::string(100'000, 'x');
@@ -87,7 +87,7 @@ TEST_F(Spoken, KeepsOffsetsWhileTheViewMoves) {
   EXPECT_LT(parts.size(), 10);
 }
 
-TEST_F(Spoken, AReaderCanGoOnBeyondTheViewAndCountsFromTheSamePlace) {
+TEST_F(Spoken, ScreenReaderCanContinueBelowView) {
   std::string markup = "{char size=240}";
   for (int i = 0; i < 9000; ++i) markup += "line{p}";
   View view(*this);

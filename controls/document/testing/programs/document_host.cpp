@@ -134,7 +134,7 @@ int32_t OnEvent(void* user, uint32_t code, uintptr_t first, uintptr_t) {
   return 0;
 }
 
-void ShowBeside(const std::vector<std::string>& lines, const char* face, int32_t points) {
+void ShowQtWidget(const std::vector<std::string>& lines, const char* face, int32_t points) {
   auto* const browser = new QTextBrowser;
   browser->setFont(QFont(face, points));
   browser->document()->setDocumentMargin(24);
@@ -145,13 +145,13 @@ void ShowBeside(const std::vector<std::string>& lines, const char* face, int32_t
   browser->show();
 }
 
-// If `isBeside` is true, the window leaves room for the Qt widget and uses the same text size.
-void Run(tagTAVPAGE* page, bool isBeside) {
+// If `hasQtWidget` is true, the window leaves room for the Qt widget and uses the same text size.
+void Run(tagTAVPAGE* page, bool hasQtWidget) {
   const ZWND window = Wnd_Create({.className = kDocumentClass,
                                   .text = "Document",
-                                  .style = WS_VISIBLE | WS_VSCROLL | (isBeside ? 0 : WS_HSCROLL),
-                                  .rect = isBeside ? ZRECT{0, 30, 500, 530} : ZRECT{0, 30, 900, 930}});
-  Document_SetZoom(window, isBeside ? 100 : 0);
+                                  .style = WS_VISIBLE | WS_VSCROLL | (hasQtWidget ? 0 : WS_HSCROLL),
+                                  .rect = hasQtWidget ? ZRECT{0, 30, 500, 530} : ZRECT{0, 30, 900, 930}});
+  Document_SetZoom(window, hasQtWidget ? 100 : 0);
   Document_SetUndoLevels(window, 100);
   Document_SetEventHandler(window, OnEvent, window);
   Document_SetBinderPage(window, page);
@@ -166,10 +166,10 @@ void RunSampler() {
   Run(sample.page, false);
 }
 
-void RunBeside(std::string face) {
+void RunNextToQtWidget(std::string face) {
   std::vector<std::string> lines;
   for (std::string line; std::getline(std::cin, line);) lines.push_back(line);
-  ShowBeside(lines, face.c_str(), 12);
+  ShowQtWidget(lines, face.c_str(), 12);
   std::ranges::replace(face, ' ', '_');
   SampleInfobase sample(kMadeInfobase, "size=240 face=" + face);
   sample.SetRecords(lines);
@@ -195,7 +195,9 @@ int main(int argc, char** argv) try {
   document::RegisterTestPictures();
   if (ZrCtrl_Initialize(0) != 0) throw std::runtime_error(ZrCtrl_GetErrorA());
   std::filesystem::remove(kMadeInfobase);
-  argc < 2 ? RunSampler() : std::filesystem::exists(argv[1]) ? RunInfobase(argv[1]) : RunBeside(argv[1]);
+  argc < 2                           ? RunSampler()
+  : std::filesystem::exists(argv[1]) ? RunInfobase(argv[1])
+                                     : RunNextToQtWidget(argv[1]);
   ZrCtrl_Terminate();
 } catch (const std::exception& error) {
   std::cerr << error.what() << '\n';

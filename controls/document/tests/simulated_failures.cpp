@@ -22,8 +22,8 @@ int32_t Write(const char* name, Arguments... arguments) {
   return Call(name, arguments...);
 }
 
-void Meet(std::function<void()>& somebody) {
-  if (const auto act = std::exchange(somebody, nullptr)) act();
+void RunOnce(std::function<void()>& action) {
+  if (const auto act = std::exchange(action, nullptr)) act();
 }
 
 }  // namespace
@@ -56,11 +56,11 @@ int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index
 }
 
 int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
-  Meet(document::simulated.beforeLock);
+  RunOnce(document::simulated.beforeLock);
   return Call(__func__, page, first, count);
 }
 
 int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc, void* user) {
-  Meet(document::simulated.beforeReading);
+  RunOnce(document::simulated.beforeReading);
   return Call(__func__, page, first, count, proc, user);
 }
