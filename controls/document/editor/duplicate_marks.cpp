@@ -18,8 +18,8 @@ bool HasNamedMarks(const Record& record) {
   });
 }
 
-// Looks up whether a destination or bookmark already exists in the infobase. This finds only those in written
-// records.
+// Looks up whether a destination or bookmark already exists in the infobase. This finds only those in records
+// that have been written to the infobase.
 class ExistingMarks {
  public:
   explicit ExistingMarks(Editor& editor) : page_(editor.Records().Page()) {
@@ -46,8 +46,8 @@ class ExistingMarks {
 
 void RemoveDuplicateMarks(Editor& editor, Fragment& fragment) {
   if (std::ranges::none_of(fragment, HasNamedMarks)) return;
-  // If some records can't be written, the lookup isn't reliable. Then keep all marks, because a duplicate is
-  // better than a lost one.
+  // If some changed records can't be written, the lookup would miss their marks. Then keep all marks of the
+  // fragment, because a duplicate mark is better than a lost one.
   if (controls::Guarded([&] { editor.GetStore().Flush(); }) != ZRCTRL_OK) return;
   ExistingMarks existing(editor);
   const auto exists = [&](const Mark& mark) { return existing.Has(mark); };

@@ -6,8 +6,8 @@
 
 namespace document {
 
-// Removes those destinations and bookmarks from a fragment (a piece of text to be inserted) that already
-// exist in the infobase. So they stay with the original text instead of moving to the copy.
+// Removes destinations and bookmarks from the fragment (a piece of text to be inserted) if they already exist
+// in the infobase. So they stay with the original text instead of moving to the copy.
 void RemoveDuplicateMarks(Editor& editor, Fragment& fragment);
 
 }  // namespace document

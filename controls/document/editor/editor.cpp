@@ -10,7 +10,7 @@ namespace document {
 namespace {
 
 constexpr int kMaxAttempts = 4;
-// A command that changes many records frees unused ones each time it has changed this many.
+// A command that changes many records frees the memory of unused records each time it has changed this many.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
 Extent GetExtent(ChangeScope scope, const Selection& selection, uint32_t index) {
@@ -34,8 +34,8 @@ uint32_t CountRecords(const Selection& selection) {
   return selection.end.record - selection.start.record + 1;
 }
 
-// Throws if the merged cells in the record's tables cover too many positions. Such a record could be stored,
-// but never be loaded again.
+// Throws if the merged cells in the record's tables cover too many cells of the table grid. Such a record
+// could be stored, but never be loaded again.
 void CheckLoadable(const Record& record) {
   uint64_t covered = 0;
   for (const Block& block : record.blocks)
@@ -133,7 +133,7 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
   store_.Lock(replacement.from.record, replacement.to.record);
   const uint64_t externalChanges = Records().ExternalChangeCount();
   AdjacentRecords records;
-  // Each record takes two steps: reading it here, and joining it with the others later.
+  // Progress steps: each record counts twice, because it is read here, and joined with the others later.
   const uint32_t count = replacement.to.record - replacement.from.record + 1;
   if (count > 1) progress_.AddExpectedSteps(2 * uint64_t{count});
   for (uint32_t index = replacement.from.record; index <= replacement.to.record; ++index) {
@@ -152,7 +152,7 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
 AdjacentRecords Editor::PackRecords(std::vector<Record> records) {
   const uint64_t externalChanges = Records().ExternalChangeCount();
   AdjacentRecords packed;
-  // Each record takes two steps: packing it here, and storing it later.
+  // Progress steps: each record counts twice, because it is packed here, and stored later.
   if (records.size() > 1) progress_.AddExpectedSteps(2 * records.size());
   for (Record& record : records) {
     progress_.BeginStep();
@@ -283,8 +283,8 @@ void Editor::ChangeWithoutUndo(uint32_t index, const std::function<Record(const 
 
 // ---- Undo
 
-// Locking a record loads the text that another user has saved, even before the window is notified of the
-// save.
+// Other users may have changed a record even if the window hasn't been notified of their save yet, because
+// locking a record loads its latest text.
 void Editor::CheckUnchangedByOthers(const Step& step) {
   if (store_.GetLocalEdits().LastTrackedOutdatedEdit() >= step.edit)
     controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
@@ -355,8 +355,8 @@ void Editor::UndoCommand() {
   Position caret = steps_.GetNewestStep().caret, place = steps_.GetNewestStep().commandStart;
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
-  // The command is now partly undone. So the user can't cancel anymore, and if other users save in the
-  // meantime, the remaining steps are tried again.
+  // The command is now partly undone, so the user can't cancel anymore. If other users save in the meantime,
+  // the remaining steps are tried again.
   const WorkProgress::RollbackScope rollback(progress_, 0);
   bool isWhole = true;
   while (!steps_.IsEmpty() && steps_.GetNewestStep().command == command) {

@@ -13,8 +13,8 @@ namespace document {
 
 class Editor {
  public:
-  // Returns the changed record. `extent` is the part of the record that Undo restores, which the function may
-  // enlarge.
+  // A function that returns the changed record. `extent` is the part of the record that Undo will restore.
+  // The function may enlarge it.
   using RecordChange = std::function<Record(const Record& record, Extent& extent)>;
 
   Editor(View& view, EditorHost& host)
@@ -40,9 +40,9 @@ class Editor {
   // Returns the progress of the search in percent.
   uint32_t& SearchProgress() { return searchProgress_; }
 
-  // Runs a command. All functions below must be called from `work`. If `work` finds that the page has changed
-  // when it first locks records, it is called again. If the user cancels, text that `work` has already
-  // deleted is restored.
+  // Runs a command. All functions below must be called from `work`. If other users have changed the page by
+  // the time `work` locks its records, `work` is called again. If the user cancels, text that `work` has
+  // already deleted is restored.
   void Run(const std::function<void()>& work);
   // Calls `work`, which may call `Run` several times. If `work` fails without having changed the text, its
   // locks are released.
@@ -50,12 +50,12 @@ class Editor {
   bool IsRunning() const { return steps_.IsInCommand(); }
   void LockSelection();
 
-  // Replaces text and puts the caret after the new text. Undo moves the caret to `caretAfterUndo`, or by
-  // default to the start of the range.
+  // Replaces text, and puts the caret after the new text. Undo moves the caret to `caretAfterUndo`, or by
+  // default to the start of the replaced text.
   void Replace(UndoKind kind, const Replacement& replacement,
                std::optional<Position> caretAfterUndo = std::nullopt);
-  // Changes the attributes of the selected records. Calls `change` for each record, together with the part of
-  // it that `scope` covers.
+  // Calls `change` for each selected record to change its attributes. The second argument of `change` is the
+  // part of the record to which `scope` applies.
   void Restyle(UndoKind kind, ChangeScope scope, const RecordChange& change);
   // Changes the text of one record without adding an undo step.
   void ChangeWithoutUndo(uint32_t index, const std::function<Record(const Record&)>& change);
@@ -77,29 +77,30 @@ class Editor {
   uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
                           bool isRestoring = false);
   void SetRecord(uint32_t index, Record record);
-  // Calls `change` for each of these locked records, writes all of them except the last one, and lists them
-  // in `done`. If this fails, the old records are restored and removed from `done`. Only records that can't
-  // be restored remain there.
+  // Changes the attributes of the locked records from `first` to `last` by calling `change` for each of them.
+  // Adds each record to `done`, and writes all except the last one. If this fails, the old records are
+  // restored and removed from `done`. Only records that can't be restored remain there.
   using RestylingChange = std::function<Record(const Record& record, Restyled& noted)>;
   void ChangeRecords(uint32_t first, uint32_t last, const RestylingChange& change,
                      std::vector<Restyled>& done);
-  // Returns the current index of the record that follows `before`, after other users have changed the page.
-  // Throws if they have also changed the number of records between `before` and `last`, which was `distance`.
+  // Returns the current index of the record after `before` when other users have changed the page. Throws if
+  // they have also inserted or deleted records between `before` and the record `last`, which was `distance`
+  // records below.
   uint32_t FindMovedRecord(const Restyled& before, const tagTAVID& last, uint32_t distance);
   void RevertChanges(std::vector<Restyled>& done);
   void RevertDeletions(const Selection& selection, uint64_t editCount);
-  // Undoes the newest step, which must be a replacement, and then selects the text from `anchor` to `caret`.
-  // The caret must still be where the replacement has left it, but other users may have moved its record
-  // since.
+  // Undoes the newest step, which must be a replacement of text, and then selects the text from `anchor` to
+  // `caret`. The caret must still be at the end of the new text, but other users may have moved that record
+  // to another index.
   void RevertReplacement(const Position& anchor, const Position& caret);
-  // Returns whether there is a step to undo. Throws if there was one when the command began, but another user
-  // has changed its text since.
+  // Returns whether there is a step to undo. Throws if there was a step when the command began, but another
+  // user has changed its text since.
   bool CheckCanUndo();
   void UndoStep();
   // Throws if another user has changed a locked record that the step would restore.
   void CheckUnchangedByOthers(const Step& step);
-  // Returns by how many positions other users have moved the restored record, or 0 if several records were
-  // restored.
+  // Undoes a replacement of text. Returns by how many positions other users have moved the restored record,
+  // or 0 if several records were restored.
   uint32_t UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);
 
@@ -112,7 +113,7 @@ class Editor {
   uint64_t editCount_ = 0;
   uint32_t replacementCount_ = 0;
   uint32_t searchProgress_ = 0;
-  Position commandStart_;  // Position of the caret, or the start of the selection, when the command began
+  Position commandStart_;  // position of the caret, or start of the selection, when the command began
 };
 
 }  // namespace document

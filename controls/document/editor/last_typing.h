@@ -14,11 +14,11 @@ class LastTyping {
   // Call this before each change within a record. Remembers the record's text, unless the previous change was
   // in the same record.
   void Note(const Record& before);
-  // Returns whether all text from `from` to `to` was typed since then, above text that already existed.
-  // `from` must be the start of the record or of a paragraph.
+  // Returns whether the user has typed all text from `from` to `to` since `Note` remembered the record, and
+  // has typed it above old text. `from` must be the start of the record or of a paragraph.
   bool IsNewTextAbove(const Record& record, uint32_t from, uint32_t to) const;
-  // Returns whether the text before `location` in its paragraph was typed since then, above text that already
-  // had the paragraph's note.
+  // Returns whether the user has typed the text before `location` in its paragraph since `Note` remembered
+  // the record, and has typed it above old text that already had the paragraph's note.
   bool IsNewTextAboveNote(const Record& record, const TextLocation& location) const;
 
  private:

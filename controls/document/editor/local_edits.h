@@ -13,33 +13,38 @@ namespace document {
 
 class LocalEdits {
  public:
-  // Edits are numbered in ascending order. Each undo step stores the number of its last edit.
+  // Begins a new edit. Edits are numbered in ascending order, and each undo step stores the number of its
+  // last edit.
   void BeginEdit() { ++number_; }
   uint64_t EditNumber() const { return number_; }
+  // Call this when this window has changed the record in memory.
   void Note(const Record& record);
-  // Like `Note`, for a record that has just been written to the infobase.
+  // Call this when this window has written the changed record to the infobase.
   void AddWrittenEdit(const Record& record);
   // Call this when this window has deleted the record.
   void RemoveEdits(const tagTAVID& id);
-  // Returns nothing if this window hasn't changed the record.
+  // Returns the version that the record had after this window last changed it. Returns nothing if this window
+  // hasn't changed it.
   std::optional<uint32_t> VersionOf(const tagTAVID& id) const;
   // Forgets all edits, except those in records that will get another version with the next save.
   void ForgetSavedEdits();
 
   void BeginCommand();
-  // Restores the state from before the running command.
+  // Restores the state from before the running command. Call this if the command has failed.
   void RevertCommand();
 
-  // Call this for a locked record before changing it. Afterwards, the record's new version would hide that
-  // another user has changed it.
+  // Call this for a locked record before changing it. If another user has changed the record since this
+  // window's last edit, this remembers the number of that edit. The record's version can't show this anymore
+  // after the new change.
   void TrackOutdatedEdit(const Record& record);
-  // Returns the highest number among the edits that `TrackOutdatedEdit` has found to be outdated, or 0.
+  // Returns the highest edit number that `TrackOutdatedEdit` has remembered, or 0.
   uint64_t LastTrackedOutdatedEdit() const { return lastOutdatedEdit_; }
   using VersionLookup = std::function<std::optional<uint32_t>(const tagTAVID& id)>;
-  // Call this right after a save, which gives the same version to all written records. It is a new version if
+  // Call this right after a save. The save gives all written records the same version, which is a new one if
   // other users have saved in the meantime. If `findVersion` returns nothing, the old versions are kept.
   void UpdateAfterSave(const VersionLookup& findVersion);
-  // Returns the highest number among the edits whose records another user has changed or deleted since, or 0.
+  // Finds this window's edits in records that another user has changed or deleted since. Returns the highest
+  // number of these edits, or 0 if there are none.
   uint64_t FindLastOutdatedEdit(const VersionLookup& findVersion);
 
  private:
@@ -53,13 +58,13 @@ class LocalEdits {
   void KeepPreviousEdit(Edits::const_iterator edited);
 
   Edits edited_;
-  // Earlier edits of the records that the running command has changed, for `RevertCommand`.
+  // Earlier edits of the records that the running command has changed. `RevertCommand` restores them.
   Edits previousEdits_;
-  // IDs of all records whose edits are saved, and possibly of some others.
+  // IDs of the records whose edits `ForgetSavedEdits` removes, unless `isUnsaved` is set.
   std::set<tagTAVID> forgettable_;
   uint32_t command_ = 0;
   uint64_t number_ = 1;
-  uint64_t lastOutdatedEdit_ = 0;  // see `LastTrackedOutdatedEdit`
+  uint64_t lastOutdatedEdit_ = 0;  // highest edit number that `TrackOutdatedEdit` has remembered
 };
 
 }  // namespace document

@@ -1,5 +1,5 @@
-// Records that a large change moves or deletes without looking at their text. They are kept in the compact
-// form in which infobases store them.
+// Stores the records of a large change in the compact form that infobases use. This is for records that are
+// moved or deleted as a whole, so that nobody needs to look at their text.
 #pragma once
 
 #include <deque>
@@ -10,7 +10,8 @@
 
 namespace document {
 
-// Larger amounts of data are moved to an encrypted temporary file, or stay in memory if the disk is full.
+// If there are many records, their data is moved to an encrypted temporary file. If the disk is full, the
+// data stays in memory.
 class PackedRecords {
  public:
   void Add(const Record& record);
@@ -19,7 +20,7 @@ class PackedRecords {
   // Returns the record as it would be after storing and loading it. Throws if the temporary file can't be
   // read.
   Record GetRecord(size_t index);
-  // Throws if one of the records can't be stored.
+  // Throws if one of the records can't be stored in an infobase.
   void CheckStorable() const;
 
  private:
@@ -45,8 +46,8 @@ class PackedRecords {
   std::string readBytes_;
 };
 
-// Consecutive records. Only the first and the last one are directly accessible, because no edit changes those
-// between them.
+// Consecutive records of a page. Only the first and the last one are directly accessible, because an edit
+// never changes the text of the records between them.
 struct AdjacentRecords {
   std::vector<Record> ends;  // the first and the last record, or a single one
   std::shared_ptr<PackedRecords> middle;

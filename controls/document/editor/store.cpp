@@ -292,7 +292,7 @@ void Store::Write(LoadedRecord& record) {
   Record text = GetTextToStore(record.layout);
   if (MatchesStoredText(record)) {
     if (FindVersion(text.id) != text.version) host_.MarkRecordsOutdated();
-    // Show the stored text again, because typing has removed the highlighting from search hits.
+    // Typing has removed the highlighting from search hits, so show the stored text again.
     Record marked = *record.stored;
     CopyIdentity(marked, record.layout.Text());
     record.layout.SetText(std::move(marked));
@@ -307,7 +307,8 @@ void Store::Write(LoadedRecord& record) {
   record.layout.SetText(std::move(text));
   record.MarkWritten();
   record.isLocked = false;
-  // If the record is no longer in the view, the view may show an older text of it, so it must be read again.
+  // If the record is no longer in the view, the view may show an older version of its text. Then its text
+  // must be read again.
   const auto isIt = [&record](const auto& loaded) { return loaded.second.get() == &record; };
   if (std::ranges::none_of(Records().Loaded(), isIt)) host_.MarkHitsOutdated();
 }
@@ -354,8 +355,8 @@ void Store::SaveAsNewRecord(LoadedRecord& record) {
   DiscardChanges(record);
 }
 
-// Inserting a record also locks the one above it. If another user has locked that, the new record is inserted
-// further up.
+// Inserting a record also locks the record above it. If another user has already locked that record, the new
+// one is inserted further up.
 void Store::AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex) {
   record = WithNormalizedHeading(record);
   CheckStorable(record);
@@ -381,7 +382,8 @@ void Store::DiscardChanges(LoadedRecord& record) {
 }
 
 size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords) {
-  // The last new record keeps the old record's ID if the text above it is new, or if a join is being undone.
+  // The last new record keeps the old record's ID if the text above it is new, or if the user undoes the
+  // joining of records.
   const bool isLast = oldRecords.size() == 1 && newRecords.ends.front().id != oldRecords.ends[0].id;
   const size_t keeper = isLast ? newRecords.ends.size() - 1 : 0;
   Record& record = newRecords.ends[keeper];
@@ -437,8 +439,8 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
       store(record);
     }
     store(newRecords.ends.back());
-    // Even if the text of the record that keeps its ID hasn't changed, note its version. Otherwise, Undo
-    // could overwrite later changes by other users.
+    // Note the record's version even if its text hasn't changed. Otherwise, Undo could overwrite later
+    // changes by other users.
     const bool isStored =
         stored && AreStoredAlike(WithNormalizedHeading(*stored), newRecords.ends[keptIndex]);
     isStored ? localEdits_.Note(newRecords.ends[keptIndex]) : WriteText(newRecords.ends[keptIndex]);
@@ -561,7 +563,7 @@ uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords
 }
 
 void Store::Restore(const Record& before) {
-  // Don't overwrite the record if another window has changed it since this one has written it.
+  // If another window has changed the record after this window has written it, don't overwrite it.
   const std::optional<uint32_t> version = localEdits_.VersionOf(before.id);
   if (version && FindVersion(before.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   const auto& loaded = Records().Loaded();

@@ -1,7 +1,7 @@
-// Writes changed records to the infobase: locks, creates, changes and deletes them.
+// Locks, creates, changes and deletes records in the infobase.
 //
-// Changes within a record are made in memory and written later. Changes that split or join records are
-// written immediately, and in such an order that all text is in the infobase at any time.
+// Changes within a record are made in memory and written to the infobase later. Changes that split or join
+// records are written immediately, and in such an order that all text is in the infobase at any time.
 #pragma once
 
 #include <vector>
@@ -28,7 +28,7 @@ class EditorHost {
   virtual bool HasChangedObjects() const = 0;
   virtual void SaveObjects(const Record& record) = 0;
   virtual bool MayJoinRecords() const = 0;
-  // See `WorkProgress::Listener`.
+  // Reports the progress of a command. The parameters and the result are those of `WorkProgress::Listener`.
   virtual bool ReportProgress(uint32_t state, uint32_t percent) = 0;
 
  protected:
@@ -58,8 +58,8 @@ class Store {
   void Flush();
   // Returns whether the text of a changed record is again the same as in the infobase.
   static bool MatchesStoredText(const LoadedRecord& record);
-  // Writes all changed records, except `except` and those that have failed since their last change. Continues
-  // after failures, and returns the first one.
+  // Writes all changed records, except for `except` and records that couldn't be written since their last
+  // change. If a record can't be written, continues with the next one. Returns the first error.
   std::optional<common::CException> TryWriteAll(const LoadedRecord* except = nullptr);
   void ClearFailures();
   // Releases the locks of this window, unless there are changes that haven't been written yet.
@@ -72,42 +72,43 @@ class Store {
   // Returns a record that can't be written because another user has locked, changed or deleted it since a
   // save released its lock here. Returns null if there is none.
   LoadedRecord* FindConflict();
-  // These two functions resolve a conflict. `SaveAsNewRecord` stores the text of this window as a new record,
-  // below the other user's version or where the deleted record was. `DiscardChanges` discards the text.
+  // These two functions resolve a conflict. `SaveAsNewRecord` stores this window's text as a new record,
+  // below the other user's version or at the position of the deleted record. `DiscardChanges` discards this
+  // window's text.
   void SaveAsNewRecord(LoadedRecord& record);
   void DiscardChanges(LoadedRecord& record);
-  // Stores a new record below the one with the ID `previousId`. If that was deleted, the new record goes
-  // where it was, which is `formerIndex`.
+  // Stores a new record below the record with the ID `previousId`. If that record was deleted, the new one is
+  // inserted at its former position `formerIndex`.
   void AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex);
 
   tagTAVID GetRecordId(uint32_t index);
   // Returns the ID of the nearest record above `index` that other users haven't deleted, or an empty ID.
   tagTAVID FindPreviousId(uint32_t index);
-  // Returns nothing if the record was deleted or isn't in the page.
+  // Returns the record's current version, or nothing if the record was deleted or isn't in the page.
   std::optional<uint32_t> FindVersion(const tagTAVID& id);
   // Returns whether the page contains all records of the infobase in their original order. Only then are
   // neighbors in the page also neighbors in the infobase.
   bool ShowsAllRecords();
-  // Returns nothing if the record isn't in the page.
+  // Returns the record's index in the page, or nothing if the page doesn't contain it.
   std::optional<uint32_t> FindIndex(const tagTAVID& id);
 
-  // Replaces the locked records `oldRecords`, which start at the index `first`, with `newRecords`. One of the
-  // two must be a single record. `isRestoring` means that the new records existed before. Returns the index
-  // of the last new record.
+  // Replaces the locked records `oldRecords`, which start at the index `first`, with `newRecords`. Only one
+  // of the two lists may contain several records. `isRestoring` is true if Undo brings the new records back.
+  // Returns the index of the last new record.
   uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
                           bool isRestoring);
 
-  // State at the start of a command, for `EndEdit`.
+  // State at the start of a command. `EndEdit` needs it if the command fails.
   struct Start {
     bool wasSaved;
-    uint64_t externalChanges;  // those of the kind `LoadedRecords::kAnything`
+    uint64_t externalChanges;  // number of external changes of the kind `LoadedRecords::kAnything`
   };
   Start BeginEdit();
-  // Call this after a command has failed, once the text is the same as at its start. If everything was saved
-  // then, the infobase counts as saved again, and the locks are released. Undo steps remain valid.
+  // Call this after a command has failed and its changes have been reverted. If everything was saved when the
+  // command began, the infobase counts as saved again, and the locks are released. Undo steps remain valid.
   void EndEdit(const Start& start);
 
-  // Restores the earlier text of a locked record, even if the record has moved since.
+  // Restores the earlier text of a locked record, even if the record's index has changed since.
   void Restore(const Record& before);
   // Returns how often this window has created or deleted records. The page doesn't report these changes to
   // the window.
@@ -126,21 +127,20 @@ class Store {
   void Relock(LoadedRecord& record);
   void WriteText(Record& record);
   int32_t Destroy(const tagTAVID& id);
-  // Returns the index of the new record.
+  // Creates a record below the record `after`, and returns its index.
   uint32_t Create(Record& record, const tagTAVID& after);
   // When records are split or joined, one old record remains in the infobase and gets new text. Chooses the
   // new record that takes over its ID, and returns the index of that record in `newRecords.ends`.
   size_t ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords);
   void CheckPreviousRecord(uint32_t first);
-  // Returns the ID of the record below which to insert new ones, so that they are above the record at
-  // `first`.
+  // Returns the ID of the record below which new records must be inserted to be above the record at `first`.
   tagTAVID GetInsertionPoint(uint32_t first, bool isRestoring);
-  // These two functions return whether the records have the expected indexes in the page afterwards.
+  // `WriteSplit` and `WriteJoin` return whether the records have the expected indexes in the page afterwards.
   bool WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords, size_t keptIndex,
                   bool isRestoring);
   bool WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined);
-  // Restores the old records after joining them has failed. At that point, only the first `remaining` of them
-  // still exist. Returns whether all of them could be restored.
+  // Restores the old records after joining them has failed. At that point, only the first `remaining` of the
+  // old records still exist. Returns whether all of them could be restored.
   bool RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remaining,
                   const tagTAVID& joined);
   void MarkWritten(uint32_t first, size_t count);

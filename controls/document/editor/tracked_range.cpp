@@ -27,7 +27,8 @@ CharacterRange GetRangeAround(const Record& record, uint32_t offset, bool isNote
   return isNote ? ParagraphAt(record, offset) : FindLinkRange(record, offset);
 }
 
-// Returns the text with this link or note, or nothing if there are several such places.
+// Returns the range of text that has this link or note. Returns nothing if there are several such ranges, or
+// none.
 std::optional<CharacterRange> FindOnly(const Record& record, const LinkPtr& link, bool isNote) {
   std::optional<CharacterRange> only;
   const bool isOnly = record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
@@ -90,7 +91,8 @@ class Search {
     if (isWholeLink_ && FindOnly(before_.record, link_, isNote_))
       return FindOnly(now_.record, link_, isNote_);
 
-    // Other users may have corrected the paragraph. With more changes, it could be a different text.
+    // Other users may have corrected the paragraph. If less than half of it is the same, it could be a
+    // different text.
     const bool isCorrected = isNote_ && IsOnlyParagraph(before_.record) && IsOnlyParagraph(now_.record) &&
                              IsMostlyTheSame(old, text);
     return isCorrected && IsAt(now_, 0) ? std::optional(At(0)) : std::nullopt;
@@ -102,7 +104,7 @@ class Search {
     std::string text;
   };
 
-  // Returns whether the text at `from` still has the same links, or the same note.
+  // Returns whether the text at `from` has the same links, or the same note, as the remembered range.
   bool IsAt(const Version& version, uint32_t from) const {
     if (isNote_)
       return ParagraphAt(version.record, from).from == from &&
@@ -116,7 +118,8 @@ class Search {
     return isWholeLink_ ? GetRangeAround(now_.record, from, isNote_) : CharacterRange{from, from + Length()};
   }
 
-  // Returns the position of the words in the range, or nothing if they occur several times or not at all.
+  // Returns where this version of the record contains the text of the remembered range. Returns nothing if
+  // the text occurs several times or not at all.
   std::optional<uint32_t> FindOnlyWords(const Version& version) const {
     const std::string_view words = std::string_view(before_.text).substr(wanted_.from, Length());
     std::optional<uint32_t> only;
@@ -137,7 +140,7 @@ class Search {
   const bool isWholeLink_;
 };
 
-// Returns the text of the link or note `expectedLink` if the caret touches it. The caret also touches a link
+// Returns the range of the link or note `expectedLink` if the caret touches it. The caret also touches a link
 // that ends right before it.
 std::optional<CharacterRange> FindExpectedLink(const Record& record, uint32_t caret, bool isNote,
                                                const LinkPtr& expectedLink) {
@@ -145,7 +148,7 @@ std::optional<CharacterRange> FindExpectedLink(const Record& record, uint32_t ca
     if (IsSameLink(LinkAt(record, offset, isNote), expectedLink))
       return GetRangeAround(record, offset, isNote);
   // If the end of a paragraph is hidden, the next paragraph continues on the same line, and its note is
-  // displayed there. So the note may belong to a later paragraph than the caret's.
+  // displayed on that line. So the note may belong to a paragraph below the caret's paragraph.
   return isNote ? FindOnly(record, expectedLink, true) : std::nullopt;
 }
 

@@ -23,7 +23,7 @@ struct TrackedRange {
 std::optional<TrackedRange> TrackRange(View& view, bool isNote, const LinkPtr& expectedLink);
 
 // Selects the range and locks its records. For a note, only puts the caret at the start of its paragraph.
-// Throws ZRCTRL_NO_DATA if the text is gone, or has another link or note now.
+// Throws ZRCTRL_NO_DATA if the text has been deleted, or if it has another link or note now.
 void SelectTrackedRange(Editor& editor, const TrackedRange& range);
 
 }  // namespace document

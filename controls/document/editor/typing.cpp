@@ -101,8 +101,8 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   return {caret, caret, editor.Records().Locate(caret).cell != nullptr, std::move(fragment)};
 }
 
-// Builds a fragment from typed text. Its paragraphs and records get the attributes of those in which the text
-// is inserted.
+// Builds a fragment from typed text. The new paragraphs and records get the same attributes as the paragraph
+// and record in which the text is inserted.
 class TypedText {
  public:
   TypedText(const Record& record, const TextLocation& place, const Run& run, bool takesNote)
@@ -156,8 +156,8 @@ void CheckRecordBreaksAllowed(Editor& editor, std::string_view text) {
     Fail(ZRCTRL_FAILED, text[at] == kPageBreak ? msg::kNoPageBreakInTable : msg::kNoNewRecordInTable);
 }
 
-// Deletes the selection, and returns the attributes for the text that replaces it. It continues the text
-// before the selection.
+// Deletes the selection, and returns the attributes for the text that replaces it. They are usually the same
+// as those of the text before the selection.
 Run PrepareTyping(Editor& editor) {
   View& view = editor.GetView();
   DeleteSelection(editor);
@@ -211,8 +211,8 @@ void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const TextLocation place = record.Locate(caret.offset);
-  // If a break splits the paragraph, the first part keeps the note, unless that part was just typed above the
-  // text with the note.
+  // If a break splits the paragraph, the first part keeps the note. The exception is text that was just typed
+  // above the text with the note.
   const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
                          !editor.GetLastTyping().IsNewTextAboveNote(record, place);
   TypedText typed(record, place, run, takesNote);

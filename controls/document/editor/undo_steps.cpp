@@ -77,8 +77,8 @@ bool UndoSteps::ContinuesTyping(const Step& step) const {
          steps_.back().replacement->to == step.replacement->from;
 }
 
-// An undo step ends with the paragraph, and after a pause. So a single Undo doesn't remove more text than the
-// user remembers.
+// When the user begins a new paragraph, or has paused, typing begins a new undo step. So a single Undo
+// doesn't remove more text than the user remembers.
 bool UndoSteps::MergeTyping(const Step& step) {
   if (!ContinuesTyping(step)) return false;
   Step& last = steps_.back();
@@ -94,7 +94,7 @@ bool UndoSteps::MergeTyping(const Step& step) {
   return true;
 }
 
-// A running command may be undoing a step, so no steps are removed then.
+// While a command runs, no steps are removed, because the command may be undoing one of them.
 UndoKind UndoSteps::GetUndoKind() {
   if (!IsInCommand()) RemoveOutdatedSteps();
   return steps_.empty() ? UndoKind::kNone : steps_.back().kind;
@@ -129,7 +129,7 @@ bool UndoSteps::UpdatePositions() {
 }
 
 void UndoSteps::RemoveOutdatedSteps() {
-  // Keep the steps of the running command, because it may have to be reverted.
+  // Keep the steps of the running command, because they are needed to revert it if it fails.
   if (newSteps_ > 0) {
     if (unknownChanges_ != records_.ExternalChangeCount(LoadedRecords::kAnything))
       steps_.erase(steps_.begin(), steps_.end() - static_cast<ptrdiff_t>(newSteps_));
@@ -163,10 +163,12 @@ void UndoSteps::RemoveStepsChangedByOthers() {
   std::erase_if(steps_, [&](const Step& step) { return step.edit <= outdated; });
 }
 
-// Goes back through the steps, and adjusts `recordIndex` to what it was before each of them.
+// Goes from the newest step to older ones. Since each step may have inserted or deleted records,
+// `recordIndex` is adjusted to the index that the record had before the step.
 void UndoSteps::RemoveStepsFor(uint32_t recordIndex) {
   for (auto step = steps_.rbegin(); step != steps_.rend(); ++step) {
-    // A save may have moved the records of this step and all older ones.
+    // A save may have moved the records of this step and all older steps, so their indexes are no longer
+    // reliable.
     if (step->saves != hitChanges_) {
       steps_.erase(steps_.begin(), step.base());
       return;

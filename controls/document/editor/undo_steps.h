@@ -56,7 +56,7 @@ class UndoSteps {
     Extent extent;
     bool isChanged = false;
   };
-  // Heading texts of the first and the last record in a range.
+  // Texts of the headings in the first and the last record of a range.
   struct Headings {
     HeadingText first;
     HeadingText last;
@@ -72,7 +72,7 @@ class UndoSteps {
     // Position of the caret, or the start of the selection, when the command began.
     Position commandStart;
     std::optional<Replacement> replacement;
-    // The records between the first and the last one of the replacement's fragment.
+    // If the step restores more than two records, these are the records between the first and the last one.
     std::shared_ptr<PackedRecords> middle;
     // Writing a record can also move or remove heading marks outside the changed range. Undo restores them,
     // unless the user has chosen another heading since.
@@ -80,7 +80,7 @@ class UndoSteps {
     Headings headingsAfter;
     ChangeScope scope = ChangeScope::kRuns;
     std::vector<Restyled> restyled;
-    uint64_t typedAt = 0;  // when the last character was typed, in milliseconds
+    uint64_t typedAt = 0;  // time when the last character was typed, in milliseconds
 
     // The following members are set by `Push`.
     uint64_t command = 0;  // number of the command
@@ -121,7 +121,7 @@ class UndoSteps {
 
   // Call this before each change.
   void BeginEdit();
-  // If the user continues typing, the text becomes part of the newest step.
+  // Adds a step. If the user continues typing, the new text is added to the newest step instead.
   void Push(Step step);
 
   bool IsEmpty() const { return steps_.empty(); }
@@ -154,11 +154,11 @@ class UndoSteps {
  private:
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
   void Check();
-  // Removes the steps with a record that other users have changed since, and all older steps.
+  // Removes all steps that have changed a record that another user has changed since, and all older steps.
   void RemoveStepsChangedByOthers();
-  // Returns whether `step` continues the typing in the newest step.
+  // Returns whether `step` continues the typing of the newest step.
   bool ContinuesTyping(const Step& step) const;
-  // Adds typed text to the newest step if possible. Returns whether it was added.
+  // If `step` continues the typing of the newest step, adds its text to that step and returns true.
   bool MergeTyping(const Step& step);
 
   LoadedRecords& records_;
