@@ -34,7 +34,7 @@ class ClipboardReader {
     Number<Stored>(count);
     if (count > maxCount) throw common::DamagedBytes();
   }
-  // Reads the number of bytes, and then the bytes.
+  // Reads a string of bytes, which is stored after its length.
   template <class Length>
   void Bytes(std::string& bytes, size_t maxLength = std::numeric_limits<Length>::max()) {
     size_t count = 0;
@@ -213,7 +213,7 @@ void Code(auto& io, tagTAVXPICTURE& picture) {
   Code(io, picture.shade);
 }
 
-// The length of the content has 32 bits in a link, and 16 bits in a note.
+// The length of the link's content is stored with 32 bits in a link, but only with 16 bits in a note.
 template <class ContentLength>
 void CodeLink(auto& io, Link& link) {
   io.template Bytes<uint8_t>(link.type, kMaxName);

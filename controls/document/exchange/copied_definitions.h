@@ -47,7 +47,8 @@ struct Definition {
 using DefinitionKey = std::pair<uint32_t, tagTAVID>;  // kind, and ID in the source infobase
 using IdMapping = std::map<DefinitionKey, tagTAVID>;
 
-// Writes each definition only once. Definitions that no longer exist in the infobase are left out.
+// Writes the definitions that copied text uses, each of them only once. Definitions that no longer exist in
+// the infobase are left out.
 class DefinitionWriter {
  public:
   explicit DefinitionWriter(tagTAV* infobase) : infobase_(infobase) {}

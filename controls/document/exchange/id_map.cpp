@@ -43,8 +43,9 @@ bool DiffersFromDefaults(const D& d) {
          Differences(d.character, DefaultCharFormat()) != 0;
 }
 
-// Returns whether the definition affects only the appearance of text. If another user has just added a
-// definition with the same name, but not saved yet, the text is pasted without it.
+// Returns whether the definition affects only the appearance of text. If such a definition can't be added,
+// because another user has just added one with the same name but not saved it yet, the text is pasted without
+// it.
 bool AffectsOnlyAppearance(uint32_t kind) {
   return kind == TXR_CHAR_STYLE || kind == TXR_PARA_STYLE || kind == TXR_LINK || kind == TXR_HIGHLIGHTER;
 }
@@ -111,7 +112,8 @@ bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
     id = {};
     const int32_t added = kind.add ? kind.add(target, d, &id) : TAV_OK;
     const bool isLeftOut = added == TAV_IN_USE && AffectsOnlyAppearance(d.kind);
-    // Another user may have saved a definition with this name just now.
+    // If the name already exists after all, another user has just saved a definition with this name. Then use
+    // that definition.
     if (!isLeftOut && (added != TAV_EXISTS || kind.find(target, d, &id) != TAV_OK)) Check(added);
     isNew = kind.add && added == TAV_OK;
   }

@@ -20,10 +20,10 @@ class IdMap {
   // replaced if the target doesn't contain any text and still has the default formats.
   IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source);
 
-  // Returns whether any ID is different in the target.
+  // Returns whether any definition has another ID in the target infobase than in the source.
   bool IsNeeded() const;
-  // Passes a token on with the IDs of the target. Leaves out tokens without a matching ID, and all links from
-  // another infobase.
+  // Sends a token to `sink`, with the definition's ID in the target infobase. Leaves out tokens whose
+  // definition the target doesn't have, and all links from another infobase.
   void Send(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const;
 
  private:

@@ -12,8 +12,8 @@ const desk::CharacterSet& GetCharacterSet(const CharLook& look) {
   return desk::Font_CharacterSet(look.font.GetSpec());
 }
 
-// Appends the most similar characters of Windows-1252, and returns false if the character set doesn't contain
-// them either.
+// Replaces the character with similar ones of Windows-1252, and appends these to `out`. Returns false if
+// there are none, or if the character set doesn't contain them either.
 bool AppendNearestForm(char32_t code, const desk::CharacterSet& set, std::string& out) {
   std::string form;
   if (!platform::AppendTransliterated(code, &form)) return false;
@@ -81,7 +81,8 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characte
 
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out) {
-  // Start of the current line when only some cells of a table are selected. Empty cells don't add a line.
+  // Start of the current line in `out`. If only some cells of a table are selected, this shows whether a cell
+  // is empty, because empty cells don't add a line.
   size_t lineStart = out.size();
   record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
     const bool isWholeTable = place.table && part.from <= place.blockStart && place.TableEnd() <= part.to &&

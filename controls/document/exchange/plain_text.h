@@ -1,5 +1,5 @@
-// Converts text between Unicode and the character sets of document text. There, each character is a byte, and
-// its meaning depends on the font.
+// Converts text between Unicode and the character sets of document text. In document text, each character is
+// a byte, and its meaning depends on the font.
 #pragma once
 
 #include <string>
@@ -11,7 +11,8 @@ namespace document {
 
 // Returns the character set of the text that is typed next.
 const desk::CharacterSet& GetTypingCharacterSet(View& view);
-// Returns nothing for control characters, and for characters that are missing in the set.
+// Returns the byte for the character, or nothing for control characters and for characters that the set
+// doesn't contain.
 std::optional<char> EncodeCharacter(char32_t code, const desk::CharacterSet& characterSet);
 
 struct EncodedText {

@@ -181,7 +181,7 @@ void PasteFormatted(Editor& editor, std::string_view data) {
   }
   editor.LockSelection();
   const bool hasSameId = content.source == target;
-  // The infobase's text is relevant for `IdMap`, so unwritten changes must be written first.
+  // `IdMap` checks whether the infobase contains any text, so unwritten changes must be written first.
   if (!hasSameId) editor.GetStore().Flush();
   const IdMap ids(editor.Infobase(), content.definitions,
                   hasSameId ? IdMap::Source::kSameId : IdMap::Source::kOther);

@@ -14,7 +14,7 @@ namespace document {
 
 struct CopiedText {
   std::string plain;      // UTF-8
-  std::string formatted;  // empty without an infobase
+  std::string formatted;  // empty if the window has no infobase
   CutRecords cutRecords;
 };
 

@@ -1,5 +1,5 @@
-// Reads and writes the tokens of copied text. Each is a code of 16 bits and its arguments. The last one is
-// kTokenEnd.
+// Reads and writes the tokens of copied text. Each token consists of a code of 16 bits and its arguments. The
+// last token is kTokenEnd.
 #pragma once
 
 #include "controls/document/exchange/clipboard_format.h"

@@ -44,8 +44,8 @@ int32_t UpdateView(ZWND window, Work work) noexcept {
                       [&](DocumentWindow& document) { document.UpdateView([&] { Apply(work, document); }); });
 }
 
-// Like `UpdateView`, for commands that move the caret to a position chosen by the host. Screen readers then
-// read the line at that position.
+// Does the same as `UpdateView`, but for commands that move the caret to a position chosen by the host.
+// Screen readers then read the line at that position.
 template <class Work>
 int32_t Navigate(ZWND window, Work work) noexcept {
   return CallDocument(window,

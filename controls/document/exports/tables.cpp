@@ -28,8 +28,9 @@ auto GetFromSelectedTable(ZWND window, Question getValue) {
   });
 }
 
-// For each column of a row (or each row of a column), sets the flag if its cell also covers the next one.
-// `getCellIndex` returns the index of the cell at a position. Returns the number of flags written.
+// Describes merged cells in a row (or a column). Sets a flag for each column (or row) whose cell also covers
+// the next one. `getCellIndex` returns the index of the cell at a position. Returns the number of flags
+// written.
 uint32_t WriteMergeFlags(int32_t* flags, uint32_t capacity, uint32_t lineCount,
                          const std::function<size_t(uint32_t)>& getCellIndex) {
   const uint32_t count = std::min(capacity, lineCount);

@@ -9,8 +9,8 @@ using namespace document;
 
 namespace {
 
-// Changed records are written once the host has called `Document_Idle` more often than this without a message
-// in between.
+// Changed records are written to the infobase when the host has called `Document_Idle` more often than this
+// without receiving a message in between.
 constexpr uint32_t kIdleCallsBeforeWriting = 5;
 
 // Stores the error text of the manager, but returns the manager's own code instead of the library's.
