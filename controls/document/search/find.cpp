@@ -17,8 +17,8 @@ class Pattern {
 
   size_t Length() const { return text_.size(); }
 
-  // Returns the index of the next match. It may start before the current position of the search if it ends
-  // after that, but it never overlaps a replacement.
+  // Returns the index of the next match. The match may start before the current position of the search if it
+  // ends after that position, but it never overlaps a replacement.
   size_t FirstIn(const TextSearch& scan) const {
     return FirstIn(scan.GetVisibleText(),
                    std::max(scan.textIndex - std::min(scan.textIndex, Length() - 1), scan.correctedEnd));
@@ -49,7 +49,7 @@ class Pattern {
   std::array<char, 256> folded_;
 };
 
-// Skips records that can't be changed, and throws the first of these errors at the end.
+// Replaces all matches. Skips records that can't be changed, and throws the first error from them at the end.
 void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& replacement, bool keepsCase) {
   std::optional<common::CException> failure;
   do {

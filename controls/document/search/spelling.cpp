@@ -15,8 +15,8 @@ struct Word {
   size_t to;
 };
 
-// Returns whether this is the mark of a footnote or the like: a link directly after a word, or after
-// punctuation that ends a sentence or a quotation.
+// Returns whether a link that starts at this index is the mark of a footnote or the like. Such links follow
+// directly after a word, or after punctuation that ends a sentence or a quotation.
 bool IsNoteMark(const VisibleText& shown, size_t at) {
   if (!shown.BeginsLink(at) || !IsWordCharacter(shown.Text()[at])) return false;
   const std::string_view before = std::string_view(shown.Text()).substr(0, at);
@@ -24,7 +24,7 @@ bool IsNoteMark(const VisibleText& shown, size_t at) {
   return last != before.npos && platform::IsAlphanumeric(before[last]);
 }
 
-// Returns the next word, from its first letter or digit to its last. A link ends the word. Marks of notes are
+// Returns the next word, from its first letter or digit to its last. Links end a word. Marks of notes are
 // skipped.
 std::optional<Word> NextWord(const VisibleText& shown, size_t from) {
   const std::string& text = shown.Text();

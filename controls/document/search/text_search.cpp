@@ -9,7 +9,7 @@
 namespace document {
 namespace {
 
-// A search frees the records that it no longer needs each time it has passed this many.
+// A search frees the memory of unused records each time it has passed this many records.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
 uint64_t CountChanges(Editor& editor) {
@@ -113,8 +113,8 @@ void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
     });
   } catch (const common::CException&) {
     ResumeAfterCallback();
-    // Another user has changed the text. Select it backward, so that the next search starts with the selected
-    // words.
+    // Another user has changed the text. Select the text backward, so that the caret is at its start, and the
+    // next search finds it again.
     const Selection selection = GetView().GetSelection();
     if (!GetView().IsFound()) GetView().Select(selection.end, selection.start);
     throw;

@@ -13,23 +13,23 @@ struct SearchAborted {};
 
 class TextSearch {
  public:
-  // `windowExists` returns whether the window still exists. `stop` can be null. `RevertCorrections` requires
-  // `canRevert`.
+  // `windowExists` returns whether the window still exists. `stop` can be null. `canRevert` must be true if
+  // `RevertCorrections` will be called.
   TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUMENTSTOPPROC stop, void* user,
              bool canRevert = false);
 
   const VisibleText& GetVisibleText() const { return *visibleText_; }
   const std::string& Text() const { return visibleText_->Text(); }
-  // Indexes in `Text()`: the current position of the search, and the end of the last replacement in this
-  // record.
+  // `textIndex` is the current position of the search in `Text()`. `correctedEnd` is the end of the last
+  // replacement in this record.
   size_t textIndex = 0;
   size_t correctedEnd = 0;
 
   // Writes the current record and goes to the next one. Returns false at the end of the text, or if the host
   // stops the search.
   bool NextRecord();
-  // Must be called after each callback, which may have changed anything. Returns whether the text is
-  // unchanged.
+  // Must be called after each callback, because the host may have changed anything. Returns whether the
+  // record's text is unchanged.
   bool ResumeAfterCallback();
 
   // Applies the corrections that `findCorrections` returns for the current record, and continues the search
@@ -44,7 +44,7 @@ class TextSearch {
   // record can't be restored, throws at the end.
   void RevertCorrections();
 
-  // Selects the text and marks it as found.
+  // Selects this part of `Text()` in the window and marks it as found.
   void Select(size_t from, size_t to);
   // Ends a search that has found nothing. Moves the caret to the current position of the search, and throws
   // if that is the end of the text.
@@ -69,7 +69,7 @@ class TextSearch {
   const bool canRevert_;
   const Store::Start before_;
   uint32_t start_ = 0;              // index of the record where the search started
-  PackedRecords originalRecords_;   // the corrected records as they were before
+  PackedRecords originalRecords_;   // original versions of the corrected records
   std::vector<uint32_t> versions_;  // version of each corrected record after writing it
   // State of the view when the search last checked it.
   uint64_t textsShown_;

@@ -10,7 +10,7 @@ namespace document {
 
 class VisibleText {
  public:
-  // Replaces the characters of the string from `from` up to, but not including, `to`.
+  // Replaces the characters of `Text()` from `from` up to, but not including, `to`.
   struct Correction {
     size_t from;
     size_t to;
@@ -24,12 +24,13 @@ class VisibleText {
   uint32_t OffsetOf(size_t index) const;
   // Returns the index of the first visible character at or after this offset in the record.
   size_t IndexOf(uint32_t offset) const;
-  // Returns whether a link starts there. That ends a word, because the link may be the mark of a note.
+  // Returns whether a link starts at this index. Links end a word, because they may be the marks of notes.
   bool BeginsLink(size_t index) const { return std::ranges::binary_search(links_, index); }
 
-  // Each new character gets the format of the one that it replaces. If there are more new characters than old
-  // ones, the rest gets the format of the last. Hidden characters and all marks remain. The corrections must
-  // be in order, and must not be empty or contain an end mark.
+  // Returns the record with the corrected text. Each new character gets the format of the character that it
+  // replaces. If there are more new characters than old ones, the rest gets the format of the last old one.
+  // Hidden characters and all marks remain. The corrections must be in order, and must not be empty or
+  // contain an end mark.
   Record ApplyCorrections(const Record& record, const std::vector<Correction>& corrections) const;
 
  private:

@@ -14,7 +14,8 @@ void RequireSuccess(int32_t managerCode);
 
 // Class of objects that the library "testpictures" displays. Their data is the text "WIDTH HEIGHT", in twips.
 constexpr char kTestPictureClass[] = "TestPicture";
-// Registers that library as an object handler in the settings. Call this before the controls library starts.
+// Registers the library "testpictures" as an object handler in the settings. Call this before the controls
+// library starts.
 void RegisterTestPictures();
 
 class SampleInfobase {

@@ -111,7 +111,7 @@ void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
     // again.
     const auto isError = [](const auto& entry) { return entry.second->layout.Text().isError; };
     if (std::ranges::any_of(view_.Records().Loaded(), isError)) MarkRecordsOutdated(LoadedRecords::kReload);
-    if (pendingChanges_) onChange_();  // pending changes could not be applied during the save
+    if (pendingChanges_) onChange_();  // apply the changes that were postponed during the save
     onSaved_();
   } else if (event == TAV_EVENT_REFRESHED) {
     Note().isRefreshed = Note().hasNewFormats = true;
@@ -135,8 +135,8 @@ void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
                                       : event == TAV_PAGE_REBUILT ? LoadedRecords::kSave
                                                                   : LoadedRecords::kAnything);
   const bool isCounted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
-  // A record that is being read right now will be stored under its old index. In that case, read all records
-  // again instead of only counting them.
+  // If a record is being read right now, it will be stored under its old index, which is then wrong. In that
+  // case, read all records again instead of only counting them.
   (isCounted && !view_.Records().IsReading() ? Note().hasNewCount : Note().hasNewRecords) = true;
   if (event == TAV_PAGE_INSERTED) view_.OnRecordsInserted(first, count);
   if (event == TAV_PAGE_REMOVED) view_.OnRecordsRemoved(first, count);

@@ -17,8 +17,8 @@ namespace document {
 
 class Binding {
  public:
-  // Both callbacks run inside a function of the manager. `onChange` is called when there are new changes to
-  // apply, and `onSaved` right after a save.
+  // The manager calls both functions while it is still making a change. `onChange` is called when there are
+  // new changes to apply, and `onSaved` right after a save.
   Binding(View& view, ShownObjects& objects, std::function<void()> onChange, std::function<void()> onSaved)
       : view_(view), objects_(objects), onChange_(std::move(onChange)), onSaved_(std::move(onSaved)) {}
   ~Binding() { Unbind(); }
@@ -66,8 +66,8 @@ class Binding {
   void Register(tagTAVPAGE* page);
   void ShowNothing();
   void ChangePage(uint32_t mode);
-  // Returns whether the caret's record still exists, but is no longer in the page. If the user continued to
-  // type, the text would go into another record.
+  // Returns whether the caret's record still exists, but has been removed from the page. If the user
+  // continued to type, the text would go into another record.
   bool HasLostCaretRecord();
 
   View& view_;

@@ -59,8 +59,8 @@ void DocumentWindow::Cut() {
   });
 }
 
-// Returns the best text format on the clipboard, or 0 if there is none. Formatted text can only be pasted
-// into a window with an infobase, because that must store the styles and objects in the text.
+// Returns the best text format on the clipboard, or 0 if there is none. Formatted text can only be pasted if
+// the window has an infobase in which the styles and objects of the text can be stored.
 uint32_t DocumentWindow::BestFormat() const {
   if (binding_.Infobase() && Clip_HasFormat(PrivateFormat())) return PrivateFormat();
   return Clip_HasFormat(CF_TEXT) ? CF_TEXT : 0;

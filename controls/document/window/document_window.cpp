@@ -80,7 +80,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       Notify(DOCUMENT_EVENT_SETFOCUS);
       return 0;
     case WM_KILLFOCUS:
-      isKeyDown_ = false;  // the window that gets the focus also receives the key's release
+      isKeyDown_ = false;  // the other window will receive the key's release
       WriteChangedRecords();
       ReleaseLocks();
       Notify(DOCUMENT_EVENT_KILLFOCUS);

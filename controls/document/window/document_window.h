@@ -23,7 +23,7 @@ namespace document {
 // Registers the window class. Called when the library starts.
 void StartDocumentWindow();
 
-// Options that the host sets and reads through the exported functions
+// Options that the host sets and reads through the exported functions.
 struct Options {
   bool showsSelection = true;
   bool showsCodes = false;
@@ -55,8 +55,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // Calls `work`, which may change the view, and then updates the window and the host. Exceptions from `work`
   // are rethrown afterwards.
   void UpdateView(const std::function<void()>& work);
-  // Like `UpdateView`, for commands that move the caret to another position, such as a bookmark. Screen
-  // readers then read the line at the new position.
+  // Does the same as `UpdateView`, but for commands that move the caret to another position, such as a
+  // bookmark. Screen readers then read the line at the new position.
   void Navigate(const std::function<void()>& work);
 
   View& GetView() { return view_; }
@@ -76,8 +76,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void Bind(tagTAV* infobase, tagTAVPAGE* page);
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);
-  // Notifies the host that the hit which the caret has reached is inside a link or a note, so that the host
-  // can open it. Links of the type "Jump" aren't reported.
+  // Call this when the caret has reached a search hit inside a link or a note. It notifies the host, which
+  // can then open the link or note. Links of the type "Jump" aren't reported.
   void ReportHit(const LinkOccurrence& link, MoveDirection direction);
 
   // ---- editing.cpp ----
@@ -89,8 +89,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // Writes all changed records, except the one that contains the caret if its text still differs from the
   // infobase.
   void WriteInIdle();
-  // Resolves the first conflict, which is a record that another user changed while it had unwritten changes
-  // here. Saves the text of this window as a new record if `keepOwnText` is true, or else discards it.
+  // Resolves the first conflict: another user has changed a record that also has unwritten changes in this
+  // window. Saves the text of this window as a new record if `keepOwnText` is true, or else discards it.
   void ResolveConflict(bool keepOwnText);
 
   // ---- keyboard.cpp ----
@@ -122,8 +122,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   bool HasChangedObjects() const override { return objects_.HasChangedObjects(); }
   void SaveObjects(const Record& record) override;
   void InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* picture);
-  // `create` creates the object through its handler, and returns an error code of this library. `picture` is
-  // the object's format in the text, or null for the default.
+  // `InsertNewObject` calls `create`, which creates the object through its handler and returns an error code
+  // of this library. `picture` is the object's format in the text, or null for the default format.
   using ObjectMaker =
       std::function<int32_t(tagCLIENT*, tagTAVID*, std::unique_ptr<controls::CHandlerObject>*)>;
   void InsertNewObject(UndoKind kind, const tagTAVXPICTURE* picture, const ObjectMaker& create);
@@ -135,7 +135,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   static constexpr uint32_t kAnnounceCaretMessage = desk::WM_USER + 5;
   static constexpr int32_t kHandleSize = 6;
 
-  // State of the view when `Present` last updated the window and the host
+  // State of the view when `Present` last updated the window and the host.
   struct PresentedState {
     int64_t left = 0;
     int64_t origin = 0;
@@ -158,7 +158,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
 
   struct WordClick {
     ZPOINT point;
-    uint64_t time;  // milliseconds
+    uint64_t time;  // time of the double click, in milliseconds
   };
 
   bool Exists() const { return desk::Wnd_Exists(Window()); }
@@ -175,7 +175,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   uint32_t FindMissingRight(Right right) const;
   void CheckRight(Right right) const;
   bool CanType() const;
-  // Writes all changed records, except `except` and those that could not be written before.
+  // Writes all changed records, except for `except` and records that could not be written before.
   void WriteChangedRecords(const LoadedRecord* except = nullptr);
   // Writes all changed records before they are unloaded, including those that could not be written before.
   void WriteBeforeUnloading();
@@ -244,23 +244,25 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   ShownObjects objects_;
   Binding binding_;
   Editor editor_{view_, *this};
-  // Error from writing a record in the background that the host hasn't been notified of yet
+  // Error from writing a record in the background. The host hasn't been notified of it yet.
   std::optional<common::CException> unreportedFailure_;
   Options options_;
   controls::Wallpaper wallpaper_;
-  uikit::NLSOBJECT language_;  // of the infobase that was bound last
+  uikit::NLSOBJECT language_;  // language module of the infobase that was bound last
   int32_t zoom_ = 0;
   bool hasHost_ = false;
 
   PresentedState presented_;
   SpokenText spokenText_;
-  // ID of the record that contained the caret before `Navigate`. Reset after the new position was announced.
+  // ID of the record that contained the caret before `Navigate`. This is reset once screen readers have been
+  // told the new position.
   std::optional<tagTAVID> navigationStart_;
   bool isUpdating_ = true;
   bool isPainting_ = false;
   static inline int windowsAtWork_ = 0;
   bool isAtWork_ = false;  // a long command is running, so the window isn't repainted
-  // The host is being notified of progress while the view is only partly changed, so the view can't be used.
+  // While the host is being notified of progress, the view may be only partly changed, so it must not be
+  // used.
   bool isReporting_ = false;
   bool isTextChanged_ = false;  // since the last call of `Present`
   bool isKeyDown_ = false;

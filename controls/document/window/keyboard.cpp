@@ -53,7 +53,7 @@ bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
          (modifiers & kShiftModifier) != 0);
   if (!Exists()) return true;
   if (!isDown) return isKeyDown_ = false;
-  // The host may have moved the focus to another window, which then also receives the release of this key.
+  // If the host has moved the focus to another window, this window doesn't receive the release of the key.
   if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) isKeyDown_ = Wnd_GetFocus() == Window();
 
   if (record.key == 0) return true;

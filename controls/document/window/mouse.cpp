@@ -145,8 +145,8 @@ void DocumentWindow::OnRightButtonDown(ZPOINT point) {
     if (isOnText && view_.Records().Locate(spot.character).Character() == kObject) {
       SelectObject(view_, spot.character);
     } else if (spot.zone == Zone::kLink) {
-      // Put the caret after the link's first character. Before that character, it could also touch the end of
-      // another link.
+      // Put the caret after the first character of the link. Before that character, the caret could also
+      // touch the end of another link.
       view_.MoveCaret({spot.character.record, spot.character.offset + 1}, false);
     } else {
       view_.MoveCaret(spot.nearest, false);
@@ -156,7 +156,7 @@ void DocumentWindow::OnRightButtonDown(ZPOINT point) {
   });
 }
 
-// Returns whether this is the third click after a double click on a word.
+// Returns whether this click follows a double click on a word so closely that it is a triple click.
 bool DocumentWindow::IsThirdClick(ZPOINT point) {
   const auto second = std::exchange(wordClick_, std::nullopt);
   if (!second) return false;

@@ -158,7 +158,7 @@ void DocumentWindow::LayOutInIdle() {
   if (Exists()) SetOwnScrollBars();
 }
 
-// Paints only one waiting object per call, so that user input isn't delayed.
+// Paints only one of the waiting objects in each call, so that user input isn't delayed.
 bool DocumentWindow::Idle() {
   if (isKeyDown_ || !isUpdating_ || waitingObjects_.empty()) return false;
   const std::shared_ptr<ShownObject> object = waitingObjects_.front().lock();

@@ -117,7 +117,7 @@ bool DocumentWindow::OnWheel(uintptr_t wparam) {
   return true;
 }
 
-// Scrolls horizontally, but to the right only as long as there is hidden text. On a touchpad, vertical
+// Scrolls horizontally, but only to the right if there is hidden text on that side. On a touchpad, vertical
 // gestures are hardly ever exactly vertical, and would otherwise move the text out of view.
 void DocumentWindow::OnHorizontalWheel(uintptr_t wparam) {
   Viewport& viewport = view_.GetViewport();

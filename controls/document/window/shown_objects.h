@@ -17,7 +17,7 @@ class ShownObject {
   // Receives the notifications of an object's handler: a code (OBJ_CLIENT_) and two values.
   using Listener = std::function<void(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second)>;
 
-  // If the object can't be loaded, a placeholder is displayed instead.
+  // Loads the object. If that fails, a placeholder is displayed instead.
   ShownObject(tagTAV* infobase, const tagTAVID& id, Listener listener);
   ShownObject(const ShownObject&) = delete;
   ShownObject& operator=(const ShownObject&) = delete;
@@ -32,7 +32,7 @@ class ShownObject {
 
   bool hasBeenPainted = false;
   bool isChanged = false;  // the handler has changed the object, which isn't saved yet
-  // Top left corner of the picture in the window when the handler last received a mouse message
+  // Position of the picture's top left corner in the window when the handler last received a mouse message.
   ZPOINT corner;
 
  private:

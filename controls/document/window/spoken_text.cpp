@@ -8,13 +8,15 @@
 namespace document {
 namespace {
 
-// Limits for the text around the view that screen readers get, in characters.
-constexpr uint32_t kMaxBefore = 4000;  // before the view
-// After the view. Screen readers that read aloud stop at the end of this text.
+// Maximum length of the text that screen readers get before the view, in characters.
+constexpr uint32_t kMaxBefore = 4000;
+// Limits for the length of the text after the view. When screen readers read aloud, they stop at the end of
+// this text.
 constexpr uint32_t kMinAfter = 15'000, kMaxAfter = 25'000;
-constexpr uint32_t kMaxBeforeWhileReading =
-    100'000;                            // before the view, while a screen reader moves the caret
-constexpr uint32_t kMinPerRecord = 40;  // minimum per record, since loading it takes time
+// Replaces `kMaxBefore` while a screen reader moves the caret.
+constexpr uint32_t kMaxBeforeWhileReading = 100'000;
+// Shorter records count as this many characters, because loading a record takes time.
+constexpr uint32_t kMinPerRecord = 40;
 constexpr double kTwipsPerPoint = 20;
 
 char ToSpokenCharacter(char c) {
@@ -45,7 +47,7 @@ Position GetBottomPosition(View& view) {
   return {last.index, view.Records().GetLayout(last.index).FindLineAt(shown.right, shown.bottom - 1).End()};
 }
 
-// Returns how many characters a record outside the view counts for.
+// Returns how many characters of the limit a record outside the view uses up.
 uint32_t GetLengthForLimit(View& view, uint32_t record) {
   return std::max(view.Records().Text(record).Length(), kMinPerRecord);
 }
@@ -57,8 +59,8 @@ bool IsNear(View& view, Position from, Position to, uint32_t most) {
   return from <= to && distance + to.offset - from.offset <= most;
 }
 
-// Returns a position about half of `kMaxBefore` before the given one, so that the view can then move in both
-// directions before another start is needed.
+// Returns a position about half of `kMaxBefore` before `position`. So the view can then move in both
+// directions before the text needs a new start.
 Position ChooseStartBefore(View& view, Position position) {
   constexpr uint32_t kWanted = kMaxBefore / 2;
   if (position.offset > kWanted) return {position.record, position.offset - kWanted};
@@ -100,8 +102,8 @@ std::string GetVisibleText(const RecordLayout& layout, CharacterRange stretch) {
 
 }  // namespace
 
-// The end is stored as a distance from the end of all text, so that it stays the same when somebody edits
-// text before it.
+// The end is stored as a distance from the end of the last record, so that it stays the same when somebody
+// edits text before it.
 Position SpokenText::GetEnd(View& view) const {
   const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsAfterEnd_, last);
   const uint32_t length = view.Records().Text(record).Length();

@@ -6,13 +6,13 @@
 
 namespace document {
 
-// The text in view, and some text before and after it. To find out how the caret has moved, screen readers
-// compare its offsets in this text. So the text keeps its start and end until the view gets close to one of
-// them.
+// The text that screen readers get: the text in view, and some text before and after it. Screen readers find
+// out how the caret has moved by comparing its offsets in this text. So the text keeps its start and end
+// until the view gets close to one of them.
 class SpokenText {
  public:
-  // If an end of the selection is outside the returned text, its offset is that of the nearest end of the
-  // text.
+  // Returns the text, with its formats and the selection. If the selection starts or ends outside this text,
+  // the offset is that of the nearest end of the text.
   desk::AccessInfo Describe(View& view, bool isReadOnly);
 
   // The offsets in these two functions refer to the text that `Describe` has returned last.
@@ -29,8 +29,8 @@ class SpokenText {
   void ChooseTextRange(View& view);
 
   Position start_;
-  uint32_t recordsAfterEnd_ = 0;     // after the record that contains the end of the text
-  uint32_t charactersAfterEnd_ = 0;  // in that record, after the end of the text
+  uint32_t recordsAfterEnd_ = 0;     // number of records after the one in which the text ends
+  uint32_t charactersAfterEnd_ = 0;  // number of characters after the text's end in that record
   uint64_t textsShown_ = 0;
   uint64_t partId_ = 0;
   std::vector<Position> positions_;
@@ -39,7 +39,8 @@ class SpokenText {
   std::optional<Position> caretOfReader_;
 };
 
-// What the caret has reached. Screen readers can't find this out from the text and the caret's position.
+// The search hit, link and note at the caret. Screen readers can't find these from the text and the caret's
+// position.
 struct CaretContext {
   std::pair<tagTAVID, uint32_t> visitedHit;  // record ID and offset
   std::optional<Position> link;              // start of the link
