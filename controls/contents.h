@@ -19,7 +19,7 @@ enum : uint32_t {
   CONTENTS_EVENT_SETFOCUS = 1,
   CONTENTS_EVENT_KILLFOCUS = 2,
   CONTENTS_EVENT_CLICK = 3,       // mouse button released: current record, key flags of the mouse
-  CONTENTS_EVENT_ACTIVATE = 4,    // double click: same values; Enter: current record, repeat count
+  CONTENTS_EVENT_ACTIVATE = 4,    // double click: as for a click; Enter: current record, repeat count
   CONTENTS_EVENT_VRANGE = 5,      // 0, CONTENTS_SCROLL_RANGE; or 0, 0 if all lines fit into the window
   CONTENTS_EVENT_HPOSITION = 7,   // the position of the scroll bar
   CONTENTS_EVENT_HRANGE = 8,      // 0, pixels by which the lines in view can be scrolled
@@ -40,8 +40,8 @@ ZRCTRL_EXPORT void Contents_Dump(ZWND window);
 
 // ---- The page ----
 
-// Copies as much as fits of the description with which a page must be created for the current options.
-// Returns the length of the whole description plus 1.
+// Copies the description with which the host must create a page for the current options, or as much of it as
+// fits into the buffer. Returns the length of the whole description plus 1.
 ZRCTRL_EXPORT uint32_t Contents_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
 // Shows a page that was created with this description, from its start and with the infobase's wallpaper. The
 // window is unbound if `page` is null, and when the page is removed.
@@ -86,7 +86,8 @@ ZRCTRL_EXPORT int32_t Contents_RemoveChildren(ZWND window);
 // Opens a record of the infobase, and all headings above it. The current record remains the same.
 ZRCTRL_EXPORT int32_t Contents_ExpandToRecord(ZWND window, const tagTAVID* record);
 ZRCTRL_EXPORT int32_t Contents_SetAllCheckedBranches(ZWND window, int32_t on);
-// For hosts with their own scroll bars. The parameters are a desk::SB_ code and the position of the thumb.
+// Hosts with their own scroll bars call this when the user scrolls. The parameters are a desk::SB_ code and
+// the position of the thumb.
 ZRCTRL_EXPORT void Contents_VScroll(ZWND window, uint32_t code, int32_t position);
 ZRCTRL_EXPORT void Contents_HScroll(ZWND window, uint32_t code, int32_t position);
 
@@ -205,9 +206,9 @@ ZRCTRL_EXPORT int32_t Contents_TagFromTocInfo(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_ExpandFromTocInfo(tagTocInfo* info);
 
 // Callbacks for Tav_ReadPageRecordsA, which get a tagTocInfo as their context. They only collect headings.
-// The first one adds open headings to `expanded`, and the second one adds checked headings to `checked`. The
-// others add headings to `found`: those that are partly checked and closed, all headings, and those of the
-// top level. They stop if there isn't enough memory.
+// The first function adds open headings to `expanded`, and the second one adds checked headings to `checked`.
+// The other three add headings to `found`: those that are partly checked and closed, all headings, and those
+// of the top level. If there isn't enough memory, the callbacks stop the reading.
 ZRCTRL_EXPORT int TxrProcStoreAllExpandedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);
 ZRCTRL_EXPORT int TxrProcStoreAllCheckedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);
 ZRCTRL_EXPORT int TxrProcExpandAllCheckedNodes(void* info, uint32_t token, uintptr_t a, uintptr_t b);

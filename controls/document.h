@@ -72,7 +72,7 @@ enum : uint32_t { DOCUMENT_CLICK_LINK = 0, DOCUMENT_CLICK_NOTE = 1, DOCUMENT_CLI
 
 struct tagDOCUMENTLINKCLICK {
   const tagTAVLINKA* link;
-  // Position in the window: of the link's text or area, or of the paragraph with the note.
+  // Position of the link's text or area in the window. For a note, this is the position of its paragraph.
   ZRECT rect;
   uint32_t kind;  // DOCUMENT_CLICK_
 };
@@ -113,8 +113,8 @@ ZRCTRL_EXPORT tagTAV* Document_GetInfobase(ZWND window);
 // removed. It isn't notified when the infobase is closed, so unbind or destroy the window before that.
 ZRCTRL_EXPORT int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page);
 ZRCTRL_EXPORT tagTAVPAGE* Document_GetBinderPage(ZWND window);
-// Copies as much as fits of the description that a page needs for the current view mode. Returns the size of
-// the whole description, including the terminating zero.
+// Copies the description that a page needs for the current view mode, or as much of it as fits into the
+// buffer. Returns the size of the whole description, including the terminating zero.
 ZRCTRL_EXPORT uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
 // Returns 0 if no view mode was set.
 ZRCTRL_EXPORT uint32_t Document_GetViewRecords(ZWND window);
@@ -210,8 +210,8 @@ ZRCTRL_EXPORT int32_t Document_GetVOrigin(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetTopVisibleRecord(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetBottomVisibleRecord(ZWND window);
 
-// Scroll position and selection. Records are identified by their IDs, so the values stay valid when the page
-// changes.
+// Scroll position and selection of a document window. Records are identified by their IDs, so the values stay
+// valid when the page changes.
 struct tagDOCUMENTVIEWPOS {
   tagTAVID topRecord;
   int32_t horizontalOrigin;
@@ -335,7 +335,7 @@ ZRCTRL_EXPORT uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, ui
 // for the type must have TAV_NAME_SIZE bytes.
 ZRCTRL_EXPORT int32_t Document_GetLinkTypeA(ZWND window, char* type);
 ZRCTRL_EXPORT int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style);
-// Copies the link, followed by its data and its content. Copies nothing if they don't fit into the buffer.
+// Copies the link, its data and its content into the buffer. Copies nothing if the buffer is too small.
 ZRCTRL_EXPORT int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size);
 // These functions return the size of the buffer that a link or a note needs, or 0 if there is none.
 ZRCTRL_EXPORT uint32_t Document_GetLinkSize(ZWND window);

@@ -14,16 +14,16 @@
 // Writes all changed records, but stops at the first failure. Does nothing without a page.
 ZRCTRL_EXPORT int32_t Document_Flush(ZWND window);
 
-// Saving an infobase releases all locks. If another user then changes, deletes or locks a record with
+// Saving an infobase releases all locks. If another user then changes, deletes or locks a record that has
 // unwritten changes in this window, there is a conflict: the window keeps its text, and `Document_Flush`
 // always fails.
 //
-// Returns 1 if writing has failed because of a conflict, and copies as much as fits from the start of the
-// record's text. Otherwise, returns 0.
+// Returns 1 if writing has failed because of a conflict, and copies the start of the record's text, as much
+// as fits into the buffer. Otherwise, returns 0.
 ZRCTRL_EXPORT int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size);
-// Resolves this conflict. There may be others. The changes of the other user are kept. If `keepOwnText` is
-// nonzero, the text of this window becomes a new record next to that of the other user. Otherwise, it is
-// discarded.
+// Resolves the conflict that `Document_GetConflictA` has returned. There may be further conflicts. The
+// changes of the other user are kept. If `keepOwnText` is nonzero, the text of this window becomes a new
+// record next to that of the other user. Otherwise, this window's text is discarded.
 ZRCTRL_EXPORT int32_t Document_SettleConflict(ZWND window, int32_t keepOwnText);
 
 // ---- Undo ----
@@ -66,7 +66,7 @@ ZRCTRL_EXPORT int32_t Document_InsertPicture(ZWND window, const tagTAVID* object
                                              const tagTAVXPICTURE* picture);
 ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request,
                                             const tagTAVXPICTURE* picture);
-// `kind` is 1 for the page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
+// `kind`: 1 page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
 ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t kind);
 // Deletes characters after or before the caret. If text is selected, deleting it counts as the first
 // character. Returns 4 if the text ends before that.
@@ -119,8 +119,9 @@ struct tagDOCUMENTPLACE;
 ZRCTRL_EXPORT tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind,
                                                    const tagTAVLINKA* expectedLink);
 ZRCTRL_EXPORT void Document_FreePlace(tagDOCUMENTPLACE* place);
-// Finds the text again, locks its records and selects it. For a note, only puts the caret there. Returns
-// ZRCTRL_NO_DATA if the text is gone, has got another link or note, or isn't in the page.
+// Finds the remembered text, locks its records and selects it. For a note, only puts the caret at the start
+// of its paragraph. Returns ZRCTRL_NO_DATA if the text has been deleted, has got another link or note, or
+// isn't in the page.
 ZRCTRL_EXPORT int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place);
 // Stores `text` as a new record, next to the one that contains the remembered text.
 ZRCTRL_EXPORT int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLACE* place, tagTAVREAD* text);
@@ -130,8 +131,8 @@ ZRCTRL_EXPORT int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLA
 ZRCTRL_EXPORT int32_t Document_SetDestination(ZWND window, const tagTAVID* destination);
 // The right to set bookmarks is sufficient.
 ZRCTRL_EXPORT int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark);
-// Sets a bookmark that replaces `oldBookmark`, which the host deletes afterwards. This can't be undone.
-// Neither can the last change of the two records, or any older change.
+// Sets a bookmark that replaces `oldBookmark`, which the host deletes afterwards. This change can't be
+// undone. Neither can the last changes of the two records that contain the bookmarks, nor any older changes.
 ZRCTRL_EXPORT int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark,
                                             const tagTAVID* oldBookmark);
 

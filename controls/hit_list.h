@@ -17,7 +17,7 @@ enum : uint32_t {
   HITLIST_EVENT_SETFOCUS = 1,
   HITLIST_EVENT_KILLFOCUS = 2,
   HITLIST_EVENT_CLICK = 3,      // mouse button pressed: current record, key flags of the mouse
-  HITLIST_EVENT_ACTIVATE = 4,   // double click: same values; Enter: current record, repeat count
+  HITLIST_EVENT_ACTIVATE = 4,   // double click: as for a click; Enter: current record, repeat count
   HITLIST_EVENT_VRANGE = 5,     // 0, HITLIST_SCROLL_RANGE; or 0, 0 if all lines fit into the window
   HITLIST_EVENT_VPOSITION = 7,  // the position of the scroll bar
   HITLIST_EVENT_KEYDOWN = 8,    // uint32_t* key, which the host can change; 1 with Shift
@@ -38,10 +38,10 @@ ZRCTRL_EXPORT void HitList_Dump(ZWND window);
 
 // ---- The page ----
 
-// Returns the description with which a page must be created for the current columns, context lines and order.
-// The result is its length plus 1, or 0 if it doesn't fit into the given buffer. Columns can contain fields
-// that no longer exist. The description leaves them out only if the window already has a page. So set a page
-// first if you use stored columns.
+// Returns the description with which the host must create a page for the current columns, context lines and
+// order. The result is the length of the description plus 1, or 0 if it doesn't fit into the buffer. Columns
+// can contain fields that no longer exist. The description leaves them out only if the window already has a
+// page. So set a page first if you use stored columns.
 ZRCTRL_EXPORT uint32_t HitList_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer);
 // Shows a page that was created with this description, from its start and with the infobase's wallpaper. The
 // window is unbound if `page` is null, and when the page is removed.
@@ -56,7 +56,8 @@ ZRCTRL_EXPORT int32_t HitList_SetCurrentRecord(ZWND window, uint32_t index);
 // Returns the number of the first hit in the current line, counted from 1 in its record. Returns 0 if the
 // line doesn't show the words around a hit.
 ZRCTRL_EXPORT uint32_t HitList_GetCurrentHit(ZWND window);
-// For hosts with their own scroll bar. The parameters are a desk::SB_ code and the position of the thumb.
+// Hosts with their own scroll bar call this when the user scrolls. The parameters are a desk::SB_ code and
+// the position of the thumb.
 ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t code, int32_t position);
 
 // ---- Columns, context lines and order. If the page rejects a change, the old setting remains. ----
@@ -80,7 +81,8 @@ struct tagHITLISTCOLUMN {
 
 struct tagHITLISTSORTKEY {
   uint32_t size;
-  // Empty after the last key. If it is empty in the first one, records have the order of the infobase.
+  // The field by which records are sorted. It is empty after the last key. If it is empty in the first key,
+  // records have the order of the infobase.
   tagTAVID field;
   uint32_t used;  // always 1
   uint32_t ascending;

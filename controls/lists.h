@@ -25,9 +25,10 @@ enum : int {
   VCBN_EDITCHANGE = 5,
 };
 
-// Has a current position in a list. Each function moves to an entry, copies it to a buffer of TAV_NAME_SIZE
-// bytes and returns 0. If there is no such entry, it returns TAV_END_OF_DATA and doesn't move. The owner of
-// the iterator must remove it from the list box before destroying it.
+// Provides the entries of a list, and has a current position in it. Each function moves to an entry, copies
+// it to a buffer of TAV_NAME_SIZE bytes and returns 0. If there is no such entry, the function returns
+// TAV_END_OF_DATA and doesn't move. The owner of the iterator must remove it from the list box before
+// destroying it.
 struct tagVLISTBOXITERATOR {
   using Move = int32_t (*)(tagVLISTBOXITERATOR* iterator, uint32_t count, char* entry);
 

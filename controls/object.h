@@ -15,7 +15,7 @@ enum : uint32_t {
   // Mouse button released: 0, key flags of the mouse. If the user clicks a link in the object, this is sent
   // as soon as the button is pressed, with a const tagOBJLINK* in the window and the key flags.
   OBJECT_EVENT_CLICK = 3,
-  OBJECT_EVENT_ACTIVATE = 4,   // double click: same values; Enter: 0, high word of the key's `lparam`
+  OBJECT_EVENT_ACTIVATE = 4,   // double click: as for a click; Enter: 0, high word of the key's `lparam`
   OBJECT_EVENT_HRANGE = 5,     // 0, width of the object in pixels minus 1; this includes the page size
   OBJECT_EVENT_HPAGE = 6,      // width of the window
   OBJECT_EVENT_HPOSITION = 7,  // position of the scroll bar
@@ -46,7 +46,8 @@ ZRCTRL_EXPORT int32_t Object_GetFitWindow(ZWND window);
 // Sets the zoom in percent. The default is 100.
 ZRCTRL_EXPORT void Object_SetZoom(ZWND window, int32_t percent);
 ZRCTRL_EXPORT int32_t Object_GetZoom(ZWND window);
-// For hosts with their own scroll bars. The parameters are a desk::SB_ code and the position of the thumb.
+// Hosts with their own scroll bars call this when the user scrolls. The parameters are a desk::SB_ code and
+// the position of the thumb.
 ZRCTRL_EXPORT void Object_HScroll(ZWND window, uint32_t code, int32_t position);
 ZRCTRL_EXPORT void Object_VScroll(ZWND window, uint32_t code, int32_t position);
 ZRCTRL_EXPORT void Object_SetPalette(ZWND window, void* palette);

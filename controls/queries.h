@@ -31,16 +31,16 @@ ZRCTRL_EXPORT int32_t Query_InsertQuerySyntaxA(char* query, uint32_t* length, ui
 ZRCTRL_EXPORT int32_t Query_TranslateA(const char* query, char* buffer, uint32_t size, int32_t selected);
 ZRCTRL_EXPORT int32_t Query_TranslateExA(const char* query, const char* options, char* buffer, uint32_t size,
                                          int32_t selected);
-// Like Query_TranslateA, but a query without a prefix is a question in plain language.
+// Does the same as Query_TranslateA, but treats a query without a prefix as a question in plain language.
 ZRCTRL_EXPORT int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHits, char* buffer,
                                               uint32_t size, int32_t selected);
-// Returns the query as a user would type it. The result is empty if `serverText` doesn't contain that, or if
-// it is too long for the buffer.
+// Returns the query as a user would type it. The result is empty if `serverText` doesn't contain the typed
+// query, or if that is too long for the buffer.
 ZRCTRL_EXPORT void Query_UnTranslateA(const char* serverText, char* buffer, uint32_t size);
 
 // These functions convert a query to the format in which links and templates store it, and back. A stored
-// query can contain zero bytes. `*size` receives its length. If items of `infobase`, which can be null, were
-// renamed in the meantime, the query returns with their new names.
+// query can contain zero bytes, so `*size` receives its length. If items of `infobase`, which can be null,
+// were renamed after the query was stored, the result contains their new names.
 ZRCTRL_EXPORT int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size);
 ZRCTRL_EXPORT int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer,
                                     uint32_t size, int32_t isOlderForm);
@@ -55,8 +55,8 @@ ZRCTRL_EXPORT int32_t Query_FindFaultA(tagTAVBINDER* binder, char* buffer, uint3
 
 // --- Dialogs. They return 0 if the user has accepted them, ZRCTRL_CANCELLED, or an error code ---
 
-// Contents of the controls each time that a dialog was accepted, for the buttons Previous and Next.
-// `QueryHistory_Create` returns null if there isn't enough memory.
+// The queries that users have accepted in the dialogs, with the settings of all controls. The buttons
+// Previous and Next show them again. `QueryHistory_Create` returns null if there isn't enough memory.
 struct tagQUERYHISTORY;
 ZRCTRL_EXPORT tagQUERYHISTORY* QueryHistory_Create();
 ZRCTRL_EXPORT void QueryHistory_Destroy(tagQUERYHISTORY* history);
@@ -73,7 +73,8 @@ inline constexpr uint32_t QUERYDLG_PATH_SIZE = 512;
 // height.
 struct tagQUERYDLGA {
   uint32_t size = sizeof(tagQUERYDLGA);
-  // Has the new query after the dialog was accepted, otherwise the old one. Link dialogs don't need a binder.
+  // Contains the new query after the dialog was accepted, otherwise the old one. Link dialogs don't need a
+  // binder.
   tagTAVBINDER* binder = nullptr;
   tagQUERYHISTORY* history = nullptr;
   // Component for the query, or null for the default. A prefix in the query takes precedence, except in

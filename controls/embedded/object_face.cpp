@@ -64,7 +64,7 @@ ObjectPicture::ObjectPicture(const StoredObject& stored) : size_{kInch, kInch} {
 }
 
 void ObjectPicture::Paint(ZDC surface, const ZRECT& rect) const {
-  constexpr uint64_t kQuick = 300;  // milliseconds
+  constexpr uint64_t kQuick = 300;  // in milliseconds
   if (desk::Draw_IsPrinter(surface)) return Draw(surface, rect, 0);
   const ZSIZE pixels =
       desk::FromQt(desk::Draw_Painter(surface)->deviceTransform().mapRect(desk::ToQt(rect)).size());

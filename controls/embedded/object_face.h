@@ -8,7 +8,8 @@
 
 namespace controls {
 
-// After its creation, it doesn't need the infobase or this library anymore. So the clipboard can keep it.
+// The picture doesn't need the infobase or this library after its creation. So the clipboard can keep it even
+// after the library has stopped.
 class ObjectPicture {
  public:
   explicit ObjectPicture(const StoredObject& stored);
@@ -19,7 +20,7 @@ class ObjectPicture {
   static void CopyToClipboard(const std::shared_ptr<const ObjectPicture>& picture);
 
  private:
-  // `timeLimit` is that of `Draw_Metafile`.
+  // Draws the picture into `rect`. `Draw_Metafile` describes `timeLimit`.
   void Draw(ZDC surface, const ZRECT& rect, uint32_t timeLimit) const;
   void PaintBox(ZDC surface, const ZRECT& rect) const;
   // Returns a picture of `size` pixels. If a side would be too long, the picture is smaller, with the same

@@ -32,7 +32,7 @@ struct COleSite {
   std::shared_ptr<const ObjectPicture> picture;
   ZSIZE size;
   bool isStatic;
-  std::optional<ole::Package> package;  // set only if the user can open it
+  std::optional<ole::Package> package;  // only set if the object contains a file that the user can open
 };
 
 COleSite& GetSite(tagOBJECT* object) {
@@ -59,7 +59,7 @@ int32_t RunAndStoreError(Work&& work) noexcept {
   return ZRCTRL_FAILED;
 }
 
-// Like the other `RunAndStoreError`, but the error text becomes the reason in the message `failure`.
+// Does the same, but stores the message `failure`, with the error text as its reason.
 template <class Work>
 int32_t RunAndStoreError(uint32_t failure, Work&& work) noexcept {
   return RunAndStoreError([&] {

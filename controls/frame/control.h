@@ -24,7 +24,8 @@
 
 namespace controls {
 
-// Limits the zoom to 10 to 500 percent. Replaces 0 with the default, 120.
+// Returns the zoom, limited to the range from 10 to 500 percent. If `percent` is 0, returns the default,
+// which is 120.
 int32_t NormalizeZoom(int32_t percent);
 
 // Adds up the movements of a mouse wheel, which may be much smaller than a notch.

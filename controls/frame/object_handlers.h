@@ -94,7 +94,7 @@ void ObjMgr_RegisterOle(const HandlerSlots& handler);
 // missing, too, sets the error text and returns null.
 const HandlerSlots* ObjMgr_FindHandler(std::string_view className);
 
-// `client` must exist longer than the object. `surface` can be null.
+// Loads an object. `client` must exist longer than the object. `surface` can be null.
 int32_t ObjMgr_LoadObject(tagCLIENT* client, tagTAV* infobase, const tagTAVID& id, ZDC surface,
                           std::unique_ptr<CHandlerObject>* object);
 // These two functions use the first handler that supports the clipboard format. The new object is stored in

@@ -9,7 +9,7 @@ namespace controls {
 namespace {
 
 struct Zone {
-  uint32_t edge = 0;       // edge at which the position is, or 0
+  uint32_t edge = 0;       // handle value of the edge near the position, or 0 if there is none
   bool hasHandles = true;  // false if the position is between the middle and an edge
 };
 

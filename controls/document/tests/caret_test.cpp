@@ -59,8 +59,8 @@ TEST_F(Keys, StopAtNoteMarks) {
           {VK_LEFT, kCtrlModifier, "0:0"}});
 }
 
-// Records that were merged with a new edition can contain such tables. They belong to the old version of the
-// text, which is hidden.
+// A record that was merged with a new edition can contain hidden tables, which belong to the old version of
+// its text.
 TEST_F(Keys, SkipHiddenTables) {
   ShowRecords({"a{p}{char size=240 hidden=1}{table bottomborder=30}x{c}{/table}{p}{char size=240}b"});
   EXPECT_THAT(GetPaintedLines(window_), testing::IsSupersetOf({"text 24,12 a", "text 24,28 b"}));

@@ -1,5 +1,5 @@
-// Tests for every command that changes the text which right it needs, that the change is stored, and what
-// Undo calls it.
+// Tests every command that changes the text: which right it requires, whether the change is stored, and which
+// name Undo shows for it.
 #include "controls/document/tests/editing_test.h"
 
 namespace document {
@@ -8,7 +8,8 @@ namespace {
 struct Command {
   const char* undoName;
   std::function<int32_t()> run;
-  uint32_t withPage = 0;  // right that is sufficient instead of the right to write
+  // If the window shows a page, this right is sufficient instead of the right to write.
+  uint32_t withPage = 0;
   uint32_t withoutPage = TAV_RIGHT_NOTES;
 };
 

@@ -37,8 +37,8 @@ TEST_F(EditingTest, DestroyedWindowWritesTextAndHeadingEndsWithParagraph) {
   EXPECT_FALSE(record.Locate(6).run->isHeading);
 }
 
-// If a reader has annotated a heading, and its text is different in the next edition, reconciling creates
-// such a record.
+// Reconciling creates such a record if a reader has changed a heading that also has a different text in the
+// next edition.
 TEST_F(EditingTest, KeepsOwnHeadingAfterDeletingNewerVersion) {
   Sample().AddLevel("Chapter", "");
   ShowRecords({"{level Chapter}mine{p}{char hidden=1}old{p}{char}{heading}new{/heading}"});
@@ -269,8 +269,8 @@ TEST_F(EditingTest, HandlesResizePicture) {
   Drag(window_, {118, 48}, {168, 48});
   EXPECT_EQ(FlushAndReadRecords()[0].Locate(0).run->object->picture.width, 2160);
 
-  // Dragging the lower handle doesn't change the width. If both sides have their natural size, both are
-  // stored as 0.
+  // The test drags the lower handle, which changes only the height. If both sides have their natural size,
+  // both are stored as 0.
   const auto size = [this] {
     const tagTAVXPICTURE picture = FlushAndReadRecords()[0].Locate(0).run->object->picture;
     return std::pair(picture.width, picture.height);

@@ -22,7 +22,8 @@ class EditionsTest : public EditingTest {
 
   uint32_t Below(size_t end) { return static_cast<uint32_t>(random_() % end); }
 
-  // Types a new record above this one. Sometimes, the window loses the focus before the record ends.
+  // Types a new record above the one with this index. Sometimes, the window loses the focus before the record
+  // is complete.
   void PutAbove(uint32_t index) {
     SetCaret(index, 0);
     trace_ += " above " + std::to_string(index);

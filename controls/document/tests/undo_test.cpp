@@ -190,7 +190,7 @@ TEST_F(UndoTest, KeepsTextThatOthersSaveRightAfterOwnSave) {
     theirs.ReplaceRecord(0, "theirs");
     RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   };
-  tagTAVEVENT* handler = nullptr;  // is notified of the save before the window is
+  tagTAVEVENT* handler = nullptr;  // notified of the save before the window is notified
   RequireSuccess(
       Tav_RegisterEventHandler(Sample().infobase, TAV_EVENT_COMMITTED, saveToo, nullptr, &handler));
   ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
@@ -360,12 +360,12 @@ TEST_F(UndoTest, MarksHitAgainAfterUndoneTyping) {
   Document_Idle(window_, 6);
   ProcessPendingEvents();
   EXPECT_EQ(GetPaintedLines(window_), before);
-  // The format that was chosen for the next character is still active.
+  // The selected format still applies to the next typed character.
   Type("y");
   EXPECT_THAT(DescribeStoredRecords()[0], HasSubstr("{char"));
 }
 
-// In a large infobase, updating the index would take a long time.
+// Updating the index can take a long time in a large infobase.
 TEST_F(UndoTest, RestoringFirstRecordsDoesNotUpdateIndex) {
   ShowRecords(MakeNumberedRecords(9));
   Sample().ReplaceRecord(8, "waits");

@@ -174,7 +174,7 @@ TEST_F(LongWorkTest, ScreenReadersGetOldTextDuringWork) {
   Document_SetSelection(window_, 0, 0, 300, 0);
   int questions = 0;
   onWork_ = [&](uint32_t) {
-    ProcessPendingEvents();  // so that the text is requested from the window again
+    ProcessPendingEvents();  // screen readers then request the text from the window again
     EXPECT_EQ(screenReader->text(0, 20), before) << questions;
     screenReader->characterRect(9);
     return ++questions == 0;
@@ -186,7 +186,7 @@ TEST_F(LongWorkTest, ScreenReadersGetOldTextDuringWork) {
   EXPECT_GT(questions, 0);
 }
 
-// This many records are locked in several parts.
+// So many records are locked in several parts, and the command can be canceled between them.
 TEST_F(LongWorkTest, CanBeCanceledWhileLockingManyRecords) {
   constexpr uint32_t kLast = 100'001;
   const tagTAVCHARA bold = ParseCharFormat("bold=1");

@@ -421,7 +421,7 @@ TEST_F(WritingBackTest, EditingFilteredViewDoesNotChangeOtherRecords) {
       ASSERT_DONE(Document_SetTagRecord(window_, 1));
     }
     SetCaret(0, 1);
-    Type("x");  // this record isn't in the page of the next view
+    Type("x");  // after changing the view mode, the page doesn't contain this record
     ASSERT_DONE(Document_SetViewRecords(window_, mode));
     ASSERT_THAT(GetVisibleTexts(), Not(Contains("xx")));
     SetCaret(0, 4);
