@@ -12,8 +12,8 @@ inline constexpr char kObjectClass[] = "Brixa Object";
 enum : uint32_t {
   OBJECT_EVENT_SETFOCUS = 1,
   OBJECT_EVENT_KILLFOCUS = 2,
-  // Mouse button released: 0, key flags of the mouse. If the user clicks a link in the object, this is sent
-  // as soon as the button is pressed, with a const tagOBJLINK* in the window and the key flags.
+  // Mouse button released: 0, key flags of the mouse. A click on a link is reported when the button is
+  // pressed: a const tagOBJLINK* with the link's position in the window, key flags of the mouse.
   OBJECT_EVENT_CLICK = 3,
   OBJECT_EVENT_ACTIVATE = 4,   // double click: as for a click; Enter: 0, high word of the key's `lparam`
   OBJECT_EVENT_HRANGE = 5,     // 0, width of the object in pixels minus 1; this includes the page size

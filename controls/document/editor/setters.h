@@ -16,8 +16,8 @@ void RemoveAllFields(Editor& editor);
 void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style);
 // Sets a destination or a bookmark at the start of the selection. An empty ID removes it.
 void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id);
-// Sets the bookmark `id`, which replaces `oldId`. The caller deletes `oldId` afterwards. All undo steps are
-// removed that could restore the old text of either record.
+// Sets the bookmark `id`, which replaces `oldId`. The caller must delete `oldId` afterwards. This removes all
+// undo steps that could restore the old text of either record.
 void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& oldId);
 // Changes the format of the selected object, if there is one.
 void SetPicture(Editor& editor, const tagTAVXPICTURE& picture);

@@ -307,8 +307,8 @@ void Store::Write(LoadedRecord& record) {
   record.layout.SetText(std::move(text));
   record.MarkWritten();
   record.isLocked = false;
-  // If the record is no longer in the view, the view may show an older version of its text. Then its text
-  // must be read again.
+  // If `record` is no longer among the records of the view, the view may have loaded the same record again
+  // with its old text. Then the text must be read again.
   const auto isIt = [&record](const auto& loaded) { return loaded.second.get() == &record; };
   if (std::ranges::none_of(Records().Loaded(), isIt)) host_.MarkHitsOutdated();
 }
@@ -382,8 +382,8 @@ void Store::DiscardChanges(LoadedRecord& record) {
 }
 
 size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords) {
-  // The last new record keeps the old record's ID if the text above it is new, or if the user undoes the
-  // joining of records.
+  // When a record is split, usually the first part keeps its ID. The last part keeps it if the text above is
+  // new, or if Undo reverts the joining of records.
   const bool isLast = oldRecords.size() == 1 && newRecords.ends.front().id != oldRecords.ends[0].id;
   const size_t keeper = isLast ? newRecords.ends.size() - 1 : 0;
   Record& record = newRecords.ends[keeper];
@@ -449,8 +449,8 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
       revert();
       throw;
     }
-    // If another user has locked the record above, the first part keeps the old ID, and the new records are
-    // inserted below it.
+    // The new records can't be inserted above the old one, because another user has locked the record above.
+    // So the first part gets the old ID instead, and the others are inserted below it.
     CopyIdentity(newRecords.ends.front(), newRecords.ends.back());
     newRecords.ends.back().id = {};
     return WriteSplit(first, oldRecord, newRecords, 0, isRestoring);

@@ -23,7 +23,7 @@ void SendStoredBytes(std::string_view bytes, TokenSink& sink);
 void CheckStorable(const Record& record);
 LinkPtr MakeStorableLink(const tagTAVLINKA* link, uint32_t token);
 
-// Writes the record, closes `writer` in every case, and returns the record's ID.
+// Writes the record and returns its ID. Closes `writer` even after a failure.
 tagTAVID WriteAndClose(tagTAVRECORD* writer, const Record& record);
 
 }  // namespace document

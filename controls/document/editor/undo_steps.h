@@ -136,7 +136,8 @@ class UndoSteps {
   void RemoveNewestStep();
   // Returns whether the page hasn't changed since the steps were last checked.
   bool IsCurrent() const { return records_.ExternalChangeCount() == externalChanges_; }
-  // Returns whether the records of the newest step may have moved since its positions were last correct.
+  // Returns whether a search or save may have moved the records of the newest step since `UpdatePositions`
+  // last found them.
   bool MayHaveMoved() const { return steps_.back().saves != hitChanges_; }
   // Updates the positions in the newest step to where its records are now. If other users have inserted or
   // deleted records between them, removes all steps and returns false.

@@ -12,8 +12,8 @@ uintptr_t At(const void* data) {
   return reinterpret_cast<uintptr_t>(data);
 }
 
-// The two arguments of a token, and the data to which they point. When a token is written, each function
-// takes the data from the arguments. When a token is read, it makes the arguments point to the data.
+// The two arguments of a token, and the data to which they point. The functions below either write this data,
+// or read it and make the arguments point to it.
 template <class Io>
 class Arguments {
  public:

@@ -165,8 +165,8 @@ void DocumentWindow::MoveCaretForReader(int32_t offset) {
 
 void DocumentWindow::ApplyPendingChanges() {
   if (isPainting_ || isReporting_ || !binding_.CanApplyPendingChanges()) return;
-  // If any window is running a long command, don't write records now. The command may have read them already
-  // and relies on them.
+  // If any window is running a long command, don't write records now, because the command may already have
+  // read them, and relies on their text.
   if (binding_.HasNewRecords() && windowsAtWork_ == 0) WriteChangedRecords();
   if (!binding_.ApplyPendingChanges()) return;
   if (!binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
