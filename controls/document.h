@@ -172,13 +172,13 @@ ZRCTRL_EXPORT void Document_SetShowSelection(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetShowSelection(ZWND window);
 ZRCTRL_EXPORT void Document_SetReadOnly(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetReadOnly(ZWND window);
-// While this is off, the window isn't repainted, and has no caret.
+// While updating is off, the window isn't repainted, and has no caret.
 ZRCTRL_EXPORT int32_t Document_SetUpdate(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetUpdate(ZWND window);
 // Repaints the whole window immediately, even while updating is off.
 ZRCTRL_EXPORT void Document_Update(ZWND window);
-// If this is on, objects are only painted in idle time when scrolling uncovers them for the first time.
-// Returns the previous setting, 0 or 1.
+// Sets whether objects are only painted in idle time when scrolling uncovers them for the first time. Returns
+// the previous setting, 0 or 1.
 ZRCTRL_EXPORT int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_GetPaintObjectsInIdle(ZWND window);
 // Only repaints the window, because no screen needs palettes anymore.

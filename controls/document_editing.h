@@ -42,7 +42,7 @@ ZRCTRL_EXPORT int32_t Document_Undo(ZWND window);
 // the number of commands, and never removes only a part of one. Typing counts as one command until the caret
 // is moved.
 ZRCTRL_EXPORT int32_t Document_UndoCommand(ZWND window);
-// While this is on, all changes belong to the same command.
+// If `on` is nonzero, all following changes belong to the same command, until this is called with 0.
 ZRCTRL_EXPORT int32_t Document_JoinCommands(ZWND window, int32_t on);
 // Returns the name of the change that would be undone next, for a menu. Fails if there is none.
 ZRCTRL_EXPORT int32_t Document_GetUndoTypeA(ZWND window, char* name);

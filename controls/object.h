@@ -40,7 +40,8 @@ ZRCTRL_EXPORT void Object_GetObjectID(ZWND window, tagTAVID* object);
 // Returns the natural size of the object in pixels.
 ZRCTRL_EXPORT void Object_GetObjectSize(ZWND window, int32_t* width, int32_t* height);
 
-// While this is on, the zoom has no effect. The getter returns -1 or 0.
+// Sets whether the object is fitted to the window. In that case, the zoom has no effect. The getter returns
+// -1 or 0.
 ZRCTRL_EXPORT void Object_SetFitWindow(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Object_GetFitWindow(ZWND window);
 // Sets the zoom in percent. The default is 100.

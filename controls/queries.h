@@ -86,14 +86,14 @@ struct tagQUERYDLGA {
   // In and out. The result has no prefix, unless it comes from a template whose query has one.
   char* query = nullptr;
   uint32_t querySize = 0;
-  uint32_t queryLength = 0;     // out; for links, also in
+  uint32_t queryLength = 0;     // out; also in for link dialogs
   int32_t checkedBranches = 0;  // in and out
   int32_t hitsOnly = 0;         // in and out
   int32_t applyToAll = 0;       // out: whether this button was clicked
   tagTAVID infobaseId{};        // out: infobase that was searched
   // In and out; empty for the same infobase. If this isn't null, `query` contains the stored format.
   char* infobasePath = nullptr;
-  int32_t width = 0, height = 0;  // in and out; 0 for the size that the controls need
+  int32_t width = 0, height = 0;  // in and out; 0 selects the size that the controls need
 };
 
 // The functions without "Ex" hide a control if its pointer is null. `dialogSize` can also be null.

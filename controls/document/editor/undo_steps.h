@@ -90,7 +90,7 @@ class UndoSteps {
     tagTAVID first{};
     tagTAVID last{};
     uint64_t edit = 0;   // number of the last edit in the step
-    uint64_t saves = 0;  // value of `hitChanges_` when the positions were last correct
+    uint64_t saves = 0;  // value of `hitChanges_` when the positions were last updated
     uint64_t hits = 0;   // value of `HitChangeCount()` when the step was made
   };
 
@@ -108,7 +108,7 @@ class UndoSteps {
     UndoSteps& steps_;
   };
   bool IsInCommand() const { return depth_ > 0; }
-  // While this is on, all commands are undone together.
+  // If `on` is true, all following commands are undone together, until this is called with false.
   void SetJoinsCommands(bool on);
   // Call this at the start of a deletion. If the previous command has deleted a single character at the
   // caret, both are undone together.

@@ -169,7 +169,8 @@ void IdMap::SendWithoutText(TokenSink& sink, uint32_t token, uintptr_t a, uintpt
   sink.Send(token, a, b);
 }
 
-// If the target of the link isn't available, the token only ends the previous link.
+// Sends a link. If it leads to an ID, this is replaced with the ID in the target infobase. If there is no
+// such ID, the token is sent without a link, so that it only ends the previous link.
 void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const {
   if (token == TXR_LINK) {
     if (!MapTarget(link)) return sink.Send(token);
