@@ -43,9 +43,7 @@ int32_t Tav_RemoveLevelA(tagTAV* infobase, const char* name) {
 }
 
 int32_t Tav_RenameLevelA(tagTAV* infobase, const char* oldName, const char* newName) {
-  const int32_t result = RenameItem(infobase, ItemKind::kLevel, oldName, newName);
-  if (result == TAV_OK) Get(infobase).iterators.ReloadTerms();
-  return result;
+  return RenameItem(infobase, ItemKind::kLevel, oldName, newName);
 }
 
 int32_t Tav_CreateLevelIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator) {

@@ -214,6 +214,18 @@ TEST_F(PageTest, ClosesAnythingInAnyCallback) {
          Tav_ReadPageRecordsA(c.page, 0, 10, token, &c);
        }},
       {"infobase event", [](Client& c) { Tav_AddGroupA(c.tav, "group", nullptr, nullptr); }},
+      {"renamed level's event",
+       [](Client& c) {
+         tagTAVSTYLE style;
+         tagTAVPARA para;
+         tagTAVCHARA format;
+         TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
+         para.mask = format.mask = UINT32_MAX;
+         auto act = std::exchange(c.act, nullptr);
+         Tav_AddLevelA(c.tav, "Part", "", &style, &para, &format, nullptr, nullptr);
+         c.act = std::move(act);
+         Tav_RenameLevelA(c.tav, "Part", "Book");
+       }},
       {"commit progress",
        [](Client& c) {
          const auto progress = [](void* user, uint32_t, const char*) {
