@@ -1,4 +1,4 @@
-// HtmlIO: the tools for pages on disk and on the web.
+// HtmlIO: the import filters for pages on disk and on the web.
 #include "filters/html/html.enu.h"
 #include "filters/html/option_pages.h"
 #include "filters/html/reading/reader.h"
@@ -17,8 +17,8 @@ constexpr char kDefaults[] =
     "H3Size=14;H4Size=12;H5Size=10;H6Size=10;DefFile=;FixedFont=Courier New;PropFont=Times New Roman;"
     "HttpUser=;HttpPasswd=;FtpUser=;FtpPasswd=;FtpAnonymous=1;MergeLevels=1}";
 
-// What stands first holds: a manual on disk is read without its links into the web, and does not tell its
-// readers where it lay.
+// If an option is given twice, the first value counts. Therefore, a manual on disk is imported without the
+// web pages that it links to, and without notes that say where its files were stored.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "HTMLLocal", "", msg::kHtmlLocal, msg::kHtmlFiles, "{:URL=0}{Options:AnyHost=0;UrlNote=0}",
      kDefaults},
@@ -26,16 +26,18 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
 };
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {
-  constexpr size_t kLongestProlog = 16 << 10;  // some begin with their licence
+  constexpr size_t kLongestProlog = 16 << 10;  // Some pages begin with their license.
   if (IsAddress(call.file)) return ISMYFILE_YES;
-  // Nothing reads these, but this filter can say what to do. As plain text they would be gibberish.
+  // No filter can read web archives, but this one tells the user what to do. As plain text, they would be
+  // unreadable.
   if (IsArchiveType(SwagContentTypeFromUrl(Url::FromFilePath(call.file)))) return ISMYFILE_YES;
   const std::string head = flt::ReadFileStart(call.file, kLongestProlog).value_or("");
   if (BeginsWithTag(head, {"<!DOCTYPE HTML", "<HTML", "<TITLE"})) return ISMYFILE_YES;
   return head.empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }
 
-// Counted from 1, with the number behind the last for any other text.
+// Returns the position of the matching prefix, counted from 1. If no prefix matches, returns the number of
+// prefixes plus 1, or 0 for an empty text.
 uint32_t FindStart(std::string_view text, std::initializer_list<std::string_view> starts) {
   const auto found =
       std::ranges::find_if(starts, [&](auto start) { return StartsWithIgnoringCase(text, start); });

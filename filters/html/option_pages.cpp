@@ -14,7 +14,8 @@ namespace {
 using namespace flt;
 using Question = PageControls::MessageKind;
 
-// A text option that no row can show, such as one with a word that stands for "empty".
+// A text option that the standard rows can't display, for example because a placeholder is shown if it is
+// empty.
 struct TextField {
   int control;
   std::string option;
@@ -45,7 +46,7 @@ class PageWithFields : public PageProcedure {
     data_.writer->BeginSection("", false);
     data_.writer->WriteEntry(option, text);
   }
-  // The page's first field.
+  // Lets the user choose a file for the first field of the page.
   void Browse(PageControls& page, uint32_t title, uint32_t types) const {
     const TextField& field = fields_.front();
     const std::string now = page.GetText(field.control);
@@ -94,7 +95,8 @@ class GeneralPage final : public PageWithFields {
     page.SetNumber(kHistoryCount, kLongestHistory);
     return true;
   }
-  // The history belongs to the tool, and the count of a single source does not cut it.
+  // The history belongs to the tool. If the options apply only to a single source, the history isn't
+  // shortened.
   void OnApply(PageControls& page) override {
     PageWithFields::OnApply(page);
     std::vector<std::string> history = ReadUrlHistory(Key());
@@ -165,7 +167,7 @@ class AutomationPage final : public PageWithFields {
   }
 
  private:
-  // Nobody is asked for files on disk.
+  // The user needs an email address only for importing from the web, not for files on disk.
   bool IsForWeb() const {
     return data_.tool->tools.GetSubkey(FLTTYPE_FROM).GetSubkey(data_.name).Read("URL") == "1";
   }

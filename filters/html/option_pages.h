@@ -1,4 +1,4 @@
-// General, Automation, HTML and Proxies.
+// The option pages General, Automation, HTML and Proxies.
 #pragma once
 
 #include "filters/kit/pages.h"

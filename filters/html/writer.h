@@ -1,4 +1,5 @@
-// Writes the bytes of all text as they are, and hands every other code on. It is not registered.
+// Writes all text without changes, and passes all other codes on to the framework. This filter isn't
+// registered as a tool.
 #pragma once
 
 #include "filters/kit/filter.h"

@@ -1,4 +1,4 @@
-// Infobases out and in, through the built engine, framework and filter.
+// Exports and imports infobases with the built engine, framework and filter.
 #include <gmock/gmock.h>
 
 #include "filters/kit/testing/bench.h"
@@ -98,7 +98,7 @@ TEST_F(ProductTest, TheFilesOfABuildShareTheirLevels) {
       R"(<LN:"Heading 1","Heading 2">)");
 }
 
-// By them, readers' own headings know their place in the contents.
+// Headings that readers have added refer to these IDs for their position in the table of contents.
 TEST_F(ProductTest, ANewEditionKeepsTheIdsOfItsLevels) {
   WriteTestFile("one.rtf", R"({\rtf1{\stylesheet{\s1 heading 1;}{\s2 heading 2;}}\s1 Trees\par\s2 Oaks})");
   const auto idsAfter = [&](const char* name, const char* options) {

@@ -26,7 +26,7 @@ const std::string kStyles =
     R"({\stylesheet{\sa100\fs20 Normal;}{\s2\qc\outlinelevel0\b Head;}{\*\ts3\tsrowd Grid;}{\foo x;})"
     R"({\*\cs5\additive\i{\*\keycode k}Em;}})";
 
-// The names and files of objects differ from run to run.
+// Removes the names and files of objects, because they are different in each run.
 std::string WithoutNames(std::string codes) {
   for (const std::string start : {"OBJECT('", "file='"}) {
     for (size_t at; (at = codes.find(start)) != codes.npos;) {
@@ -55,7 +55,7 @@ class ReaderTest : public flt::Bench {
           TF_OK_BRIXA_OBJECT, TF_OK_OLE_OBJECT, TF_DEFINE_BRIXA_OBJECT, TF_DEFINE_OLE_OBJECT});
   }
 
-  // Without the first record's beginning.
+  // Returns the codes without the beginning of the first record.
   std::string Codes(const std::string& body, std::string_view options = {}) {
     files_.clear();
     const std::string codes = WithoutNames(Read<FromRTF>("{\\rtf1 " + body + "}", options));
@@ -66,7 +66,7 @@ class ReaderTest : public flt::Bench {
   }
 
   std::map<TFCODE, int32_t> answers_;
-  std::vector<std::pair<std::string, std::string>> files_;  // path and bytes
+  std::vector<std::pair<std::string, std::string>> files_;  // path and content
 };
 
 TEST_F(ReaderTest, AllTextArrivesAndNothingElse) {
@@ -144,7 +144,7 @@ TEST_F(ReaderTest, LettersOfOtherScriptsNameTheirFont) {
         "'\\xFF'"},
        {R"(\ansicpg1251 a\'df b)",
         "'a' CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xDF ' CHARFORMAT({}) 'b'"},
-       // Other documents have styles of the same names.
+       // Styles don't include the character set, because other documents may have styles with the same names.
        {R"(\deff0{\fonttbl{\f0\fcharset204 F;}}{\stylesheet{\f0 Normal;}{\*\cs1\additive\f0 C;}}\plain\'df{\cs1\f0\'df})",
         "DEFINE_PARA_STYLE('Normal', {char={font='F'} para={}}) DEFINE_LEVEL_STYLE('Normal Level', "
         "{char={font='F'} para={}}) DEFINE_CHAR_STYLE('C', {char={font='F'}}) DEFINE_LINK_STYLE('C', "
@@ -314,7 +314,7 @@ TEST_F(ReaderTest, Tables) {
   std::string edges, cells;
   for (int i = 1; i <= 40; ++i) edges += "\\cellx" + std::to_string(i * 100), cells += "x\\cell ";
   const std::string wide = Codes("\\trowd" + edges + " " + cells + "\\row");
-  EXPECT_EQ(std::ranges::count(wide, 'x'), 40 + 1);  // and that of the table's flags
+  EXPECT_EQ(std::ranges::count(wide, 'x'), 40 + 1);  // The additional "x" is in the table's flags (0x1000).
   EXPECT_THAT(wide, testing::ContainsRegex(R"(columns=\[(100 ){31}900\])"));
 }
 
@@ -515,7 +515,7 @@ TEST_F(ReaderTest, BadFiles) {
   EXPECT_EQ(Codes(many), "=> -906");
 }
 
-// ROUNDS sets the number of tries, SAMPLES names a folder of further files.
+// The environment variable ROUNDS sets the number of tests, and SAMPLES a folder with additional files.
 TEST_F(ReaderTest, WhateverTheDamageAllThatBeginsEnds) {
   std::vector<std::string> files = {Get(FIXTURES "roses.rtf"), Get(FIXTURES "tulips.rtf"),
                                     "{\\rtf1" + kTables + kStyles + R"({\object{\objdata )" +

@@ -1,4 +1,4 @@
-// Random codes through the writer and the reader.
+// Writes random codes as RTF, imports the file, and compares the codes.
 #include <random>
 
 #include "filters/kit/formats.h"
@@ -9,7 +9,7 @@
 namespace rtf {
 namespace {
 
-// Of the formats that both sides know.
+// Contains only formats that both the writer and the reader support.
 class RandomDocument {
  public:
   explicit RandomDocument(int seed) : random_(seed) {
@@ -77,12 +77,12 @@ class RandomDocument {
   std::mt19937 random_;
 };
 
-// The codes in a form that both sides share: a format stands before each text that it is for.
+// Normalizes codes for the comparison: each text is preceded by its format.
 std::string Essence(const std::string& codes) {
   struct State {
     flt::CodePrinter printer;
     flt::CFltChar characters;
-    std::vector<flt::CFltChar> outer;  // of the text around a note
+    std::vector<flt::CFltChar> outer;  // formats of the text around the open notes
     bool isInLinkText = false;
   } state;
   const auto take = [](void* context, TFCODE code, const void* data, uintptr_t number) {

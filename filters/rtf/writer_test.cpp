@@ -24,8 +24,9 @@ std::string Replaced(const std::string& text, std::string_view from, std::string
   return result.append(text, start);
 }
 
-// On one line. "P" is the head of a normal paragraph, "C" that of one in a cell, "-" a covered cell, "N" a
-// note's mark. The usual gap in tables is left out.
+// Puts the document on a single line and abbreviates it: "P" is the start of a normal paragraph, "C" the
+// start of a paragraph in a cell, "-" a covered cell, and "N" the mark of a note. The default gap in tables
+// is removed.
 std::string Short(std::string document) {
   document = Replaced(Replaced(document, "\r\n", ""), "\\trgaph108", "");
   document = Replaced(document, "\\pard\\plain\\intbl\\cell", "-");
@@ -49,7 +50,7 @@ class WriterTest : public flt::Bench {
       EXPECT_EQ(BodyOf(Write<ToRTF>(before + codes, options)), body) << codes;
   }
 
-  // As a reader of infobases does it, with the object placed twice.
+  // Sends an object and places it twice, in the same way as the filter that reads infobases.
   std::string Place(bool isEmbedded, const std::string& bytes, FLTOBJECTDEF block, int32_t width = 0) {
     ToRTF writer(Start());
     EXPECT_EQ(writer.Open("output"), 0);
@@ -74,7 +75,7 @@ class WriterTest : public flt::Bench {
     return once;
   }
 
-  std::string format_;  // that it was asked for
+  std::string format_;  // the picture format that the writer requested
 };
 
 TEST_F(WriterTest, NoCodesGiveAWholeDocument) {
@@ -318,7 +319,8 @@ TEST_F(WriterTest, AnyStreamOfCodesKeepsItsTextAndBalancesItsBraces) {
     for (int i = 0; i < 80; ++i) {
       codes += kCodes[random() % std::size(kCodes)] + std::string(" ");
       if (random() % 2) continue;
-      const size_t count = 1 + random() % (seed % 100 ? 100 : 40000);  // some go through temporary files
+      const size_t count =
+          1 + random() % (seed % 100 ? 100 : 40000);  // Some texts are so long that temporary files are used.
       codes += "'" + std::string(count, '#') + "{' ";
       signs += count;
     }

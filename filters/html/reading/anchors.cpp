@@ -16,7 +16,8 @@ std::string NameDestination(const std::string& id, std::string_view name) {
   const std::string own = ToInfobaseName(name);
   if (own.empty()) return '#' + id;
   const std::string whole = id + '#' + own;
-  // In an infobase "Random" and "random" are one name, but on a page they are two places.
+  // In an infobase, "Random" and "random" are the same name, but in a page they are two different anchors.
+  // Names with uppercase letters therefore get a checksum.
   if (whole.size() <= kLongestName && platform::ToLower(own) == own) return whole;
   const uint64_t sum = ComputeChecksum(own);
   const std::string checksum = common::FormatPrintf("~%08x", {(sum ^ sum >> 32) & UINT32_MAX});
@@ -29,7 +30,7 @@ std::string PlaceIn(const CUrl& document, const std::string& name) {
 
 }  // namespace
 
-// A link may escape what is escaped already.
+// Decodes twice, because some links encode a name that is already encoded.
 std::string NormalizeAnchorName(std::string_view name) {
   return PercentDecode(PercentDecode(Trim(name)));
 }
@@ -121,8 +122,8 @@ std::optional<Url> Anchors::Resolve(const Url& base, std::string_view reference)
   return address;
 }
 
-// A page from the web does not reach the user's files. A gopher address holds the very bytes that are sent,
-// so it is only taken from the user.
+// A page from the web can't include the user's files. A gopher address contains the exact bytes that are sent
+// to the server, so only the user can enter such an address.
 bool Anchors::MayInclude(const Url& address) const {
   return address.CanBeRetrieved() && address.scheme != "gopher" &&
          (!address.IsFile() || document_.address.IsFile());

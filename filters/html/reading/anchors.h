@@ -1,6 +1,6 @@
-// The places of one document, and where its links lead. Destinations are named after the documents' IDs:
-// "#ID" is a document's start, "ID#name" a place in it. A link to a place that a page lacks leads to its
-// start, as in a browser.
+// The link targets (anchors) in one document, and the targets of its links. The names of the destinations are
+// made from the IDs of the documents: "#ID" is the start of a document, and "ID#name" an anchor in it. If a
+// page lacks the anchor that a link names, the link leads to the start of the page, as in a browser.
 #pragma once
 
 #include <optional>
@@ -13,7 +13,8 @@
 
 namespace html {
 
-// The form in which the names of places are compared: links hold them escaped, and so do many pages.
+// Returns the form in which anchor names are compared. Links contain these names percent-encoded, and so do
+// the anchors of many pages.
 std::string NormalizeAnchorName(std::string_view name);
 
 class Anchors {
@@ -21,26 +22,30 @@ class Anchors {
   Anchors(TextFlow& flow, CUrlManager& urls, SavedSite& site, CUrl& document)
       : flow_(flow), urls_(urls), site_(site), document_(document), base_(document.address) {}
 
-  // These are for before the first word is written, so that each link knows where it arrives.
+  // Call these functions before the first word of the page is written. Only then is the target of each link
+  // known.
   void SetBase(std::string_view reference);
   void QueueLink(std::string_view reference);
   void QueueFrame(std::string_view reference);
-  // The address of a script that is the data of a menu (`IsMenuData`). None for any other.
+  // Returns the address of a script if it contains the data of a menu (see `IsMenuData`), otherwise nullopt.
   std::optional<Url> FindMenuScript(std::string_view script) const;
   void QueueFromMenu(const Url& menu, std::string_view reference);
 
-  // The document's places must be known. Those that links want and it lacks are here too.
+  // Adds the destination at the start of the document, and one for each missing anchor that earlier links
+  // name. The anchors of the document must be known.
   void AddStartDestination();
-  // Only the first of a name counts.
+  // Adds an anchor at the current position. If the document uses a name several times, only the first anchor
+  // counts.
   void AddAnchor(std::string_view name);
 
   static bool IsInDocument(std::string_view reference);
-  // A jump when the document is a source or comes in, else a web link. None for what is no address.
+  // Returns a jump if the target document is imported in this run or by another reader, otherwise a web link.
+  // Returns nullopt if `reference` isn't an address.
   std::optional<Link> ResolveLink(std::string_view reference);
-  // Whether it was queued and has not come.
+  // Reports whether the target was queued but not retrieved.
   bool IsMissing(std::string_view reference) const;
-  // None also for what this document may not embed: a page on disk takes pictures from the web only when any
-  // host is allowed.
+  // Returns nullopt if there is no address, or if this document may not include the picture: a page on disk
+  // includes pictures from the web only if the option for any host is set.
   std::optional<Url> FindPicture(std::string_view reference);
   bool HasSkippedPictures() const { return hasSkippedPictures_; }
 
@@ -63,7 +68,7 @@ class Anchors {
   bool hasSkippedPictures_ = false;
 };
 
-// The note that tells where a document came from.
+// Adds a note that says where the document came from.
 void AddUrlNote(const flt::CFromFilter& out, TextFlow& flow, const CUrl& document);
 
 }  // namespace html

@@ -1,4 +1,4 @@
-// The menu of a manual that Doxygen has made. Scripts draw it, from a file of plain data:
+// The menu of a manual that was generated with Doxygen. Scripts draw the menu from one of these data files:
 //   menudata.js     {text:"Classes",url:"annotated.html",children:[
 //   navtreedata.js  [ "Classes", "annotated.html", "annotated_dup" ]
 #pragma once
@@ -10,7 +10,7 @@
 namespace html {
 
 bool IsMenuData(std::string_view fileName);
-// Where the entries lead.
+// Returns the addresses that the menu entries lead to.
 std::vector<std::string> FindMenuLinks(std::string_view data);
 
 }  // namespace html

@@ -1,4 +1,5 @@
-// The maps of a page as the area lines of a hypergraphic's text form:
+// Converts the image maps of a page to area lines, as they appear in the text form of a hypergraphic (a
+// picture with links):
 //
 //   <AREA SHAPE=RECT COORDS="0,0,40,20" HREF="Web?http\://example.org/">
 #pragma once
@@ -17,7 +18,8 @@ class ImageMaps {
  public:
   ImageMaps(std::string_view page, Anchors& anchors) : page_(page), anchors_(anchors) {}
 
-  // The lines of the first map that a USEMAP names, wherever that stands. None when the page has no such map.
+  // Returns the area lines of the first map with the name in a USEMAP attribute. The map can be anywhere in
+  // the page. Returns nullopt if there is no such map.
   std::optional<std::string> Find(std::string_view useMap);
 
  private:
@@ -37,7 +39,8 @@ class ImageMaps {
 
   const std::string_view page_;
   Anchors& anchors_;
-  std::optional<std::unordered_map<std::string, IMAGEMAP>> maps_;  // few pages need them
+  std::optional<std::unordered_map<std::string, IMAGEMAP>>
+      maps_;  // collected on the first call of `Find`, because few pages use maps
 };
 
 }  // namespace html

@@ -17,7 +17,7 @@ std::string BytesOf(const RetrievedItem& item) {
   return flt::ReadFileStart(item.file).value_or("");
 }
 
-// A picture in the page itself has an address as long as its data.
+// The address of an embedded picture contains all its data, so a checksum is used as the key instead.
 std::string KeyOf(const Url& address) {
   return address.IsData() ? std::to_string(ComputeChecksum(address.GetKey())) : address.GetKey();
 }
@@ -81,7 +81,7 @@ std::optional<std::string> Objects::DefineData(const RetrievedItem& item, const 
                                                                                        : std::nullopt;
 }
 
-// The text form names its image without a folder, and finds it beside itself.
+// The text form of a hypergraphic names its image without a folder, so the image must be in the same folder.
 std::optional<std::string> Objects::DefineHyperGraphic(const RetrievedItem& image, const std::string& areas) {
   const std::string name = flt::MakeNameFromContent(kNameStart, BytesOf(image) + areas),
                     original = OriginalName(image);

@@ -1,7 +1,8 @@
-// Hands pictures, hypergraphics and data files to the writer.
+// Passes pictures, hypergraphics (pictures with links) and data files to the writer.
 //
-// A file of the user's is named as it is. What has been downloaded or made goes with the run, so the writer
-// is asked without a file: when it names one the data goes there, else it is given ours.
+// The writer gets the names of the user's own files. Downloaded and generated files are deleted at the end of
+// the run. For these, the writer is first asked without a file name. If it returns a file name, the data is
+// written to that file; otherwise, the writer gets the name of the temporary file.
 #pragma once
 
 #include <functional>
@@ -17,14 +18,17 @@ class Objects {
  public:
   Objects(const flt::CFromFilter& out, Retrieval& retrieval) : out_(out), retrieval_(retrieval) {}
 
-  // The addresses of pictures that could not be had, for all pages of an output.
+  // Returns the addresses of all pictures that could not be retrieved, for all pages that go to the same
+  // output.
   static std::set<std::string>& GetMissing(tagTOOLSESSION* tool);
 
-  // Each gives the object's name, or none when it can't be had or shown, or the writer does not take it.
+  // These functions return the name of the object. They return nullopt if the file can't be retrieved or
+  // displayed, or if the writer rejects it.
 
-  // Once a run for each address and map. `areas` are the lines of a hypergraphic's text form.
+  // Defines each combination of address and map only once per run. `areas` contains the area lines of a
+  // hypergraphic.
   std::optional<std::string> DefineInline(const Url& address, const std::optional<std::string>& areas);
-  // Of a picture that has been defined.
+  // The picture must have been defined.
   PictureSize GetPictureSize(const Url& address) const;
   std::optional<std::string> DefinePicture(const RetrievedItem& item);
   std::optional<std::string> DefineData(const RetrievedItem& item, const std::string& id,
@@ -36,7 +40,8 @@ class Objects {
     std::optional<std::optional<std::string>> plain;
     std::unordered_map<std::string, std::optional<std::string>> mapped;
   };
-  // Puts the data into the writer's file, or with none into one of ours, and gives the file.
+  // Writes the data to the file that the writer wants, or to a temporary file if `wanted` is empty. Returns
+  // the name of the file.
   using WriteData = std::function<std::string(const std::string& wanted)>;
 
   std::optional<std::string> DefineHyperGraphic(const RetrievedItem& image, const std::string& areas);

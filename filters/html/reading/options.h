@@ -9,7 +9,7 @@
 
 namespace html {
 
-// What holds when an option is missing.
+// default values of the options
 constexpr int32_t kDefaultMaxDocs = 10, kDefaultMaxOutput = 1000, kDefaultMaxObject = 100,
                   kDefaultInterval = 15;
 constexpr int32_t kDefaultTitleSize = 30;
@@ -32,7 +32,7 @@ struct ReaderOptions {
   int32_t requestInterval;
   bool inlineImages, followLinks, imageLinks, binaryLinks, urlNote, addTitle;
   std::string fixedFont, propFont;
-  int32_t titleSize;  // these in twips
+  int32_t titleSize;  // the font sizes are in twips
   std::array<int32_t, kHeadingLevels.size()> headingSizes;
   std::string defFile, binaryDir;
 };

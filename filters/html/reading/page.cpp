@@ -14,9 +14,10 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
-constexpr size_t kTokensBetweenReports = 64;  // a page without a break can be cancelled too
+constexpr size_t kTokensBetweenReports =
+    64;  // The user can also cancel during a page without any line breaks.
 
-// One measure alone keeps the picture's proportions.
+// If the page specifies only the width or the height, the picture keeps its proportions.
 PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
   const auto read = [&](const char* name) {
     return std::max(ReadColumnWidth(tag.SearchForAttr(name).value_or("")), 0);
@@ -31,13 +32,14 @@ constexpr bool PartsWords(char c) {
   return c == ' ' || IsControl(c);
 }
 
-// How a page without a title is called.
+// The heading from which a page without a title gets its name.
 struct FirstHeading {
-  std::string text;   // empty without one
-  size_t number = 0;  // among all headings, from 1, when the page begins with it; else 0
+  std::string text;  // empty if the page has no heading
+  size_t number =
+      0;  // If the page begins with this heading, its number among all headings, counted from 1. Otherwise 0.
 };
 
-// None when the page has a title.
+// Returns nullopt if the page has a title.
 std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey& survey) {
   VisibleTokens tokens(page);
   FirstHeading first;
@@ -69,13 +71,14 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey&
   return end() ? std::nullopt : std::optional(first);
 }
 
-// Manuals mark links to the sources of their pages, which would only repeat the text.
+// Generated manuals mark links to the source text of their pages with "nofollow". These pages would only
+// repeat the text.
 bool IsLinkToFollow(const Token& tag) {
   return tag.IsStart() && tag.element == kAnchor &&
          common::ToAsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
 }
 
-// Where a page that has moved leads: <meta http-equiv=refresh content="0; url=new.html">.
+// Returns the new address of a page that has moved: <meta http-equiv=refresh content="0; url=new.html">.
 std::optional<std::string> FindForward(const Token& meta) {
   if (!common::EqualIgnoringCase(meta.SearchForAttr("http-equiv").value_or(""), "refresh"))
     return std::nullopt;
@@ -134,7 +137,8 @@ void Page::QueueMenu(const std::string& script) {
     item = run_.retrieval.GetDocument(*address, msg::kNotRetrieved);
   } catch (const flt::Failure& failure) {
     if (failure.result != TFERR_CANCELLED) throw;
-    run_.status.ResumeAfterCancel();  // the page itself still comes
+    run_.status
+        .ResumeAfterCancel();  // The user has canceled only the menu. The page itself is still imported.
   }
   if (!item) return;
   for (const std::string& link : FindMenuLinks(flt::ReadFileStart(item->file).value_or("")))
@@ -157,9 +161,9 @@ void Page::Read() {
     } else {
       AddAnchors(*token);
       CheckSkippedDrawing(*token);
-      // Where tables arrange a page, its ground is behind them, and not behind the text.
+      // If tables arrange the page, the page's background is behind these tables, not behind the text.
       if (token->element != kBody || !survey_.HasLayout()) formats_.HandleTag(*token);
-      // In a table a heading can't be a level. It is bold there.
+      // A heading in a table can't have a level, so it becomes bold text.
       if (IsHeading(token->element) && tables_.GetDepth() > 0)
         formats_.HandleTag({.kind = token->kind, .element = kBold});
       HandleTag(*token);
@@ -177,7 +181,7 @@ void Page::AddAnchors(const Token& tag) {
   for (const std::string& name : GetAnchorNames(tag)) anchors_.AddAnchor(name);
 }
 
-// Notes whether a drawing that was left out before the tag has words, as a diagram has.
+// Records whether a skipped drawing before this tag contains text, as diagrams do.
 void Page::CheckSkippedDrawing(const Token& tag) {
   EndDrawing(static_cast<size_t>(tag.text.data() - text_.data()));
   if (tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg")) drawingStart_ = tokens_.GetPosition();
@@ -213,7 +217,8 @@ void Page::HandleText(std::string_view text) {
   isRawText_ ? WriteRawText(text) : WriteWords(text);
 }
 
-// What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
+// Characters that Windows-1252 lacks are written in a font with a suitable character set. Blanks between such
+// words are written in the same font.
 void Page::WriteForeignText(std::string_view text) {
   uint8_t set = 0;
   std::string piece;
@@ -264,7 +269,7 @@ void Page::WriteRawText(std::string_view text) {
   }
 }
 
-// ---- Elements. What they say about characters has been dealt with.
+// ---- Elements. Their character formats have already been applied.
 
 void Page::HandleTag(const Token& tag) {
   switch (tag.element) {
@@ -297,7 +302,8 @@ void Page::HandleTag(const Token& tag) {
     case kArea:
       return;
     case kSpan:
-      // The page sets a line number apart from the code by its style alone. Here it gets a blank behind it.
+      // In the page, only the style separates a line number from the code. Here, a blank is added after the
+      // number.
       isLineNumber_ = tag.IsStart() && tag.SearchForAttr("class").value_or("").starts_with("lineno");
       return;
     case kTab:
@@ -363,7 +369,8 @@ void Page::BeginParagraph(const Token& tag, const char* level) {
     flow_.ParagraphFormat().setAlign(*justification);
 }
 
-// Without one the contents would not show the page, or show it as a part of the one before.
+// A page without a title would be missing from the table of contents, or would appear there as a part of the
+// previous page.
 void Page::AddMissingTitle() {
   const std::optional<FirstHeading> heading = FindHeading(text_, survey_);
   if (!heading) return;
@@ -395,7 +402,7 @@ void Page::AddNote() {
   AddUrlNote(run_.out, flow_, document_);
 }
 
-// It begins no record, but its first line is a line of its own.
+// Preformatted text doesn't begin a new record, but its first line begins a new paragraph.
 void Page::HandlePre(const Token& tag) {
   if (std::exchange(isRawText_, tag.IsStart()) == tag.IsStart()) return;
   formats_.SetPreformatted(isRawText_);
@@ -430,8 +437,8 @@ void Page::HandleListItem(const Token& tag) {
   flow_.BeginItem(std::to_string(next++) + '.');
 }
 
-// A description stands at the hanging indent of its term. Where the term's end tag has begun a paragraph,
-// that begins there without an empty line.
+// A description is indented as far as the following lines of its term. If the end tag of the term has already
+// begun a paragraph, the description begins in this paragraph, without an empty line.
 void Page::HandleDescription() {
   if (flow_.LineHasContent()) return flow_.BreakLine();
   flow_.ParagraphFormat().setFirstIndent(0);
@@ -478,7 +485,8 @@ void Page::HandleQuote(const Token& tag) {
   HandleText(tag.IsStart() ? isInner ? "\u2018" : "\u201C" : isInner ? "\u2019" : "\u201D");
 }
 
-// One that has not come, such as a PDF file, can still be opened.
+// If the document in a frame was not imported, such as a PDF file, a link is added so that the user can still
+// open it.
 void Page::HandleFrame(const Token& tag) {
   const auto reference = tag.SearchForAttr("src");
   if (!reference) return;

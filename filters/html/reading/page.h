@@ -1,4 +1,5 @@
-// What the elements of one page become. Nothing of its state outlasts it.
+// Converts the elements of one page. Each page has an object of its own, so no state is left over for the
+// next page.
 #pragma once
 
 #include <set>
@@ -11,7 +12,7 @@
 
 namespace html {
 
-// What the documents of one source share.
+// Data that all documents imported from one source share.
 struct Run {
   const flt::CFromFilter& out;
   const ReaderOptions& options;
@@ -21,34 +22,38 @@ struct Run {
   SavedSite site;
   Objects objects;
   Retrieval& retrieval;
-  std::unordered_map<const CUrl*, RetrievedItem> items = {};  // what has been retrieved and not yet read
-  std::set<std::string> menus = {};                           // the addresses of those whose links are queued
+  std::unordered_map<const CUrl*, RetrievedItem> items =
+      {};                            // documents that were retrieved but not converted yet
+  std::set<std::string> menus = {};  // addresses of the menu scripts whose links have been queued
   bool startHasScripts = false;
-  bool sendsUnhandled = true;  // until the writer has refused a tag
+  bool sendsUnhandled = true;  // false after the writer has rejected an unknown tag
 };
 
 class Page {
  public:
-  // The text is UTF-8.
+  // `text` is encoded in UTF-8.
   Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const PageSurvey& survey);
 
-  // Queues what links and frames lead to, in their order, also where only a menu has them.
+  // Queues the targets of links and frames in the order in which they appear, including links that only a
+  // menu contains.
   void QueueLinks();
-  // Once that has come.
+  // Converts the page. Everything that `QueueLinks` has queued must have been retrieved.
   void Read();
-  // After a stop: links to what has not been read arrive where it ends.
+  // Call this after the user has canceled. It adds the anchors of the unread rest at the current position, so
+  // that links to them still have a target.
   void AddRemainingAnchors();
-  // Ends the tables that are open, also after a stop.
+  // Ends all open tables, also after the user has canceled.
   void Close();
-  // A page that scripts would draw has neither text nor frames.
+  // Reports whether the page has neither text nor frames, for example because scripts would draw it in a
+  // browser.
   bool IsEmpty() const { return !hasText_ && !hasFrames_ && redirectTarget_.empty(); }
-  // Of drawings that are left out.
+  // Reports whether the page has drawings with text. The import leaves drawings out.
   bool HasDrawnText() const { return hasDrawnText_; }
   bool HasScripts() const { return hasScripts_; }
 
  private:
   struct LIST_INFO {
-    std::optional<int32_t> next;  // the number of an ordered list's next item
+    std::optional<int32_t> next;  // number of the next item; nullopt for a list without numbers
   };
 
   void QueueMenu(const std::string& script);
@@ -89,12 +94,13 @@ class Page {
   CharacterFormats formats_;
   Tables tables_;
   ImageMaps maps_;
-  std::vector<std::vector<LIST_INFO>> lists_{1};  // of the page, and of each open table
+  std::vector<std::vector<LIST_INFO>> lists_{
+      1};  // the open lists of the page, followed by those of each open table
   std::string pendingText_;
-  size_t quotes_ = 0;                   // that are open
-  std::string redirectTarget_;          // where the page leads by itself
-  std::optional<size_t> drawingStart_;  // where the content begins of one that the tokens leave out
-  size_t titleHeading_ = 0;             // headings up to the one that stands for the title
+  size_t quotes_ = 0;                   // number of open quotations
+  std::string redirectTarget_;          // target of the page's automatic redirect; empty if there is none
+  std::optional<size_t> drawingStart_;  // where the content of a skipped drawing begins
+  size_t titleHeading_ = 0;  // number of headings up to the one that is used as the title; 0 if there is none
   bool isRawText_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasText_ = false,
        hasFrames_ = false, hasDrawnText_ = false, hasScripts_ = false, isLineNumber_ = false;
 };

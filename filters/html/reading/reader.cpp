@@ -28,7 +28,8 @@ void WriteLink(Run& run, CUrl& document, const Link& link, std::string_view text
   run.flow.Text(ToInfobaseText(text));
 }
 
-// The server has chosen it, so it neither leaves the folder nor hides in it.
+// Returns a safe file name for a copy of a downloaded file. The server has chosen the name, so it must not
+// contain a path or begin with a dot, which would hide the file.
 std::string NameOfCopy(const Url& address) {
   std::string name = address.GetLastSegment();
   std::erase_if(name, [](char c) { return IsControl(c) || c == '"'; });
@@ -49,7 +50,7 @@ std::string Escaped(std::string_view text) {
   return escaped;
 }
 
-// Plain text keeps its lines. Each of its paragraphs becomes a record.
+// Converts plain text to a page. Line breaks are kept, and each paragraph becomes a record.
 std::string TextAsPage(std::string text) {
   std::string page;
   std::erase(text, '\r');
@@ -71,7 +72,8 @@ bool IsAddress(std::string_view name) {
                              [&](const char* start) { return StartsWithIgnoringCase(name, start); });
 }
 
-// The name itself may be a link to a file elsewhere: the page's neighbours are those beside the name.
+// If the file name is a symbolic link, relative addresses in the page refer to the folder of the link, not to
+// the folder of its target.
 std::optional<Url> ToAddress(const std::string& name) {
   if (IsAddress(name)) return Url::Parse(name);
   const std::string given = platform::GetDir(name);
@@ -103,7 +105,7 @@ int32_t HTMLFromFilter::Parse(const std::string& given) {
   return result;
 }
 
-// The library of windows is never unloaded.
+// The module with the dialogs is never unloaded.
 int32_t HTMLFromFilter::GetRemoteFileName(std::string* name) const {
   void* windows = platform::LoadModule("TavFltUI4.dll");
   auto* run = reinterpret_cast<decltype(&TavFltUI_RunHistoryDialog)>(
@@ -159,7 +161,8 @@ void HTMLFromFilter::ConvertAll(Run& run) {
   }
 }
 
-// What has arrived stays, and its links lead into the web where their pages have not come.
+// Called after the user has canceled. Pages that have been retrieved are still imported. Links to pages that
+// were not retrieved become web links.
 void HTMLFromFilter::FinishStoppedRun(Run& run) {
   const std::vector<CUrl*> pending = run.urls.GetPending();
   if (!pending.empty() && run.urls.IsStart(*pending[0])) return;
@@ -176,7 +179,7 @@ void HTMLFromFilter::FinishStoppedRun(Run& run) {
   }
 }
 
-// The pages among the session's sources.
+// Returns the web pages among the sources of the session.
 std::vector<Url> HTMLFromFilter::GetSources() const {
   std::vector<Url> pages;
   for (const tagFLTSOURCE& source : Session()->sources)
@@ -186,7 +189,7 @@ std::vector<Url> HTMLFromFilter::GetSources() const {
   return pages;
 }
 
-// With those. Whichever reader comes first names them.
+// Returns the documents of the session, which all its readers share. The first reader assigns their IDs.
 KnownDocuments* HTMLFromFilter::GetDocuments() const {
   KnownDocuments& documents = Session()->documents;
   if (!documents.empty()) return &documents;
@@ -197,9 +200,10 @@ KnownDocuments* HTMLFromFilter::GetDocuments() const {
   return &documents;
 }
 
-// What is imported into an infobase may stand there already, and the links of the new copy must not lead into
-// the old one. A build makes a new infobase, and names its output; links from others last from edition to
-// edition.
+// An import adds pages to an existing infobase, which may already contain an older copy of them. New random
+// IDs ensure that the links of the new copy don't lead to the old one. A build creates a new infobase and
+// specifies the name of its output. In this case, IDs depend on the address, so that links from other
+// infobases remain valid in the next edition.
 CUrlManager::MakeIdFunction HTMLFromFilter::GetNaming() const {
   if (Session()->kind == FLTSESSION_IMPORT && Session()->outputName.empty())
     return [](const Url&) { return MakeId(); };
@@ -208,7 +212,8 @@ CUrlManager::MakeIdFunction HTMLFromFilter::GetNaming() const {
   return [folder](const Url& address) { return MakeDocumentId(address, folder); };
 }
 
-// Not before the first document is there: a mistyped address must not change the levels of an infobase.
+// Call this only after the first document has been retrieved. Otherwise, a mistyped address would change the
+// levels of the infobase.
 void HTMLFromFilter::BeginOutput() const {
   Send(TF_RECORD_NEW);
   Send(TF_NONE);
@@ -243,8 +248,8 @@ void HTMLFromFilter::DefineStyles() const {
   define(TF_DEFINE_PARA_STYLE, kDefinitionStyle);
 }
 
-// All that a page leads to is here before its first word is written, so that each link knows where it
-// arrives. After a cancel the page still comes.
+// Retrieves all documents that a page leads to before the first word of the page is written, so that the
+// target of each link is known. If the user cancels, the page itself is still imported.
 void HTMLFromFilter::RetrieveAll(Run& run) {
   while (CUrl* document = run.urls.NextToRetrieve()) {
     try {
@@ -315,14 +320,14 @@ void HTMLFromFilter::LogAndSkip(Run& run, CUrl& document) {
   Skip(run, document);
 }
 
-// Links to it that have been written need a place to arrive at.
+// Links to the skipped document may have been written already, so they need a destination.
 void HTMLFromFilter::Skip(Run& run, CUrl& document) {
   if (!document.requestedAnchors.empty())
     WriteLink(run, document, Anchors::MakeWebLink(document.address), document.address.Text());
   run.urls.DocumentSkip(document);
 }
 
-// False when it is nothing that this run takes.
+// Returns false if the options exclude items of this type, or if the item can't be imported.
 bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const RetrievedItem& item) {
   status_.StatusUpdate(common::FormatPrintf(GetString(msg::kConverting), {document.address.Text()}));
   const std::string type = TypeOf(item);

@@ -1,13 +1,13 @@
-// Reads a document, from a file or from the web, and those that its links and frames lead to.
+// Imports a document from a file or from the web, and the documents that its links and frames lead to.
 #pragma once
 
 #include "filters/html/reading/page.h"
 
 namespace html {
 
-// Whether a source's name is an address and no file's name.
+// Reports whether the name of a source is a web address, not a file name.
 bool IsAddress(std::string_view name);
-// Of either. None when it is malformed.
+// Converts a file name or a web address. Returns nullopt if it is malformed.
 std::optional<Url> ToAddress(const std::string& name);
 
 class HTMLFromFilter final : public flt::CFromFilter {

@@ -15,9 +15,10 @@ namespace {
 
 using common::FormatPrintf;
 
-constexpr uint64_t kLargestItem = 1 << 30, kLargestPage = 100 << 20;  // a server may send for ever
+constexpr uint64_t kLargestItem = 1 << 30,
+                   kLargestPage = 100 << 20;  // necessary because a server could send data endlessly
 
-// In the order of their texts.
+// in the same order as the messages with their names
 constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 206, 300, 301,
                                       302, 303, 304, 305, 400, 401, 402, 403, 404, 405, 406,
                                       407, 408, 409, 410, 411, 412, 500, 501, 502, 503, 504};
@@ -68,7 +69,7 @@ std::optional<RetrievedItem> Retrieval::Unpack(const Url& address) {
   RetrievedItem item{
       {.scheme = address.scheme, .path = address.path.substr(0, address.path.find_first_of(";,"))},
       MakeFileName()};
-  // What is damaged has no picture's mark.
+  // Damaged data results in an empty file, which is then rejected because it isn't a picture.
   const std::string content = ReadDataUrl(address).value_or("");
   item.head = content.substr(0, kTypeDetectionSize);
   flt::OutputFile out(messages_);
@@ -99,7 +100,8 @@ std::optional<RetrievedItem> Retrieval::Get(const Url& address, uint32_t failure
     item.address = answer.address;
     item.contentType = answer.contentType;
   }
-  // In a manual that was made for a server, a folder stands for the page in it.
+  // In a manual that was made for a web server, the address of a folder means the "index.html" in this
+  // folder.
   std::error_code error;
   if (std::filesystem::is_directory(item.file, error)) {
     item.address = Url::FromFilePath(item.file + "/index.html");
@@ -108,7 +110,7 @@ std::optional<RetrievedItem> Retrieval::Get(const Url& address, uint32_t failure
   if (!item.IsDownloaded() &&
       !flt::GetRunFiles(messages_.Tool()).referencedFiles.MayInclude(startFile_, item.file))
     return std::nullopt;
-  // A pipe or a device would be read for ever.
+  // Reading a pipe or a device might never end.
   if (!std::filesystem::is_regular_file(item.file, error)) return fail(messages_.GetString(msg::kNoSuchFile));
   std::optional<std::string> head = flt::ReadFileStart(item.file, kTypeDetectionSize);
   if (!head) return fail(messages_.GetString(msg::kFileNotReadable));
@@ -186,7 +188,7 @@ void Retrieval::ReportProgress(Grabber::Stage stage, const Url& address, uint64_
   }
 }
 
-// Empty for one without a name.
+// Returns an empty string if the status has no name.
 std::string Retrieval::GetStatusText(int32_t status) const {
   const auto found = std::ranges::find(kNamedStatuses, status);
   return found == std::end(kNamedStatuses) ? ""
@@ -215,7 +217,7 @@ std::string Retrieval::MakeFileName() {
 }
 
 void Retrieval::RemoveFile(const RetrievedItem& item) const {
-  std::error_code stays;  // until the folder goes
+  std::error_code stays;  // If this fails, the file is deleted together with its folder.
   if (item.IsDownloaded()) std::filesystem::remove(item.file, stays);
 }
 

@@ -1,5 +1,6 @@
-// Gets documents and pictures as files: with the pause between requests, the limits of size, the status texts
-// and the messages of what can't be had. A cancel and a full disk are thrown.
+// Retrieves documents and pictures as files. This includes the pause between requests, the size limits, the
+// status texts, and messages about documents that can't be retrieved. If the user cancels or the disk is
+// full, an exception is thrown.
 #pragma once
 
 #include <optional>
@@ -12,13 +13,13 @@
 namespace html {
 
 struct RetrievedItem {
-  Url address;  // after redirects; of what stood in the page itself only the type
+  Url address;  // after redirects; for data that was embedded in the page, only its type
   std::string file;
-  std::string head;                                 // its first bytes
-  std::string contentType;                          // the server's word, if any
-  std::optional<uint64_t> checksum = std::nullopt;  // of what a server has sent
+  std::string head;                                 // first bytes of the file
+  std::string contentType;                          // as sent by the server; empty if unknown
+  std::optional<uint64_t> checksum = std::nullopt;  // nullopt if the item doesn't come from a server
 
-  // Its file goes at the end of the run.
+  // Reports whether `file` is a temporary file, which is deleted at the end of the run.
   bool IsDownloaded() const { return !address.IsFile(); }
 };
 
@@ -27,17 +28,19 @@ class Retrieval {
   Retrieval(const flt::Messages& messages, const ReaderOptions& options, ImportStatus& status)
       : messages_(messages), options_(options), status_(status), grabber_(options.web) {}
 
-  // `start` is the page with which the run begins. Its place decides which files may come along.
+  // Sets the page with which the run begins. The folder of this page determines which other local files may
+  // be included.
   void SetStartPage(const Url& startPage);
-  // Whether an address on the web is known to hold neither text nor picture.
+  // Reports whether the server says that an address on the web contains neither text nor a picture.
   bool IsBinary(const Url& address);
-  // None when it can't be had; `failure` is the number of the message that says so.
+  // Returns nullopt if the document can't be retrieved, and logs the message with the number
+  // `failureMessageId`.
   std::optional<RetrievedItem> GetDocument(const Url& address, uint32_t failureMessageId);
   std::optional<RetrievedItem> GetPicture(const Url& address);
-  // To be called when the item comes into the infobase.
+  // Call this when the item is added to the infobase.
   void AddIncluded(const RetrievedItem& item) const;
 
-  // A free name in the private folder, which goes with `RemoveFiles`.
+  // Returns an unused file name in the temporary folder, which `RemoveFiles` deletes.
   std::string MakeFileName();
   void RemoveFile(const RetrievedItem& item) const;
   void RemoveFiles() { folder_.Remove(); }
@@ -57,11 +60,12 @@ class Retrieval {
   const ReaderOptions& options_;
   ImportStatus& status_;
   Grabber grabber_;
-  std::string startFile_;  // the file that the run has begun with, if any
+  std::string startFile_;  // the file with which the run began; empty if there is none
   platform::TempFolder folder_;
   uint64_t fileCount_ = 0;
-  uint64_t totalBytes_ = 0;  // bytes announced and bytes received
-  bool isFull_ = false;      // nothing more is retrieved, but what is here comes in
+  uint64_t totalBytes_ = 0;  // total of the announced sizes and the bytes received
+  bool isFull_ = false;  // If true, nothing more is retrieved, but documents that have already been retrieved
+                         // are still imported.
   std::string previousHost_;
 };
 

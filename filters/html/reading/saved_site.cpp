@@ -8,8 +8,9 @@
 namespace html {
 namespace {
 
-// The paths of the innermost folders around the page, without their last slashes, the highest first. Not all,
-// since every name in a page is looked for in each of them.
+// Returns the paths of the folders that contain the page, without a slash at the end, the highest folder
+// first. Only the innermost 20 are included, because every address in a page is looked up in each of these
+// folders.
 std::vector<std::string> FoldersAround(const Url& page) {
   constexpr size_t kMost = 20;
   std::vector<std::string> folders;

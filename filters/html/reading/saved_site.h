@@ -1,5 +1,6 @@
-// Pages that were saved from a server name others from its root, as in "/guide/install.html". On disk that is
-// the folder from which most such names lead to files, and of several the highest.
+// Pages that were saved from a web server contain addresses relative to the root of the server, such as
+// "/guide/install.html". On disk, the root is assumed to be the folder in which most of these addresses lead
+// to existing files. If there are several such folders, the highest one is used.
 #pragma once
 
 #include <map>
@@ -15,12 +16,14 @@ namespace html {
 
 class SavedSite {
  public:
-  // Nothing is looked for outside of the folders of these pages.
+  // Files are searched for only in the folders of `pages` and in their subfolders.
   SavedSite(const flt::Messages& messages, const std::vector<Url>& pages);
 
-  // What a page names from the root. Must come before it is looked for.
+  // Adds the root-relative addresses that a page contains. Call this before `Find`.
   void AddReferences(const Url& page, const std::set<std::string>& references);
-  // `named`: as it would be if the root were that of the disk. None is logged, once.
+  // Finds the file for a root-relative address. `namedAddress` is this address, resolved as if the root of
+  // the disk were the root of the server. If there is no such file, returns nullopt and logs a message once
+  // per address.
   std::optional<Url> Find(const Url& page, const Url& namedAddress);
 
  private:
@@ -28,7 +31,8 @@ class SavedSite {
 
   const flt::Messages& messages_;
   std::vector<std::string> folders_;
-  std::map<std::string, size_t> foundFileCounts_;  // how many files lead on from a folder
+  std::map<std::string, size_t>
+      foundFileCounts_;  // number of existing files for each folder that could be the root
   std::set<std::string> known_, missing_;
 };
 

@@ -16,13 +16,14 @@ using enum Element;
 
 enum class Kind : uint8_t { kOther, kTitle, kMain, kMenu, kHidden, kControl };
 
-// An element that the page has ended itself. One without its end tag hides nothing, or text might be lost.
+// An element with an end tag. Elements without an end tag never hide anything, because too much text could be
+// lost.
 struct Range {
   Kind kind;
-  size_t first, last;  // its tags
-  size_t words;        // without those of the title and of what is hidden
+  size_t first, last;  // token numbers of its start tag and end tag
+  size_t words;        // words in the element, except those in nested titles, hidden elements and controls
   std::string id;
-  Kind shown;  // its kind once a click has opened it
+  Kind shown;  // its kind after a click has made it visible
 };
 
 bool HasWord(const std::optional<std::string>& list, std::string_view word) {
@@ -32,14 +33,16 @@ bool HasWord(const std::optional<std::string>& list, std::string_view word) {
   return false;
 }
 
-// Hidden rows are text all the same: manuals fold their long lists row by row.
+// Hidden table rows count as text, because manuals often hide the rows of long lists until the user expands
+// them.
 bool IsRow(const Token& tag) {
   return tag.element == kRow || common::EqualIgnoringCase(tag.name, "tbody");
 }
 
 bool IsHidden(const Token& tag) {
   if (IsRow(tag)) return false;
-  if (HasWord(tag.SearchForAttr("role"), "tabpanel")) return false;  // until its tab is clicked
+  if (HasWord(tag.SearchForAttr("role"), "tabpanel"))
+    return false;  // hidden only until the user clicks its tab, so it counts as text
   if (tag.HasAttr("hidden")) return !HasWord(tag.SearchForAttr("hidden"), "until-found");
   std::string style = common::ToAsciiLower(tag.SearchForAttr("style").value_or(""));
   std::erase_if(style, IsWhiteSpace);
@@ -49,7 +52,8 @@ bool IsHidden(const Token& tag) {
 Kind KindOf(const Token& tag, bool isShown = false) {
   const auto isNamed = [&](auto... names) { return (common::EqualIgnoringCase(tag.name, names) || ...); };
   if (tag.element == kTitle) return Kind::kTitle;
-  if (tag.element == kBody || isNamed("html")) return Kind::kOther;  // scripts show them
+  if (tag.element == kBody || isNamed("html"))
+    return Kind::kOther;  // If the page itself is hidden, scripts make it visible.
   if (!isShown && IsHidden(tag)) return Kind::kHidden;
   if (tag.element == kControl || isNamed("annotation", "annotation-xml")) return Kind::kControl;
   if (isNamed("dialog") && !tag.HasAttr("open")) return Kind::kControl;
@@ -64,7 +68,8 @@ bool EndsParagraph(Element element) {
 }
 
 size_t CountWords(std::string_view text) {
-  constexpr char kFirstWithoutBlanks = '\xE3';  // of Chinese, Japanese and Korean: each character is one
+  constexpr char kFirstWithoutBlanks = '\xE3';  // first byte in UTF-8 from which on each character counts as
+                                                // a word, as in Chinese, Japanese and Korean
   size_t words = 0;
   bool isInWord = false;
   for (const char c : text) {
@@ -75,7 +80,7 @@ size_t CountWords(std::string_view text) {
   return words;
 }
 
-// Finds which end tag belongs to which start tag.
+// Finds the end tag of each start tag, and collects the elements that may not be ordinary text.
 class Elements {
  public:
   void Add(const Token& token, size_t number) {
@@ -84,14 +89,15 @@ class Elements {
     if (token.kind == Token::kEndTag) End(token, number);
   }
   size_t CountAllWords() const { return words_; }
-  // In the order of their starts.
+  // Returns the elements in the order of their start tags.
   std::vector<Range> TakeRanges() {
     std::ranges::sort(ranges_, {}, &Range::first);
     return std::move(ranges_);
   }
 
  private:
-  using Name = std::pair<const std::string, size_t>;  // with the number of open elements that have it
+  using Name = std::pair<const std::string,
+                         size_t>;  // a tag name in lowercase, and the number of open elements with this name
   struct Open {
     Name* name;
     Element element;
@@ -108,10 +114,10 @@ class Elements {
       if (kind == Kind::kHidden) ranges_.push_back({kind, number, number, 0, {}, Kind::kOther});
       return;
     }
-    // KaTeX writes each formula as one, and behind it once more as it looks.
+    // KaTeX writes each formula twice: as MathML, and then as formatted HTML. The second copy is skipped.
     if (formulaEnd_ && number == formulaEnd_ + 2 && HasWord(tag.SearchForAttr("class"), "katex-html"))
       kind = Kind::kControl;
-    // Headings that open what stands below them are buttons.
+    // A button in a heading expands the text below. Its caption is the text of the heading, so it is kept.
     const bool isInHeading = (!open_.empty() && open_.back().isInHeading) || IsHeading(tag.element) ||
                              common::EqualIgnoringCase(tag.name, "summary");
     if (kind == Kind::kControl && tag.element == kControl && isInHeading) kind = Kind::kOther;
@@ -147,7 +153,8 @@ class Elements {
   size_t words_ = 0, formulaEnd_ = 0;
 };
 
-// What a click on the tag opens: the IDs in `aria-controls`, and any quoted word of its script.
+// Adds the IDs of elements that a click on the tag may show: the IDs in `aria-controls`, and every quoted
+// word in its script.
 void FindOpened(const Token& tag, std::unordered_set<std::string>* ids) {
   const std::string controlled = tag.SearchForAttr("aria-controls").value_or("");
   for (std::string_view rest = controlled; !rest.empty();)
@@ -165,7 +172,8 @@ void FindOpened(const Token& tag, std::unordered_set<std::string>* ids) {
   }
 }
 
-// Neither letter nor digit, such as an arrow, a picture, or what stands for one in a font of icons.
+// Reports whether the character is neither a letter nor a digit, such as an arrow, a pictograph or a symbol
+// from an icon font.
 bool IsSign(char32_t code) {
   constexpr std::pair<char32_t, char32_t> kSigns[] = {
       {0, '/'},         {':', '@'},         {'[', '`'},         {'{', 0xA9},        {0xAB, 0xB1},
@@ -191,7 +199,8 @@ bool IsPlaceMark(std::string_view text, bool isInHeading) {
 
 using Parts = std::vector<PageSurvey::Part>;
 
-// What generators put beside a heading as a link to itself. Browsers show it only below the mouse.
+// Finds the signs, such as "#", with which generated pages link a heading to itself. Browsers show them only
+// while the mouse is over the heading, so they are left out.
 class PlaceMarks {
  public:
   void Add(const Token& token, size_t number) {
@@ -226,7 +235,7 @@ class PlaceMarks {
     texts_.clear();
     text_.clear();
   }
-  // In a heading that has nothing but signs, what looks like a mark is its text.
+  // If a heading contains nothing else, the sign is the text of the heading and is kept.
   void EndHeading() {
     if (isInHeading_ && !hasContent_) marks_.resize(marksBefore_);
     marksBefore_ = marks_.size();
@@ -234,18 +243,22 @@ class PlaceMarks {
   }
 
   bool isInHeading_ = false, isInLink_ = false;
-  bool hasContent_ = false;  // the heading, beside marks
+  bool hasContent_ = false;  // whether the heading has any content except such signs
   std::vector<size_t> texts_, marks_;
-  size_t marksBefore_ = 0;  // the heading
-  std::string text_;        // of the link
+  size_t marksBefore_ = 0;  // size of `marks_` before the current heading
+  std::string text_;        // text of the current link
 };
 
-// Old pages are arranged by tables without borders, which hold little but other tables, or headings and most
-// of the words, or below the page's title a cell with most of them. Their cells come one behind the other, or
-// the page would be one record without headings.
+// Finds tables that only arrange the page, as in old pages. Such a table has no border, and one of these
+// conditions is true:
+// - It contains other tables with at least half of its words.
+// - It contains headings and more than half of the page's words.
+// - It begins with the page's title, and one of its cells contains more than half of the page's words.
+// The cells of these tables are imported one after the other as ordinary text. Otherwise, the page would
+// become a single record without headings.
 class LayoutTables {
  public:
-  // `words`: how many have come before.
+  // `words` is the number of words on the page before the tag.
   void Add(const Token& tag, size_t number, size_t words) {
     if (tag.kind != Token::kStartTag && tag.kind != Token::kEndTag) return;
     const bool begins = tag.element == kTable && tag.IsStart(), ends = tag.element == kTable && !begins;
@@ -262,9 +275,11 @@ class LayoutTables {
     table.words = words - table.words;
     if (open_.size() > 1) open_[open_.size() - 2].innerWords += table.words;
     table.holdsTable &= table.innerWords * 2 >= table.words;
-    // A heading between full rows is that of their list, and not the page's.
+    // If a heading has a row of its own and other rows have several filled cells, it is the heading of a
+    // list, not of the page.
     table.holdsHeading |= table.holdsLoneHeading && table.fullRows == 0;
-    // A title above several full rows is that of a list, whose entries may be long.
+    // If several rows have more than one filled cell, the title above them is the title of a list. The
+    // entries of such a list may be long.
     table.beginsWithHeading &= table.fullRows == 1;
     if (!table.hasGrid && (table.holdsTable || table.holdsHeading || table.beginsWithHeading))
       tables_.push_back(std::move(table));
@@ -279,7 +294,9 @@ class LayoutTables {
 
  private:
   struct Row {
-    size_t words = 0, filledCells = 0;  // the words up to its last cell
+    size_t words = 0,
+           filledCells =
+               0;  // `words` is the number of words on the page up to the end of the row's last cell.
     bool holdsHeading = false;
   };
   struct Table {
@@ -300,7 +317,8 @@ class LayoutTables {
     bool hasGrid, holdsTable = false, holdsHeading = false, holdsLoneHeading = false;
     bool beginsWithHeading = false;
     size_t fullRows = 0;
-    size_t words, innerWords = 0, wordsOfCell = 0;  // the last: of the longest
+    size_t words, innerWords = 0,
+                  wordsOfCell = 0;  // `wordsOfCell` is the number of words in the longest cell.
     Row row;
     std::vector<size_t> tags = {};
   };
@@ -312,9 +330,11 @@ class LayoutTables {
   std::vector<Table> open_, tables_;
 };
 
-// Some pages are hidden as a whole, but for a word such as "Loading", until a script has prepared them.
+// Leaves out hidden elements and controls. Some pages are hidden completely, except for a word such as
+// "Loading", until a script has prepared them. The hidden text of these pages is kept.
 void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts) {
-  constexpr size_t kWholePage = 10;  // times as many words as are shown
+  constexpr size_t kWholePage = 10;  // If there are more than ten times as many hidden words as visible
+                                     // words, the whole page is considered hidden.
   size_t hidden = 0, end = 0;
   for (const Range& range : ranges) hidden += range.kind == Kind::kHidden ? range.words : 0;
   for (const Range& range : ranges) {
@@ -325,8 +345,9 @@ void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts
   }
 }
 
-// Those that hold most of the words are a table of contents. Where a page tells its main text from the rest,
-// only that counts, or the menu of a large manual would come with each short page.
+// Leaves out menus. If the menus contain more than half of the words, the page is a table of contents, and
+// they are kept. If the page marks its main text, only menus in the main text can be kept. Otherwise, each
+// short page of a large manual would include the menu of the whole manual.
 void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts) {
   std::vector<const Range*> inText, aside;
   size_t mainWords = 0, mainEnd = 0, menuEnd = 0;
@@ -372,7 +393,8 @@ PageSurvey::PageSurvey(std::string_view page) {
   Elements elements;
   LayoutTables tables;
   PlaceMarks marks;
-  std::unordered_set<std::string> opened;  // by buttons and the like: text that is hidden until then
+  std::unordered_set<std::string>
+      opened;  // IDs of hidden elements that are shown when the user clicks a button or link
   VisibleTokens tokens(page);
   size_t count = 0;
   for (; const Token* token = tokens.Next(); ++count) {

@@ -1,4 +1,5 @@
-// What must be known of a page before its first word is written: its places, and the parts that are no text.
+// Collects what must be known about a page before its first word is written: its anchors, and the parts that
+// aren't text.
 #pragma once
 
 #include <cstdint>
@@ -16,20 +17,21 @@ class PageSurvey {
  public:
   enum Part : uint8_t {
     kText,
-    kLayout,  // the tag of a table that only arranges the page
-    kMenu,    // it leads from page to page, or searches them
-    kHidden,  // a reader does not see it, or it is no text, such as a button
+    kLayout,  // the tag of a table that is used only for the layout of the page
+    kMenu,    // navigation between pages, or a search box
+    kHidden,  // invisible in a browser, or not text, such as a button
   };
 
   explicit PageSurvey(std::string_view page);
 
-  // Of a token, as VisibleTokens counts them from 0. What stands in a menu or a button is left out, of what
-  // is hidden also its own tags.
+  // Returns the part to which a token belongs. Tokens are counted from 0, as `VisibleTokens` returns them. In
+  // menus and buttons, the content is left out, but not the start and end tags. Hidden elements are left out
+  // including their tags.
   Part GetPart(size_t tokenIndex) const { return parts_[tokenIndex]; }
   bool HasLayout() const;
-  // The checksums of the names.
+  // Returns the checksums of the anchor names.
   const std::unordered_set<uint64_t>& GetAnchorChecksums() const { return anchorChecksums_; }
-  // What the page names from the root of its server.
+  // Returns the addresses in the page that are relative to the root of the server.
   const std::set<std::string>& GetRootReferences() const { return rootReferences_; }
 
  private:
@@ -38,7 +40,7 @@ class PageSurvey {
   std::set<std::string> rootReferences_;
 };
 
-// The names that the tag gives to the place where it stands.
+// Returns the anchor names that the tag defines.
 std::vector<std::string> GetAnchorNames(const Token& tag);
 
 }  // namespace html

@@ -1,4 +1,4 @@
-// The classes of characters in markup and addresses, which know no letter beyond ASCII.
+// Character classes for markup and addresses. Only ASCII letters count as letters.
 #pragma once
 
 #include <string_view>
@@ -24,7 +24,7 @@ constexpr bool IsAsciiLetter(char c) {
 constexpr bool IsAsciiAlphanumeric(char c) {
   return IsAsciiLetter(c) || (c >= '0' && c <= '9');
 }
-// -1 for what is no hexadecimal digit.
+// Returns -1 if `c` isn't a hexadecimal digit.
 constexpr int HexValue(char c) {
   return static_cast<int>(std::string_view("0123456789abcdef").find(common::ToAsciiLower(c)));
 }
@@ -36,7 +36,8 @@ constexpr std::string_view Trim(std::string_view text, std::string_view characte
 constexpr bool StartsWithIgnoringCase(std::string_view text, std::string_view prefix) {
   return common::EqualIgnoringCase(text.substr(0, prefix.size()), prefix);
 }
-// Takes what stands before the first of the separators off the text, and that separator.
+// Removes everything up to and including the first separator from `text`. Returns the removed text without
+// the separator.
 constexpr std::string_view TakeUntil(std::string_view& text, std::string_view separators) {
   const std::string_view taken = text.substr(0, text.find_first_of(separators));
   text.remove_prefix(std::min(taken.size() + 1, text.size()));

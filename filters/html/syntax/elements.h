@@ -1,4 +1,4 @@
-// The elements of HTML, by what they do here.
+// The elements of HTML, grouped by how the import treats them.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +26,7 @@ constexpr bool IsHeading(Element element) {
 enum class Content : uint8_t {
   kTags,
   kNone,  // a void element
-  kText,  // no tags, but references
+  kText,  // text with character references, but without tags
   kRules,
   kScript,
 };
@@ -37,7 +37,7 @@ struct ElementInfo {
   Content content = Content::kTags;
 };
 
-// The name is compared without case.
+// Ignores case.
 ElementInfo FindElement(std::string_view name);
 
 }  // namespace html

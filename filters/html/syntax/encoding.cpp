@@ -14,7 +14,7 @@ namespace {
 
 using namespace platform;
 
-constexpr size_t kHeadSize = 8192;  // within which a page names its encoding
+constexpr size_t kHeadSize = 8192;  // A page must declare its encoding within these first bytes.
 constexpr uint32_t kIsoPages = 28590;
 
 std::optional<uint32_t> FindCodePage(std::string_view name) {
@@ -41,7 +41,7 @@ std::optional<uint32_t> FindCodePage(std::string_view name) {
   return std::nullopt;
 }
 
-// Of "text/html; charset=utf-8" and its kin.
+// Returns the code page from a declaration such as "text/html; charset=utf-8".
 std::optional<uint32_t> FindParameter(std::string_view text, std::string_view parameter) {
   const size_t at = common::ToAsciiLower(text).find(parameter);
   if (at == text.npos) return std::nullopt;
@@ -69,7 +69,8 @@ uint32_t TakeEncoding(std::string& bytes, std::string_view contentType) {
     return page;
   }
   if (const auto page = FindParameter(contentType, "charset")) return *page;
-  // A page whose word could be read is not what it says when it says UTF-16.
+  // If the declaration could be read as single bytes, the page can't be encoded in UTF-16, even if it says
+  // so.
   const auto own = FindDeclared(std::string_view(bytes).substr(0, kHeadSize));
   if (own && own != kUtf16 && own != kUtf16BigEndian) return *own;
   Utf8Detector guess;

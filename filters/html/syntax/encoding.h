@@ -1,5 +1,5 @@
-// A page is read as UTF-8, so that its addresses keep all their letters. Only what goes into the infobase
-// becomes Windows-1252.
+// Pages are converted to UTF-8 first, so that their addresses keep all characters. Only text that goes into
+// the infobase is converted to Windows-1252.
 #pragma once
 
 #include <string>
@@ -7,14 +7,16 @@
 
 namespace html {
 
-// The encoding is the first of: the byte order mark, the server's word in `contentType`, the page's own,
-// UTF-8 when the page is meant as that, Windows-1252.
+// The encoding is taken from the first of these sources that specifies one: the byte order mark,
+// `contentType` from the server, and the page itself. Otherwise, it is UTF-8 if the page is valid UTF-8, or
+// else Windows-1252.
 std::string ConvertPageToUtf8(std::string bytes, std::string_view contentType);
 
-// By nearest forms; what has none becomes "?". Bytes that are no UTF-8 stay.
+// Replaces characters that Windows-1252 lacks with the most similar ones, or with "?". Bytes that aren't
+// valid UTF-8 are kept.
 std::string ToInfobaseText(std::string_view text);
-// The same for names, which must stay apart: what has no form is written as its number, and a control
-// character as a blank.
+// Like `ToInfobaseText`, but for names, which must remain distinct: characters without a similar one are
+// replaced with their numbers ("&1234;"), and control characters with blanks.
 std::string ToInfobaseName(std::string_view text);
 
 }  // namespace html

@@ -1,4 +1,4 @@
-// The names that HTML 5 has added to those of HTML 4 for characters.
+// The character names that HTML 5 has added to those of HTML 4.
 #pragma once
 
 #include <string_view>
@@ -8,10 +8,10 @@ namespace html {
 struct Html5Entity {
   std::string_view name;
   char32_t code;
-  char32_t second = 0;  // of those that are written as two
+  char32_t second = 0;  // only for names that stand for two characters, otherwise 0
 };
 
-// Null for any other.
+// Returns null if the name is unknown.
 const Html5Entity* FindHtml5Entity(std::string_view name);
 
 }  // namespace html

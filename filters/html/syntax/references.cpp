@@ -16,7 +16,7 @@ struct SpecialCharInfo {
   char32_t code;
 };
 
-// Those of HTML 4, and "apos".
+// The names of HTML 4, and "apos".
 // clang-format off
 constexpr SpecialCharInfo kNames[] = {
     {"AElig", 198}, {"Aacute", 193}, {"Acirc", 194}, {"Agrave", 192}, {"Alpha", 913}, {"Aring", 197},
@@ -73,7 +73,7 @@ const SpecialCharInfo* FindName(std::string_view name) {
   return found != std::end(kNames) && found->name == name ? found : nullptr;
 }
 
-// These take the reference off a text that begins behind its "&".
+// These functions remove a reference from the start of `text`. Its "&" has already been removed.
 std::optional<char32_t> TakeNumber(std::string_view& text) {
   const bool isHex = text.starts_with("#x") || text.starts_with("#X");
   uint32_t code = 0;
@@ -89,7 +89,7 @@ std::optional<char32_t> TakeNumber(std::string_view& text) {
 std::optional<char32_t> TakeName(std::string_view& text) {
   const std::string_view name(text.begin(), std::ranges::find_if_not(text, IsAsciiAlphanumeric));
   const SpecialCharInfo* const found = FindName(name);
-  // Old pages leave the semicolon out, but "?a=1&copy=2" is a query.
+  // Old pages omit the semicolon, but in "?a=1&copy=2", "copy" is a parameter of a query.
   const std::string_view rest = text.substr(name.size());
   if (!found || (!rest.starts_with(';') && (found->code > kLastByte || rest.starts_with('='))))
     return std::nullopt;
@@ -97,7 +97,7 @@ std::optional<char32_t> TakeName(std::string_view& text) {
   return found->code;
 }
 
-// Takes the longest name with which a word begins.
+// Removes the longest known name at the start of a word.
 std::optional<char32_t> TakeStartOfWord(std::string_view& text) {
   constexpr size_t kLongest = 6;
   const std::string_view word(text.begin(), std::ranges::find_if_not(text, IsAsciiAlphanumeric));
@@ -111,7 +111,7 @@ std::optional<char32_t> TakeStartOfWord(std::string_view& text) {
   return std::nullopt;
 }
 
-// Newer names always have their semicolon.
+// The names that HTML 5 has added always end with a semicolon.
 const Html5Entity* TakeNewerName(std::string_view& text) {
   const size_t end = text.substr(0, kLongestName + 1).find(';');
   const Html5Entity* const found = end == text.npos ? nullptr : FindHtml5Entity(text.substr(0, end));

@@ -13,7 +13,7 @@ constexpr bool EndsName(char c) {
   return IsWhiteSpace(c) || c == '/' || c == '>';
 }
 
-// Any other "<" is text.
+// Reports whether the text begins with markup. A "<" that is followed by any other character is text.
 bool BeginsMarkup(std::string_view text) {
   return text.size() > 1 && text[0] == '<' &&
          (IsAsciiLetter(text[1]) || text[1] == '/' || text[1] == '!' || text[1] == '?');
@@ -34,7 +34,8 @@ size_t FindEndTag(std::string_view text, std::string_view name) {
   return text.npos;
 }
 
-// The length of the comment at the start of a style sheet, or of the marks that hide it from old browsers.
+// Returns the length of a comment at the start of the text, or of a marker that hides the style sheet from
+// old browsers. Returns 0 if there is neither.
 size_t MeasureStyleComment(std::string_view text) {
   if (text.starts_with("/*")) return std::min(text.find("*/", 2), text.size() - 2) + 2;
   for (const std::string_view mark : {"<!--", "-->", "<![CDATA[", "]]>"})
@@ -104,7 +105,7 @@ bool Tokenizer::ReadMarkup() {
   return false;
 }
 
-// A tag that the page does not finish gives nothing.
+// An unfinished tag at the end of the page is ignored.
 bool Tokenizer::ReadTag() {
   const size_t start = GetPosition();
   const bool isEnd = rest_[1] == '/';
@@ -156,7 +157,8 @@ void Tokenizer::BeginContent(Content content) {
   if (content == Content::kRules) rules_ = text;
 }
 
-// Rules that begin with "@" are passed over with all that they hold: those are for print or small screens.
+// Rules that begin with "@" are skipped with everything in their braces, because they are usually for
+// printing or small screens.
 bool Tokenizer::ReadRule() {
   buffer_.clear();
   for (size_t depth = 0; !rules_.empty();) {

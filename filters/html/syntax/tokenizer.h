@@ -1,5 +1,5 @@
-// Cuts a page into texts and tags, each as it was written: no tag is added, dropped or moved. Comments,
-// declarations, processing instructions and the content of scripts give nothing.
+// Splits a page into text and tags exactly as they were written: no tag is added, removed or moved. Comments,
+// declarations, processing instructions and the content of scripts are skipped.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@
 
 namespace html {
 
-// It is valid until the next one is asked for.
+// A token is valid until the next one is read.
 struct Token {
   enum Kind { kText, kStartTag, kEndTag, kStyleRule };
   struct Attribute {
@@ -19,27 +19,29 @@ struct Token {
     std::optional<std::string_view> value;
   };
 
-  // The value of the first attribute of that name, with its references decoded. None when it has no value.
+  // Returns the value of the first attribute with this name, with decoded character references. Returns
+  // nullopt if there is no such attribute or if it has no value.
   std::optional<std::string> SearchForAttr(std::string_view name) const;
   bool HasAttr(std::string_view name) const;
   bool IsStart() const { return kind == kStartTag; }
 
   Kind kind = kText;
   Element element = Element::kUnknown;
-  Content content = Content::kTags;  // of a tag's element
+  Content content = Content::kTags;  // the kind of content of the tag's element
   std::string_view name;
-  // A text with its references decoded, the markup of a tag, or "selectors { declarations }" with single
-  // blanks.
+  // Text with decoded character references, the markup of a tag, or a style rule as "selectors { declarations
+  // }" with single blanks.
   std::string_view text;
   std::vector<Attribute> attributes;
 };
 
 class Tokenizer {
  public:
-  // The page is UTF-8, and must outlive this.
+  // `page` is encoded in UTF-8, and must outlive the tokenizer.
   explicit Tokenizer(std::string_view page) : page_(page), rest_(page) {}
 
-  // Null at the end. An element that closes itself comes as start and end, unless it is void.
+  // Returns null at the end of the page. A self-closing tag is returned as a start tag and an end tag, unless
+  // the element never has content.
   const Token* Next();
   size_t GetPosition() const { return page_.size() - rest_.size(); }
 
@@ -60,11 +62,12 @@ class Tokenizer {
   Token token_;
   std::string buffer_;
   bool isSelfClosing_ = false;
-  std::string_view plainText_, rules_;  // the content of the element that has just begun
+  std::string_view plainText_, rules_;  // content of the element that has just begun
 };
 
-// The next token that stands in no element whose content is suppressed. Of those, the outermost start tag
-// comes. One without its end tag hides nothing, or the rest of the page would be lost.
+// Returns the tokens of a page, but skips the content of suppressed elements, such as scripts and drawings.
+// Only the outermost start tag of such an element is returned. If its end tag is missing, nothing is skipped,
+// because the rest of the page would be lost.
 class VisibleTokens {
  public:
   explicit VisibleTokens(std::string_view page) : page_(page), tokens_(page) {}
@@ -78,7 +81,9 @@ class VisibleTokens {
   const std::string_view page_;
   Tokenizer tokens_;
   size_t suppressedDepth_ = 0;
-  std::optional<std::vector<const char*>> unclosedTags_;  // start tags, once one has been met
+  std::optional<std::vector<const char*>>
+      unclosedTags_;  // start tags of suppressed elements without an end tag; determined when the first
+                      // suppressed element is found
 };
 
 }  // namespace html

@@ -1,8 +1,8 @@
-// To try the filter by hand:
+// Converts a page from the command line, to try the filter by hand:
 //
 //   convert_html /usr/share/doc/sqlite3/index.html out.tav "LevelsDeep=9;MaxDocs=2000;AnyHost=0"
 //
-// The output may also be *.tmf or *.txt, and the input *.tmf or *.tav.
+// The output can also be a *.tmf or *.txt file, and the input a *.tmf or *.tav file.
 #include <cstdio>
 #include <string>
 

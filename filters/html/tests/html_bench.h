@@ -8,7 +8,7 @@
 
 namespace html {
 
-// One pixel.
+// a picture of one pixel
 inline const std::string kGif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 35);
 
 inline std::string ReplaceAll(std::string text, std::string_view search, std::string_view replacement) {
@@ -17,7 +17,8 @@ inline std::string ReplaceAll(std::string text, std::string_view search, std::st
   return text;
 }
 
-// An ID of random digits, or one made of a file's name and a checksum. Empty when there is none.
+// Returns the first ID in the text, or an empty string. An ID consists of random digits, or of a file name
+// and a checksum.
 inline std::string_view FindId(std::string_view text) {
   constexpr std::string_view kRandom = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx", kSum = "-xxxxxxxxxxxxxxxx";
   const auto fits = [&](size_t at, std::string_view form) {
@@ -36,7 +37,7 @@ inline std::string_view FindId(std::string_view text) {
   return {};
 }
 
-// IDs become A, B, C... in the order in which they appear.
+// Replaces the IDs with A, B, C... in the order in which they appear.
 inline std::string ShortenIds(std::string text) {
   std::string_view id;
   for (char letter = 'A'; !(id = FindId(text)).empty(); ++letter)
@@ -51,8 +52,8 @@ class HtmlBench : public flt::Bench {
                                  TF_OK_BRIXA_OBJECT, TF_OK_CLASS_OBJECT});
   }
 
-  // The codes behind the first record break, with short names: "|" is a break, AT a destination. Pages get no
-  // titles unless the options ask for them.
+  // Imports a file or address, and returns the codes after the first record break. Their names are shortened:
+  // "|" is a new record, and AT is a destination. Pages get no titles unless the options request them.
   std::string Import(const std::string& source, const std::string& options = "") {
     std::string all = "{Options:" + options;
     for (const std::string name : {"UrlNote", "AddTitle"})
@@ -83,7 +84,7 @@ class HtmlBench : public flt::Bench {
       options += ";AddTitle=1";
     return Import(WriteTestFile("page.html", page), options);
   }
-  // Without the notices.
+  // Returns the logged messages, except notices.
   std::vector<std::string> TakeProblems() {
     std::vector<std::string> log = TakeLog();
     std::erase_if(log, [](const std::string& line) { return line.find("HTML:4000") != line.npos; });
@@ -91,7 +92,7 @@ class HtmlBench : public flt::Bench {
     return log;
   }
 
-  bool hidesGaps_ = true;  // the space between paragraphs
+  bool hidesGaps_ = true;  // leaves the space between paragraphs out of the codes
 };
 
 }  // namespace html

@@ -1,4 +1,4 @@
-// Tiny pages, each beside the codes that it must give.
+// Imports tiny pages and compares the resulting codes.
 #include <gmock/gmock.h>
 
 #include "filters/html/tests/html_bench.h"
@@ -15,7 +15,7 @@ class Pages : public HtmlBench {
   struct Case {
     std::string page, codes, options;
   };
-  // The document's own destination and its last break are left out.
+  // The destination and the record break that each document has are left out of the expected codes.
   void Check(std::initializer_list<Case> cases) {
     for (const Case& one : cases) {
       const std::string codes = ReplaceAll(ImportPage(one.page, one.options), "AT('#A') ", "");

@@ -1,4 +1,4 @@
-// The built library in the framework, and its option pages.
+// Tests the built filter library in the framework, and its option pages.
 #include <gmock/gmock.h>
 
 #include <random>
@@ -56,20 +56,21 @@ class Product : public HtmlBench {
     const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = &from}, output{.first = &target};
     return TavFlt_DoStepConvertA(tools_, nullptr, nullptr, 0, &input, &output);
   }
-  // The text of the infobase as a flat file.
+  // Returns the content of the infobase as a flat file.
   std::string Export(const std::string& name) {
     EXPECT_EQ(Convert({.file = (name + ".tav").c_str(), .tool = "Infobase"}, name + "_out.tmf"), 0);
     const std::string text = Get(name + "_out.tmf");
     return ShortenIds(text.substr(text.find("<RD")));
   }
-  // Builds an infobase directly and one by way of a flat file, which must be the same, and gives its text.
+  // Builds one infobase directly, and another one from an intermediate flat file. Checks that their contents
+  // are the same, and returns the text.
   std::string BuildBothWays(const std::string& source, const char* options = nullptr) {
     const tagFLTFILENODE page{.file = source.c_str(), .tool = "HTMLRemote", .options = options};
     EXPECT_EQ(Convert(page, "direct.tav"), 0) << TavFlt_GetErrorA();
     EXPECT_EQ(Convert(page, "flat.tmf"), 0);
     EXPECT_EQ(Convert({.file = "flat.tmf", .tool = "BrixaFlatFile"}, "flat.tav"), 0);
     const std::string direct = Export("direct");
-    // A flat file may end with a comment that tells its encoding.
+    // A flat file can end with a comment that indicates its encoding.
     const auto content = [](const std::string& text) {
       return ReplaceAll(ReplaceAll(text, "<CM>\xA9</CM>", ""), "\r\n", "");
     };
@@ -169,7 +170,7 @@ TEST_F(Product, AGermanInfobaseGetsNoSecondNormalLevel) {
   EXPECT_THAT(Get("de_out.DEF"), testing::AllOf(HasSubstr("Normale Ebene"), Not(HasSubstr("Normal Level"))));
 }
 
-// For a longer run by hand, set ROUNDS.
+// Set the environment variable ROUNDS for a longer test.
 TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
   const auto seed = getenv("SEED") ? atoll(getenv("SEED")) : std::random_device()();
   SCOPED_TRACE(seed);
@@ -213,7 +214,7 @@ TEST_F(Product, PagesAreRecognisedAndDescribed) {
        {"<!doctype html>", "\xEF\xBB\xBF\r\n<?xml version='1.0'?>\n<!-- <x> --> <HTML lang=de>"})
     EXPECT_EQ(detect(WriteTestFile("page.php", page)), "HTMLLocal") << page;
   EXPECT_EQ(detect(WriteTestFile("page.mhtml", "MIME-Version: 1.0")),
-            "HTMLLocal");  // which only says what to do
+            "HTMLLocal");  // The filter can't read this file, but tells the user what to do.
   for (const char* other : {"<?xml version='1.0'?><book>", "<?php echo '<html>'; ?>", "<titles>", "<!--"})
     EXPECT_EQ(detect(WriteTestFile("other.php", other)), "Text") << other;
   TestServer server;

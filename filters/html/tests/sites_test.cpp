@@ -1,4 +1,4 @@
-// Several documents, pictures and other files, from disk and from a server.
+// Imports sites with several documents, pictures and other files, from disk and from a server.
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
@@ -37,7 +37,7 @@ class Sites : public HtmlBench {
     return ReplaceAll(Import(server_.GetAddress(path), interval + "FollowLinks=1;LevelsDeep=1;" + options),
                       server_.GetAddress(""), "~");
   }
-  // As the user would, once this text is shown.
+  // Cancels the import when a status text begins with `text`, as a user could.
   void CancelAt(std::string text) {
     printer_.getResult = [text](const flt::Code& code) {
       return code.code == TF_STATUS_UPDATE &&
@@ -350,7 +350,8 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
   for (const char* picture : {"/missing.gif (there is no such file)", "/fake.png (pictures of this format"})
     EXPECT_THAT(complaints, testing::Contains(AllOf(HasSubstr("Warning"), HasSubstr(picture))));
   ImportPage(page);
-  EXPECT_THAT(TakeProblems(), Each(testing::Not(HasSubstr("A picture"))));  // it has been said
+  EXPECT_THAT(TakeProblems(),
+              Each(testing::Not(HasSubstr("A picture"))));  // The missing picture has already been reported.
   EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]'");
   printer_.getResult = [](const flt::Code& code) {
     return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;

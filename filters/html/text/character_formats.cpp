@@ -11,7 +11,7 @@ using enum Element;
 
 constexpr int32_t kUsualSize = 12 * kTwipsPerPoint, kSmallSize = 10 * kTwipsPerPoint;
 constexpr int32_t kSubscriptOffset = 60;
-constexpr int32_t kLastSizeStep = 7;  // a larger number means points
+constexpr int32_t kLastSizeStep = 7;  // A larger number is a size in points.
 
 int32_t ToFontSize(std::string_view value, bool isRelative, int32_t stacked) {
   const int64_t number = ReadNumber(value), twips = number * kTwipsPerPoint;
@@ -63,7 +63,7 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
   if (element == kSub || element == kSup) {
     format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
     const flt::CFltChar around = GetStacked();
-    // How large a heading is, only its style knows.
+    // The font size of a heading is defined by the style of its level, so it isn't known here.
     if (!isInHeading_) format.setPoints((around.mask & TAVCHAR_SIZE ? around.fontSize : kUsualSize) * 3 / 4);
   }
   if (element == kFixed || element == kFixedBlock || element == kSmallFixedBlock)
@@ -84,8 +84,10 @@ void CharacterFormats::BeginFont(const Token& tag) {
   Push(entry);
 }
 
-// Either colour alone might be that of the other, which is the reader's then. Black on white is left to the
-// reader too: so links keep their own colour.
+// Applies the colors of the page. If a page sets only its text color or only its background color, the other
+// one comes from the reader's settings and could be the same color. Therefore, a background color alone is
+// ignored, and a text color alone must be dark. Black on white isn't applied at all, so that links keep their
+// own color.
 void CharacterFormats::BeginBody(const Token& tag) {
   flt::CFltChar colors;
   if (const auto text = ReadColor(tag.SearchForAttr("text"))) {

@@ -1,5 +1,6 @@
-// The character format of a page's text. Simple elements switch one attribute of it; FONT, BIG, SMALL, TITLE,
-// BODY and styles push a whole format on a stack, and their end tags put back what lies below.
+// Keeps track of the character format of a page's text. Simple elements such as B change a single attribute.
+// FONT, BIG, SMALL, TITLE, BODY and styles push a complete format onto a stack, and their end tags restore
+// the previous format.
 #pragma once
 
 #include <vector>
@@ -14,16 +15,16 @@ class CharacterFormats {
  public:
   CharacterFormats(TextFlow& flow, const std::string& fixedFont) : flow_(flow), fixedFont_(fixedFont) {}
 
-  // Any start or end tag; most say nothing about characters.
+  // Handles any start or end tag. Most tags don't affect the character format.
   void HandleTag(const Token& tag);
   void AddStyle(std::string_view rule) { styles_.AddStyle(rule); }
 
   void PushSize(int32_t size);
   void Pop();
-  // All that is preformatted has the fixed font.
+  // Preformatted text always uses the fixed font.
   void SetPreformatted(bool isPreformatted);
 
-  // Until the format changes or this is called with 0, the font is of that character set.
+  // Switches to a font with this character set, until the format changes or the function is called with 0.
   void UseCharacterSet(uint8_t characterSet);
 
   const flt::CFltChar& Get() const { return current_; }
@@ -32,7 +33,8 @@ class CharacterFormats {
  private:
   struct FONT_INFO {
     flt::CFltChar format;
-    std::optional<int32_t> relativeSize;  // what lies above does not inherit it
+    std::optional<int32_t>
+        relativeSize;  // set by a relative font size such as "+1", which nested elements don't inherit
   };
 
   flt::CFltChar GetAttributes(Element element) const;
@@ -44,14 +46,14 @@ class CharacterFormats {
   void Push(const FONT_INFO& entry);
   void Add(const flt::CFltChar& attributes);
   flt::CFltChar GetStacked() const;
-  int32_t GetStackedSize() const;  // without a relative one
+  int32_t GetStackedSize() const;  // ignores relative sizes
 
   TextFlow& flow_;
   const std::string& fixedFont_;
   flt::CFltChar current_;
   std::vector<FONT_INFO> fonts_{1};
   StyleSheet styles_;
-  std::vector<bool> spans_;  // whether each has pushed a style
+  std::vector<bool> spans_;  // for each open SPAN or DIV element, whether it has pushed a style
   bool hasHeadingStyle_ = false, isInHeading_ = false, isPreformatted_ = false;
 };
 

@@ -1,4 +1,4 @@
-// Tells how far a run has come. Every report may end it, by throwing TFERR_CANCELLED.
+// Reports the progress of an import. If the user has canceled, a report throws TFERR_CANCELLED.
 #pragma once
 
 #include <string>
@@ -12,7 +12,7 @@ class ImportStatus {
  public:
   explicit ImportStatus(const flt::CFromFilter& reader) : reader_(reader) {}
 
-  // `name`: as the user sees it.
+  // `name` is the name of the document as shown to the user.
   void BeginDocument(std::string name) {
     document_ = std::move(name);
     SetPosition(0, 0);
@@ -26,20 +26,23 @@ class ImportStatus {
   }
   void StatusUpdate() const {
     if (isStopped_) return;
-    constexpr uint32_t kOverall = 50;  // nobody knows how many documents are still to come
+    constexpr uint32_t kOverall =
+        50;  // percent; always the same, because the number of documents isn't known in advance
     const tagFLTPOSINFO position{.kind = FLTPOS_TEXT,
                                  .file = document_.c_str(),
                                  .text = text_.c_str(),
                                  .percent = size_ ? static_cast<uint32_t>(position_ * 100 / size_) : 0};
     reader_.SendStatus(kOverall, &position);
   }
-  // For a reader that waits. The framework hands only some reports on, too few to keep a window alive.
+  // Reports progress while the import is waiting, and checks whether the user has canceled. `StatusUpdate`
+  // alone isn't enough: the framework forwards only some of its reports, too few to keep a window responsive.
   void ReportWaiting(std::string text) {
     StatusUpdate(std::move(text));
     if (!reader_.ShouldContinue()) flt::Fail(TFERR_CANCELLED);
   }
   bool IsStopped() const { return isStopped_; }
-  // After a cancel, for what is still to be put in order: the writer listens again, and no report ends that.
+  // Call this after the user has canceled, in order to complete the output. The writer accepts codes again,
+  // and no more progress is reported, so that nothing can cancel this work.
   void ResumeAfterCancel() {
     if (!std::exchange(isStopped_, true)) reader_.Send(TF_ENABLE);
   }

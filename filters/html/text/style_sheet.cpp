@@ -51,7 +51,8 @@ flt::CFltChar ReadDeclarations(std::string_view text) {
   return format;
 }
 
-// Without it, a face that the reader's machine lacks might be replaced by one of any kind.
+// Returns the font family that a list of font names suggests. If the reader's computer lacks the font, it is
+// replaced with a font of the same family.
 uint8_t FamilyOf(const std::string& faces) {
   constexpr std::pair<std::string_view, Family> kWords[] = {
       {"monospace", kModern},  {"courier", kModern}, {"consol", kModern},   {" mono", kModern},

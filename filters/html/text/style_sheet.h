@@ -1,4 +1,4 @@
-// The rules of a page's STYLE elements, as far as they are about characters.
+// The rules in the STYLE elements of a page. Only character formats are supported.
 #pragma once
 
 #include <string>
@@ -9,18 +9,19 @@
 
 namespace html {
 
-// The first of the faces that a FONT or a rule lists; the others tell its kind.
+// Sets the first font in the list of a FONT element or a style rule. The whole list determines the font
+// family, such as serif.
 void SetFontFace(std::string_view faces, flt::CFltChar* format);
 void SetFixedFontFace(std::string_view face, flt::CFltChar* format);
 
 class StyleSheet {
  public:
-  // "selectors { declarations }"
+  // `rule` has the form "selectors { declarations }".
   void AddStyle(std::string_view rule);
 
-  // Each gives the format of the first rule that fits, or null.
+  // These functions return the format of the first matching rule, or null if there is none.
   const flt::CFltChar* FindTag(std::string_view tag) const;
-  // A rule for the class alone fits too. The tag may be empty.
+  // Rules for the class without a tag match, too. `tag` can be empty.
   const flt::CFltChar* FindClass(std::string_view tag, std::string_view name) const;
 
  private:
@@ -30,7 +31,7 @@ class StyleSheet {
   };
   const Style* Find(const std::string& selector) const;
 
-  // Under "tag", ".class" and "tag.class", in lower case.
+  // The keys are "tag", ".class" and "tag.class" in lowercase.
   std::unordered_map<std::string, Style> styles_;
 };
 

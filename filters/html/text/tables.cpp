@@ -14,7 +14,7 @@ enum CellAlignment : uint32_t { kTop, kBottom, kMiddle };
 
 constexpr uint32_t kMostCells = 31;
 constexpr int32_t kPercent = -100, kAutomatic = 100 * kPercent;
-// What the columns without a width share, as long as the page is not known on which they will stand.
+// In twips. Columns without a width share this line width, because the width of the page isn't known yet.
 constexpr int32_t kUsualLine = 9360, kCellPadding = 220;
 constexpr int32_t kSolid = 1, kUsualRuleWidth = 30;
 
@@ -113,7 +113,8 @@ void Tables::EndTable() {
   flow_.PersistentFormat() = outerParaFormat_;
 }
 
-// A cell that spans columns tells nothing about one of them.
+// Records the width that the column needs. Cells that span several columns are ignored, because it is unclear
+// how much each column contributes.
 void Tables::EndCell() {
   if (!std::exchange(isInCell_, false)) return;
   const int32_t width = flow_.TakeMaxLineWidth();
@@ -145,7 +146,8 @@ void Tables::BeginCell(const Token& tag) {
   const int64_t lastRow = rowCount_ + ReadNumber(tag.SearchForAttr("rowspan").value_or("")) - 1;
   const int32_t columns = ReadNumber(tag.SearchForAttr("colspan").value_or(""));
   spansColumns_ = columns > 1;
-  // Many a page names more columns than there are, so that only a first row makes some.
+  // Many pages specify a COLSPAN that is larger than the number of columns. Therefore, only cells in the
+  // first row create several columns.
   const uint32_t end =
       rowCount_ == 1 ? kMostCells : std::max(openTables_.back().format.columnCount, cellCount_ + 1);
   const uint32_t next = std::min(cellCount_ + std::max(columns, 1), end), first = cellCount_;
@@ -165,8 +167,9 @@ void Tables::BeginCell(const Token& tag) {
     flow_.PersistentFormat().setAlign(*justification);
 }
 
-// Sends what must come before a cell: table, row, and empty cells below those that span rows. False when the
-// row is full, and the text runs on in its last cell.
+// Writes everything that must precede a cell: the beginning of the table and of the row, and empty cells
+// below those that span several rows. Returns false if the row is full. In this case, the text is added to
+// the last cell.
 bool Tables::BeginColumn() {
   if (!std::exchange(hasOpenPart_, true)) {
     tagTAVTABLE& format = openTables_.back().format;
@@ -192,7 +195,8 @@ void Tables::AddSpannedCells() {
     flow_.BeginCell(flt::NewRecord<tagTAVCELL>());
 }
 
-// Twips count for more than percent.
+// Sets the width of the current column. If its cells specify different widths, the largest one counts, but
+// twips take precedence over percentages.
 void Tables::SetColumnWidth(int32_t width) {
   tagTABLE& table = openTables_.back();
   if (cellCount_ == table.format.columnCount) {
@@ -206,8 +210,8 @@ void Tables::SetColumnWidth(int32_t width) {
                                    : std::max(known, width);
 }
 
-// The columns without a width get equal ones, unless the text of some would wrap while others have room to
-// spare: those then take what they need, and leave the rest.
+// Columns without a width get equal widths. If text would be wrapped in some of these columns while others
+// have space to spare, the others get only the width that they need.
 void Tables::FixColumnWidths() {
   tagTABLE& table = openTables_.back();
   const std::span widths(table.format.columnWidths, table.format.columnCount);
@@ -232,7 +236,8 @@ void Tables::FixColumnWidths() {
   }
 }
 
-// Outside a table the two stand in a cell of their own, which gives them their width and place.
+// Outside a table, the two paragraphs are written in a table with a single cell, which sets the width and the
+// alignment of the rule.
 void Tables::HandleHorzRule(const Token& tag) {
   const auto justification = ReadJustification(tag.SearchForAttr("align"));
   const int32_t width = ReadColumnWidth(tag.SearchForAttr("width").value_or(""));

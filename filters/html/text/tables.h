@@ -1,5 +1,6 @@
-// A page's tables and rules. An infobase has no table inside a table, so the outer one ends where an inner
-// one begins, and its rest becomes a new one. A table or row reaches the writer with its first cell.
+// Converts the tables and horizontal rules of a page. In an infobase, a table can't contain another table.
+// Therefore, the outer table ends where an inner table begins, and the rest of the outer table becomes a new
+// table. The writer receives the beginning of a table or row only when the first cell begins.
 #pragma once
 
 #include <vector>
@@ -13,25 +14,25 @@ class Tables {
   Tables(TextFlow& flow, CharacterFormats& formats) : flow_(flow), formats_(formats) {}
 
   size_t GetDepth() const { return openTables_.size(); }
-  // Whether what comes now would stand in a table, but in none of its cells.
+  // Reports whether the current position is in a table, but not in a cell.
   bool IsBetweenCells() const { return !openTables_.empty() && !isInCell_; }
 
   void BeginTable(const Token& tag);
-  // These do nothing outside a table.
+  // `EndTable`, `EndRow` and `BeginCell` do nothing outside a table.
   void EndTable();
   void EndRow();
   void BeginCell(const Token& tag);
-  // Opens a cell for content that stands between cells.
+  // If the current position is between cells, begins a cell for the content that follows.
   void EnsureCell();
 
-  // It is the bottom border of one empty paragraph and the top border of the next.
+  // Writes a horizontal rule as the bottom border of an empty paragraph and the top border of the next one.
   void HandleHorzRule(const Token& tag);
 
  private:
   struct tagTABLE {
     tagTAVTABLE format = flt::NewRecord<tagTAVTABLE>();
-    int32_t width = 0;       // its own in twips, or 0
-    int32_t firstWidth = 0;  // for a first column that names none, or 0
+    int32_t width = 0;       // width of the table in twips; 0 if the page doesn't specify it
+    int32_t firstWidth = 0;  // width of the first column if the page doesn't specify it; 0 for automatic
   };
 
   bool BeginColumn();
@@ -47,11 +48,14 @@ class Tables {
   flt::CFltChar outerCharFormat_;
   flt::CFltPara outerParaFormat_;
 
-  // Of the piece of the innermost table that the writer has open.
+  // The state of the table that the writer is receiving, which may be only a part of the innermost table of
+  // the page.
   bool hasOpenPart_ = false, hasRow_ = false, isInCell_ = false, spansColumns_ = false;
-  uint32_t cellCount_ = 0;                                       // in this row
-  int64_t rowCount_ = 0, spannedUntil_[TAVTABLE_MAX_COLUMNS]{};  // the last row of each column's cell
-  int32_t neededWidths_[TAVTABLE_MAX_COLUMNS]{};                 // the widest line of each column
+  uint32_t cellCount_ = 0;  // number of columns filled so far in the current row
+  int64_t
+      rowCount_ = 0,
+      spannedUntil_[TAVTABLE_MAX_COLUMNS]{};  // for each column, the last row that its current cell covers
+  int32_t neededWidths_[TAVTABLE_MAX_COLUMNS]{};  // width of the widest line in each column, in twips
 };
 
 }  // namespace html

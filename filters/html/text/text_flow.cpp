@@ -4,7 +4,8 @@ namespace html {
 namespace {
 
 constexpr size_t kDeepestList = 40;
-// About that of a fixed font, so that words rather have too much room than too little.
+// In twips. This is about the width of a fixed font, because a column should rather be too wide than too
+// narrow.
 constexpr size_t kCharacterWidth = 145;
 constexpr int32_t kUnknownPictureWidth = 4320;
 
@@ -15,7 +16,7 @@ void TextFlow::AddSpace() {
 }
 
 void TextFlow::Text(std::string_view text) {
-  // Editors leave headings with a hard blank alone.
+  // Some HTML editors leave empty headings with a no-break space in the page. These are ignored.
   const bool isBlank = text.find_first_not_of('\xA0') == text.npos;
   if (text.empty() || (level_ && isBlank)) return;
   BeginContent();
@@ -66,7 +67,8 @@ void TextFlow::EndItem() {
   if (paragraph_ == Paragraph::kBullet) ResetParagraph();
 }
 
-// A heading or a table ends the paragraph in which its item has begun.
+// Writes the bullet of a list item that begins with a heading or a table, because these end the paragraph of
+// the bullet.
 void TextFlow::WritePendingBullet() {
   if (paragraph_ == Paragraph::kBullet) BeginParagraph();
 }
@@ -157,7 +159,7 @@ void TextFlow::BreakRecord(const char* level) {
   if (isInTable_ || (!level && (level_ || (link_ && !hasLevel_)))) return BreakParagraph();
   WritePendingBullet();
   InterruptLink();
-  // A record that ends with a table has an empty line below it.
+  // There is always an empty line after a record that ends with a table, so no more space is added.
   if (paragraph_ == Paragraph::kAfterTable) isAfterParagraph_ = false;
   if (isRecordUsed_) {
     isRecordPending_ = true;
@@ -179,7 +181,8 @@ void TextFlow::EndDocument() {
   EndItem();
   EndLink();
   level_ = nullptr;
-  // Places behind the last content belong to it.
+  // Destinations after the last content belong to the same record. If the document has no content, they get a
+  // record of their own.
   if (!isDocumentUsed_ && !destinations_.empty()) BeginRecord();
   SendDestinations();
   isDocumentUsed_ = false;
@@ -213,7 +216,7 @@ void TextFlow::EndLink() {
   link_.reset();
 }
 
-// It begins again with the next content.
+// Ends the link for the writer. The link continues with the next content.
 void TextFlow::InterruptLink() {
   if (std::exchange(isLinkSent_, false)) out_.Send(TF_END_LINK);
 }
@@ -242,7 +245,7 @@ void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
   out_.Send(TF_BEGIN_TABLE, format, flags);
 }
 
-// No link reaches from one cell into the next.
+// A link can't continue in the next cell, so it is interrupted here.
 void TextFlow::LeaveCell() {
   InterruptLink();
   endsParagraph_ = isAfterParagraph_ = false;

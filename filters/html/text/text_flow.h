@@ -1,6 +1,6 @@
-// What stands between the elements and the writer. Pages say many things twice, and many without a word
-// behind them; so blanks, paragraph ends, formats, links and destinations wait here until content comes, and
-// two breaks make one.
+// The layer between the elements of a page and the writer. Pages often contain redundant markup, such as
+// repeated breaks or formats without any text. Therefore, blanks, paragraph ends, formats, links and
+// destinations are held back until content follows, and two breaks in a row count as one.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,7 @@ struct Link {
   std::string target;
 };
 
-// In twips; 0 where it is not known.
+// in twips; 0 if unknown
 struct PictureSize {
   int32_t width = 0, height = 0;
 };
@@ -29,37 +29,40 @@ class TextFlow {
 
   // ---- Content
 
-  // White space. It gives one blank, and only between the content of one line.
+  // Adds white space. It becomes a single blank, and only between other content in the same line.
   void AddSpace();
   void Text(std::string_view text);
   void AddTab();
   void EndLine();
-  // The same, but the last of a paragraph begins no further line.
+  // Like `EndLine`, but without effect at the end of a paragraph.
   void EndLineIfTextFollows();
-  // In its own size, unless the page asks for another.
+  // If `requestedSize` is 0, the picture keeps its own size.
   void Picture(const std::string& name, PictureSize ownSize = {}, PictureSize requestedSize = {});
-  // Begins a paragraph with the mark of a list's item, unless that ends without content.
+  // Begins a paragraph with the bullet or number of a list item. If the item ends without content, nothing is
+  // written.
   void BeginItem(std::string mark);
   void EndItem();
-  // Its content is sent to the writer directly, up to TF_END_NOTE.
+  // Begins a note. The caller sends the content of the note and TF_END_NOTE directly to the writer.
   void BeginNote(const FLTNOTE& note);
 
   bool LineHasContent() const { return lineHasContent_; }
-  // About how wide the widest line has been since the last call, if nothing broke it.
+  // Returns the approximate width of the widest line since the last call, as if no line were wrapped.
   int32_t TakeMaxLineWidth();
   bool IsAfterBullet() const { return paragraph_ == Paragraph::kBullet; }
 
   // ---- Breaks
 
-  // In a table it ends a paragraph, and so it does in a link unless a level begins or ends there, and between
-  // the beginning of a level and its content. A record begins with its content.
+  // Begins a new record when content follows. In the following cases, it begins only a new paragraph:
+  // - in a table
+  // - in a link, unless a level begins or ends here
+  // - between the beginning of a level and its content
   void BreakRecord(const char* level = nullptr);
-  // One that has had no content is none.
+  // Ends a heading. If the heading is empty, its level isn't applied to the next record.
   void EndLevel();
   void BreakParagraph();
-  // Unlike `EndLine` it leaves no empty line before the next break.
+  // Ends the line. Unlike `EndLine`, it doesn't leave an empty line if another break follows.
   void BreakLine();
-  // Ends the link, writes the destinations that still wait, and forgets all formats.
+  // Ends the link, writes the pending destinations, and resets all formats.
   void EndDocument();
 
   // ---- What waits for content
@@ -68,13 +71,14 @@ class TextFlow {
   void BeginLink(Link link);
   void EndLink();
   void SetCharFormat(const flt::CFltChar& format) { format_ = format; }
-  // These hold until they are changed.
+  // This format and the list depth apply until they are changed.
   flt::CFltPara& PersistentFormat() { return persistentFormat_; }
   void SetListDepth(size_t depth);
-  // These hold until the next break.
+  // This format and the style apply until the next break.
   flt::CFltPara& ParagraphFormat() { return paragraphFormat_; }
   void SetParagraphStyle(const char* name) { style_ = name; }
-  // The next paragraph stands so far below the one before, unless it begins a cell. The largest counts.
+  // Sets the space above the next paragraph, unless it is the first one in a cell. If the function is called
+  // several times, the largest value counts.
   void AddGap(int32_t twips) { gap_ = std::max(gap_, twips); }
 
   // ---- Tables
@@ -84,11 +88,16 @@ class TextFlow {
   void BeginRow();
   void BeginCell(const tagTAVCELL& format, flt::CellAttributes attributes = {});
   void EndTable(const tagTAVTABLE* format);
-  // An empty paragraph of exactly this format. A break or the end of the table must follow.
+  // Adds an empty paragraph with exactly this format. A break or the end of the table must follow.
   void AddEmptyParagraph(const tagTAVPARA& format);
 
  private:
-  enum class Paragraph { kEmpty, kBullet, kContent, kAfterTable };  // a bullet waits for content
+  enum class Paragraph {
+    kEmpty,
+    kBullet,
+    kContent,
+    kAfterTable
+  };  // kBullet: the bullet will be written when content follows
 
   void BeginRecord();
   void BeginContent();
@@ -111,21 +120,24 @@ class TextFlow {
   Paragraph paragraph_ = Paragraph::kEmpty;
   size_t lineWidth_ = 0, width_ = 0;
   bool endsParagraph_ = false, endsLine_ = false, lineHasContent_ = false;
-  std::optional<flt::CFltChar> pendingSpace_;  // the format in which it was met
+  std::optional<flt::CFltChar>
+      pendingSpace_;  // the format of a blank that will be written when content follows
   flt::CFltChar format_, sentFormat_;
   flt::CFltPara persistentFormat_, paragraphFormat_;
   std::string bullet_;
   flt::CFltChar bulletFormat_;
   const char *style_ = nullptr, *level_ = nullptr;
   int32_t gap_ = 0;
-  bool isAfterParagraph_ = false;  // in its cell, or else in the whole run
+  bool isAfterParagraph_ =
+      false;  // Outside a table, this refers to the whole run; in a table, only to the current cell.
   int32_t listDepth_ = 0;
   std::vector<std::string> destinations_;
   std::optional<Link> link_;
   bool isLinkSent_ = false;
 };
 
-// A list stands this far in for each of its levels, and the marks of its items that far before their text.
+// In twips: the indent of each list level, and the position of the bullet or number relative to the item's
+// text.
 constexpr int32_t kListIndent = 720, kBulletIndent = -360;
 constexpr int32_t kParagraphGap = 180, kHeadingGap = 280;
 

@@ -1,4 +1,4 @@
-// The colours, measures and keywords that attributes hold.
+// Reads the colors, sizes and keywords in attributes.
 #pragma once
 
 #include <cstdint>
@@ -14,28 +14,30 @@ constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
 
 enum Justification : uint32_t { kLeft, kCentered, kRight, kJustified };
 
-// One of the sixteen names.
+// Returns the color with one of the sixteen names that HTML defines.
 std::optional<uint32_t> LookupColor(std::string_view name);
-// "#" and three or six digits.
+// Reads a color that consists of "#" and three or six hexadecimal digits.
 std::optional<uint32_t> MakeRGBFromString(std::string_view text);
-// Either of them.
+// Reads a color in either of these two forms.
 std::optional<uint32_t> ReadColor(const std::optional<std::string>& value);
-// For text whose background is not known: what might be too light for white paper becomes black.
+// Returns a color for text on an unknown background. Colors that may be too light for white paper become
+// black.
 uint32_t EnsureContrast(uint32_t color);
 
-// The number at the start of a value, within bounds that no sum or product here overruns.
+// Returns the number at the start of a value. It is limited so that calculations with it can't overflow.
 int32_t ReadNumber(std::string_view value);
-// Between 0 and the largest measure.
+// Limits a measure to the range from 0 to 32,767 twips.
 int32_t ClampMeasure(int64_t twips);
-// A pixel is 1/96 inch on every machine.
+// Assumes 96 pixels per inch.
 int32_t PixelsToTwips(int32_t pixels);
-// Pixels or percent, as a column's width: twips, or minus the hundredths of a percent.
+// Reads the width of a column in pixels or percent. Returns twips, or a negative number in hundredths of a
+// percent.
 int32_t ReadColumnWidth(std::string_view value);
 
-// The meaning of a value that is one of these words, whatever its case.
+// Returns the number that belongs to a keyword in `words`. Ignores case.
 std::optional<uint32_t> ReadKeyword(const std::optional<std::string>& value,
                                     std::initializer_list<std::pair<std::string_view, uint32_t>> words);
-// Left, centred or right.
+// Reads "left", "center" or "right".
 std::optional<uint32_t> ReadJustification(const std::optional<std::string>& value);
 
 }  // namespace html

@@ -36,14 +36,14 @@ constexpr std::pair<std::string_view, std::string_view> kTypes[] = {
     {"application/x-compress", "z"}, {"application/x-gzip", "gz"}, {"x-conference/x-cooltalk", "ice"}};
 // clang-format on
 
-// Two letters alone would take many a text for one.
+// Checks more than the first two letters, because many texts begin with "BM".
 bool IsBitmap(std::string_view head) {
   constexpr size_t kInfoSizeAt = 14;
   return head.size() > kInfoSizeAt + 4 && head.starts_with("BM") &&
          head.substr(kInfoSizeAt + 1, 3) == "\0\0\0"sv;
 }
 
-// A byte order mark, blanks, an XML declaration and comments may stand before a page.
+// Skips the byte order mark, blanks, the XML declaration and comments at the start of a page.
 std::string_view SkipProlog(std::string_view text) {
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
   if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());

@@ -1,4 +1,4 @@
-// What kind of thing an address or a file holds.
+// Determines the type of a document from its address or its first bytes.
 #pragma once
 
 #include <initializer_list>
@@ -9,31 +9,36 @@
 
 namespace html {
 
-// XHTML is text too.
+// XHTML counts as text, too.
 bool IsTextType(std::string_view contentType);
-// Of a page that is saved with its pictures in one file.
+// Reports whether this is the type of a web archive, which contains a page and its pictures in one file.
 bool IsArchiveType(std::string_view contentType);
 bool IsImageType(std::string_view contentType);
 
-// By the extension; empty when that is not known.
+// Returns the content type for the file extension in the address, or an empty string if the extension is
+// unknown.
 std::string_view SwagContentTypeFromUrl(const Url& url);
 
-constexpr size_t kTypeDetectionSize = 1024;  // what the following look at
+constexpr size_t kTypeDetectionSize = 1024;  // number of bytes that the following functions examine
 
 enum class FileClass { kBinary = 1, kHtml, kPostScript, kPlainText };
 FileClass DetectFType(std::string_view head);
 
-// "png", "jpg" and so on for the pictures that can be shown; else empty.
+// Returns the file extension for a picture format that can be displayed, such as "png" or "jpg". Otherwise,
+// returns an empty string.
 std::string_view GetPictureExtension(std::string_view head);
 
-// Whether a document begins with one of these tags, behind its declaration and comments.
+// Reports whether a document begins with one of these tags. An XML declaration and comments may precede the
+// tag.
 bool BeginsWithTag(std::string_view head, std::initializer_list<std::string_view> tags);
-// News, and lists of pages for programs. Servers call them text, and they have titles as pages do.
+// Reports whether the document is a news feed or a list of pages for programs. Servers send these as text,
+// and they contain titles, so they could be mistaken for pages.
 bool IsFeed(std::string_view head);
 
-// Of a file for which no server speaks.
+// Use this if no server has specified the type.
 std::string GuessContentType(const Url& url, std::string_view head);
-// Servers call a page plain text too, when they do not know its name's extension.
+// Reports whether a document is really plain text. Servers also use this type for pages whose file extension
+// is unknown to them.
 bool IsPlainText(std::string_view contentType, const Url& url, std::string_view head);
 
 }  // namespace html

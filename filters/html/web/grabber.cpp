@@ -52,7 +52,8 @@ Response::Failure FailureOf(CURLcode code) {
   }
 }
 
-// One request. The library's callbacks only note what has come, so that no exception has to cross it.
+// A single request. The callbacks from the curl library only store the received data, so that no exception
+// passes through the library.
 class Transfer {
  public:
   Transfer(CURLM* connections, const GrabberSettings& settings, const Url& address)
@@ -67,7 +68,7 @@ class Transfer {
   Transfer(const Transfer&) = delete;
   Transfer& operator=(const Transfer&) = delete;
 
-  // Without `take` it asks for the head alone.
+  // If `take` is null, only the headers are requested.
   Response Run(const Grabber::ProgressCallback& tell, const Grabber::DataCallback& take) {
     Prepare(take != nullptr);
     if (curl_multi_add_handle(connections_, handle_) != CURLM_OK) return {.failure = Response::kNotStarted};
@@ -87,7 +88,7 @@ class Transfer {
     }
   }
 
-  // In the library's own form, with the servers that may have them.
+  // Returns the cookies in the format of the curl library, which includes the servers they belong to.
   std::vector<std::string> GetCookies() const {
     std::vector<std::string> cookies;
     auto* const list = Get<curl_slist*>(CURLINFO_COOKIELIST);
@@ -99,7 +100,7 @@ class Transfer {
     for (const std::string& cookie : cookies) Set(CURLOPT_COOKIELIST, cookie.c_str());
   }
 
-  // Where the answer sends us, as it is written.
+  // Returns the target of a redirect exactly as the server has sent it.
   std::optional<std::string> GetLocation() const {
     curl_header* header = nullptr;
     if (GetStatus() / 100 != 3 ||
@@ -125,15 +126,15 @@ class Transfer {
     Set(CURLOPT_PROTOCOLS_STR, "http,https,ftp,gopher");
     Set(CURLOPT_USERAGENT, "Brixa/4");
     Set(CURLOPT_NOSIGNAL, 1L);
-    Set(CURLOPT_COOKIEFILE, "");  // there is none, but now cookies are kept
-    Set(CURLOPT_QUICK_EXIT, 1L);  // a cancel does not wait for the name server
+    Set(CURLOPT_COOKIEFILE, "");  // There is no such file, but this option enables cookies.
+    Set(CURLOPT_QUICK_EXIT, 1L);  // A canceled request doesn't wait for the name server.
     Set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     Set(CURLOPT_WRITEFUNCTION, OnBody);
     Set(CURLOPT_WRITEDATA, this);
     Set(CURLOPT_HEADERFUNCTION, OnHeader);
     Set(CURLOPT_HEADERDATA, this);
     if (wantsBody) {
-      Set(CURLOPT_ACCEPT_ENCODING, "");  // all that the library can unpack
+      Set(CURLOPT_ACCEPT_ENCODING, "");  // accepts all compression methods that the library supports
     } else {
       Set(CURLOPT_NOBODY, 1L);
       Set(CURLOPT_FILETIME, 1L);
@@ -184,13 +185,14 @@ class Transfer {
     return count;
   }
 
-  // The numbers of other protocols mean other things; their failures are the library's.
+  // Returns 0 for other protocols than HTTP, because their status codes have different meanings. The library
+  // reports their errors.
   int32_t GetStatus() const {
     return speaksHttp_ ? static_cast<int32_t>(Get<long>(CURLINFO_RESPONSE_CODE)) : 0;
   }
   bool HasGoodStatus() const { return !speaksHttp_ || GetStatus() / 100 == 2; }
 
-  // Empty when the server has not said.
+  // Returns an empty string if the server hasn't specified a type.
   std::string GetContentType() const {
     const char* const type = Get<const char*>(CURLINFO_CONTENT_TYPE);
     return type ? type : "";
@@ -222,7 +224,7 @@ class Transfer {
   const Url& address_;
   CURL* const handle_;
   curl_slist* headers_ = nullptr;
-  std::string body_;  // not yet taken
+  std::string body_;  // received, but not yet passed to the caller
   uint64_t lastByte_ = 0;
   bool speaksHttp_ = false, hasBody_ = false, isTooMuch_ = false;
 };
@@ -246,7 +248,8 @@ Grabber::~Grabber() {
 
 Response Grabber::GetUrlInfo(const Url& address, const ProgressCallback& onProgress) {
   if (address.IsFile()) return GetFileInfo(address);
-  if (address.scheme == "gopher") return {.failure = Response::kOther};  // it has no such question
+  if (address.scheme == "gopher")
+    return {.failure = Response::kOther};  // Gopher can't request only the headers.
   return FollowRedirects(address, onProgress, nullptr);
 }
 
@@ -256,18 +259,19 @@ Response Grabber::GetUrl(const Url& address, const ProgressCallback& onProgress,
   return answer;
 }
 
-// Each step is a request of its own, so that it gets the proxy of its scheme, and the password only on the
-// server that it was given for.
+// Sends a separate request for each redirect. This way, each request uses the proxy for its scheme, and the
+// password is sent only to the server for which it was given.
 Response Grabber::FollowRedirects(Url address, const ProgressCallback& onProgress,
                                   const DataCallback& onData) {
-  // Any other service would take the path for commands.
+  // A different service on another port could interpret the path as commands.
   if (address.scheme == "gopher" && !address.port.empty()) return {.failure = Response::kForbiddenPort};
 
   static const bool isStarted = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   if (isStarted && !connections_) connections_ = curl_multi_init();
   if (!connections_) return {.failure = Response::kNotStarted};
 
-  std::vector<std::string> cookies;  // some servers send a reader in circles until he brings theirs
+  std::vector<std::string>
+      cookies;  // Some servers redirect endlessly until the client returns their cookies.
   for (int redirects = 0;; ++redirects) {
     const Url asked = address;
     Transfer transfer(connections_, settings_, asked);

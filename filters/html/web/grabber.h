@@ -1,4 +1,5 @@
-// Retrieval over http, https, ftp and gopher. Certificates are checked, and at most ten redirects followed.
+// Retrieves documents over http, https, ftp and gopher. Certificates are verified, and at most ten redirects
+// are followed.
 #pragma once
 
 #include <cstdint>
@@ -12,43 +13,44 @@
 
 namespace html {
 
-// Where a scheme has no proxy here, that of the environment holds.
+// If there is no proxy for a scheme, the proxy in the environment variables is used.
 struct PROXY_INFO {
   struct Proxy {
     std::string host;
     uint16_t port = 0;
   };
   Proxy http, ftp, gopher;
-  std::string bypass;  // hosts, between semicolons; "*" stands for any text
+  std::string bypass;  // hosts to access without a proxy, separated by semicolons; "*" matches any text
   bool noLocal = false;
 };
 
 struct GrabberSettings {
   PROXY_INFO proxies;
-  std::string email;          // goes out as "From"
-  uint32_t timeout = 60'000;  // milliseconds without a byte
-  // How many bytes may wait to be taken. A packed answer of some bytes can hold a thousand million.
+  std::string email;          // sent as the "From" header
+  uint32_t timeout = 60'000;  // maximum time without receiving any data, in milliseconds
+  // The maximum number of bytes that are buffered before the caller processes them. A small compressed
+  // response could expand to a billion bytes.
   uint64_t maxBufferedBytes = 100 << 20;
 };
 
 struct Response {
   enum Failure {
     kNone,
-    kStatus,  // one outside 200 to 299
+    kStatus,  // an HTTP status outside 200 to 299
     kNotStarted,
-    kNoSuchHost,  // from here on in the order of their texts
+    kNoSuchHost,  // From here on, the order is that of the messages.
     kNoConnection,
     kCertificate,
     kTimeout,
     kConnectionLost,
-    kRedirects,  // too many, or to where none may lead
+    kRedirects,  // too many redirects, or a redirect to a scheme that isn't allowed
     kCanceled,
     kForbiddenPort,
     kOther,
   };
 
   Failure failure = kNone;
-  std::string detail;  // of kOther
+  std::string detail;  // description of the error; only for kOther
   int32_t status = 0;
   Url address;  // after redirects
   std::string contentType;
@@ -59,9 +61,9 @@ struct Response {
 class Grabber {
  public:
   enum class Stage { kResolving, kConnecting, kRequestSent, kReceiving, kClosed, kRedirected };
-  // Called some twenty times a second. Both may throw, which ends the transfer.
+  // Called about twenty times per second. Both callbacks can throw exceptions, which end the transfer.
   using ProgressCallback = std::function<void(Stage stage, const Url& address)>;
-  // `type`: the server's word. False stops the transfer.
+  // `type` is the content type that the server has sent. Returning false stops the transfer.
   using DataCallback = std::function<bool(std::string_view bytes, std::string_view type)>;
 
   explicit Grabber(GrabberSettings settings) : settings_(std::move(settings)) {}
@@ -69,7 +71,8 @@ class Grabber {
   Grabber(const Grabber&) = delete;
   Grabber& operator=(const Grabber&) = delete;
 
-  // Asks without retrieving, for at most 15 seconds. Of a file it asks the file system.
+  // Requests only the headers, for at most 15 seconds. For a local file, the information comes from the file
+  // system.
   Response GetUrlInfo(const Url& address, const ProgressCallback& onProgress);
   Response GetUrl(const Url& address, const ProgressCallback& onProgress, const DataCallback& onData);
 
@@ -77,7 +80,7 @@ class Grabber {
   Response FollowRedirects(Url address, const ProgressCallback& onProgress, const DataCallback& onData);
 
   const GrabberSettings settings_;
-  void* connections_ = nullptr;  // made for the first request
+  void* connections_ = nullptr;  // created for the first request
 };
 
 }  // namespace html

@@ -34,8 +34,9 @@ std::optional<char> ReadEscape(std::string_view text) {
   return static_cast<char>(HexValue(text[1]) * 16 + HexValue(text[2]));
 }
 
-// Escapes what must be and no letter or digit. A delimiter stays as it is written, since servers tell the two
-// apart.
+// Makes the percent-encoding uniform: only characters that require it are encoded, and letters and digits
+// never are. Delimiters stay as they were written, because servers distinguish between encoded and plain
+// delimiters.
 std::string WithEscapesAlike(std::string_view text) {
   std::string alike;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -64,7 +65,7 @@ std::string EncodeFilePath(std::string_view path) {
   return encoded;
 }
 
-// The result begins with a slash.
+// Removes the segments "." and "..". The result begins with a slash.
 std::string WithoutDotSteps(std::string_view path) {
   std::vector<std::string_view> steps;
   path.remove_prefix(path.starts_with('/'));
@@ -104,7 +105,8 @@ void SplitAuthority(std::string_view authority, Url* url) {
   if (colon != authority.npos) url->port = authority.substr(colon + 1);
 }
 
-// Long addresses are wrapped over lines, and pages that were written on Windows have backslashes.
+// Removes line breaks, because long addresses are often wrapped, and replaces the backslashes in pages that
+// were written on Windows.
 Url Split(std::string_view written) {
   std::string cleaned(Trim(written));
   std::erase_if(cleaned, IsControl);
@@ -141,7 +143,7 @@ std::optional<Url> Normalize(Url url) {
   if (url.query) url.query = WithEscapesAlike(*url.query);
   if (url.fragment) url.fragment = WithEscapesAlike(*url.fragment);
   if (url.IsFile() && url.host == "localhost") url.host.clear();
-  // A line break in a name would be a command to the server.
+  // A line break in the user name or password would be interpreted as a command by the server.
   const bool isSound = std::ranges::none_of(PercentDecode(url.user + ':' + url.password), IsControl) &&
                        (url.IsFile() || !url.host.empty()) && url.host.find(' ') == url.host.npos &&
                        url.port.find_first_not_of("0123456789") == url.port.npos;

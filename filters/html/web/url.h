@@ -1,4 +1,4 @@
-// Addresses, split and resolved by the rules of RFC 3986.
+// Addresses, which are split and resolved as described in RFC 3986.
 #pragma once
 
 #include <optional>
@@ -7,32 +7,35 @@
 
 namespace html {
 
-// One that can be retrieved is kept in its normal form: scheme and host in lower case, no default port, no
-// dot steps, escapes alike. Any other stays as it was written.
+// An address that can be retrieved is normalized: the scheme and the host are in lowercase, the default port
+// and the segments "." and ".." are removed, and the percent-encoding is uniform. All other addresses are
+// kept as they were written.
 struct Url {
-  // None without a scheme, or without a host where that needs one.
+  // Returns nullopt if there is no scheme, or if a scheme that requires a host has none.
   static std::optional<Url> Parse(std::string_view text);
   static Url FromFilePath(const std::string& fullPath);
-  // Whether a reference names something from the root of its page's server.
+  // Reports whether a reference is relative to the root of the server, such as "/guide/install.html".
   static bool IsRootRelative(std::string_view reference);
-  // Where a reference on the page of this address leads.
+  // Returns the target of a reference in the page with this address.
   std::optional<Url> Resolve(std::string_view reference) const;
 
   bool IsFile() const { return scheme == "file"; }
   bool IsData() const { return scheme == "data"; }
   bool CanBeRetrieved() const;
-  // User and password, when this has none and names the same server.
+  // Copies the user and the password if this address has none and refers to the same server.
   void CopyCredentials(const Url& other);
 
-  // For storing and showing: without the password.
+  // Returns the address for storage and display, without the password.
   std::string Text() const;
-  // The same for all spellings of a document: without user, password and the part behind "#".
+  // Returns a key that is the same for all spellings of a document's address. It doesn't include the user,
+  // the password and the fragment after "#".
   std::string GetKey() const;
-  // The same for all names that a file has through links; of anything else `Key`.
+  // Returns the key of the actual file, which is the same for all symbolic links to it. For other addresses,
+  // returns `GetKey()`.
   std::string GetFileKey() const;
-  // Empty when it names no file of this machine.
+  // Returns an empty string if this isn't the address of a file on this computer.
   std::string GetLocalPath() const;
-  // Decoded, behind the last slash of either kind.
+  // Returns the decoded text after the last slash or backslash.
   std::string GetLastSegment() const;
 
   std::string scheme;
@@ -42,10 +45,11 @@ struct Url {
   std::optional<std::string> query, fragment;
 };
 
-// A "%" without two hexadecimal digits stays.
+// Keeps any "%" that isn't followed by two hexadecimal digits.
 std::string PercentDecode(std::string_view text);
 
-// What stands in an address itself, such as "data:image/png;base64,iVBORw0K". None when it is damaged.
+// Returns the data that an address contains, such as "data:image/png;base64,iVBORw0K". Returns nullopt if it
+// is damaged.
 std::optional<std::string> ReadDataUrl(const Url& url);
 
 }  // namespace html

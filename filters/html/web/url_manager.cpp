@@ -10,7 +10,8 @@
 namespace html {
 namespace {
 
-// Without its last slash. A last step without a dot is taken for a folder.
+// Returns the path of the folder without a slash at the end. If the last segment has no dot, it is assumed to
+// be a folder.
 std::string_view FolderOf(const Url& url) {
   const std::string_view path = url.path;
   const size_t slash = path.rfind('/');
@@ -40,7 +41,7 @@ uint64_t ComputeChecksum(std::string_view text, uint64_t previous) {
 }
 
 std::string MakeDocumentId(const Url& address, const Url& folder) {
-  constexpr size_t kLongestName = 19;  // an ID has 36 characters at most
+  constexpr size_t kLongestName = 19;  // An ID has at most 36 characters.
   std::string name = address.GetLastSegment();
   std::erase_if(name, [](char c) { return !IsAsciiAlphanumeric(c) && c != '.' && c != '_'; });
   name.resize(std::min(name.size(), kLongestName));
@@ -66,7 +67,8 @@ CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
   leftOut_.erase(key);
 
   const tagFLTDOCUMENT* const source = starts_.empty() ? FindInOtherRuns(address) : nullptr;
-  // One that is listed twice has its places only once.
+  // If the user lists the same source twice, the second copy needs a new ID, because the first copy already
+  // contains the destinations with the original ID.
   std::string id = !source ? makeId_(address) : source->isRead ? MakeId() : source->name;
   CUrl& document = documents_.emplace_back(CUrl{address, std::move(id), level});
   document.address.fragment.reset();
@@ -177,7 +179,7 @@ CUrlManager::RetrievalResult CUrlManager::MarkRetrieved(CUrl& document, const Ur
   return {&document};
 }
 
-// From now on all addresses of the document lead to the other.
+// Makes all addresses of `document` refer to `other`.
 CUrlManager::RetrievalResult CUrlManager::MergeDocuments(CUrl& document, CUrl& other) {
   for (const std::string& key : document.keys) known_[key] = &other;
   std::ranges::move(std::exchange(document.keys, {}), std::back_inserter(other.keys));

@@ -1,4 +1,4 @@
-// Which documents a run takes, and in which order. It knows no network.
+// Decides which documents a run imports, and in which order. This code doesn't access the network.
 #pragma once
 
 #include <cstdint>
@@ -16,29 +16,33 @@
 namespace html {
 
 struct IdFailure {};
-// 16 random bytes as "8-4-4-4-12" digits. Throws `NoId` when the system has none to give.
+// Returns 16 random bytes as hexadecimal digits in groups of 8-4-4-4-12. Throws `IdFailure` if the system
+// can't provide random bytes.
 std::string MakeId();
-// Stored links hold it, so it must never change. `before` is that of the text in front, if any.
+// Stored links contain this checksum, so the algorithm must never change. `previous` is the checksum of the
+// preceding text, if any.
 constexpr uint64_t kEmptyChecksum = 0xCBF29CE484222325;
 uint64_t ComputeChecksum(std::string_view text, uint64_t previous = kEmptyChecksum);
-// The last part of the address and a checksum of it all, the same at any time: links from elsewhere keep
-// their target. Of a file in the folder only the way from there counts, so that the folder can move.
+// Returns an ID that consists of the last part of the address and a checksum of the whole address. It is
+// always the same, so that links from other infobases remain valid. For a file in `folder`, only the relative
+// path counts, so that the folder can be moved.
 std::string MakeDocumentId(const Url& address, const Url& folder);
 
 struct CUrl {
   bool HasAnchor(std::string_view name) const { return anchorChecksums.contains(ComputeChecksum(name)); }
 
-  Url address;     // once it has been retrieved, that after redirects
-  std::string id;  // empty when nothing of it has come: links to it lead into the web
+  Url address;     // after retrieval, the address that the redirects led to
+  std::string id;  // empty if nothing of the document was imported; links to it then lead to the web
   int32_t level = 0;
-  bool isPending = true;                              // its places are not known yet
-  std::unordered_set<uint64_t> anchorChecksums = {};  // the checksums of their names
+  bool isPending = true;                              // true until its anchors are known
+  std::unordered_set<uint64_t> anchorChecksums = {};  // checksums of the anchor names
   std::set<std::string> requestedAnchors =
-      {};                              // where links lead that were written meanwhile; "" is its start
-  std::vector<std::string> keys = {};  // of all its addresses, that which was asked for first
+      {};  // anchors that links have used before the anchors of the document were known; "" is its start
+  std::vector<std::string> keys =
+      {};  // keys of all addresses of the document, beginning with the requested address
 };
 
-// Those that this and other runs read into the same output, by the keys of their addresses.
+// The documents that this run and others import into the same output, by the keys of their addresses.
 using KnownDocuments = std::unordered_map<std::string, tagFLTDOCUMENT>;
 
 struct QueueLimits {
@@ -59,40 +63,47 @@ class CUrlManager {
       MakeIdFunction name = [](const Url&) { return MakeId(); })
       : limits_(limits), otherDocuments_(others), makeId_(std::move(name)) {}
 
-  // The document of that address; null when this run does not know it.
+  // Returns the document with this address, or null if it isn't part of this run.
   CUrl* Find(const Url& address) const;
-  // The same, or one that is to be retrieved now; null when it is refused. The first is the start, and has
-  // the ID by which other sources know it.
+  // Returns the document with this address. A new document is added to the queue, unless the limits exclude
+  // it; then the function returns null. The first document is the start page. It gets the ID that other
+  // sources use for links to it.
   CUrl* AddUrl(const Url& address, int32_t level);
-  // One that only another run has read, or starts with; else null.
+  // Returns a document that only another run has imported or begins with. Otherwise, returns null.
   const tagFLTDOCUMENT* FindInOtherRuns(const Url& address) const;
   bool AllowsAnyHost() const { return limits_.anyHost; }
   bool IsStart(const CUrl& document) const { return &document == &documents_.front(); }
 
-  // The next to be retrieved; null when none is left. `Arrive` or `DocumentSkip` must follow.
+  // Returns the next document to retrieve, or null if none is left. The caller must then call `MarkRetrieved`
+  // or `DocumentSkip`.
   CUrl* NextToRetrieve();
   size_t DocumentsToRetrieve() const { return toRetrieve_.size(); }
 
   struct RetrievalResult {
-    CUrl* document = nullptr;     // to be read later: this one, or another that has not been retrieved
-    std::string existingId = {};  // else the ID under which the output has it; empty when it must not come in
+    CUrl* document =
+        nullptr;  // the document to convert later; it may be a different one that was still in the queue
+    std::string existingId = {};  // If `document` is null, the ID of the copy that the output already
+                                  // contains. Empty if the document must not be imported.
   };
-  // The document has been found at this address. Servers have several addresses for a page, so that in one
-  // folder the same content is the same document; `content` is its checksum, if it comes from a server.
+  // Records that the document was retrieved from this address, which may differ from the requested one after
+  // redirects. Servers may have several addresses for a page, so documents with the same content in the same
+  // folder are treated as one. `contentChecksum` is the checksum of the content if it comes from a server.
   RetrievalResult MarkRetrieved(CUrl& document, const Url& address,
                                 std::optional<uint64_t> contentChecksum = std::nullopt);
 
-  // The next to be read; null when none is left. `DocumentDone` or `DocumentSkip` must follow.
+  // Returns the next document to convert, or null if none is left. The caller must then call `DocumentDone`
+  // or `DocumentSkip`.
   CUrl* NextDocument();
   void DocumentDone(CUrl& document);
-  // Nothing of it has come. It does not count.
+  // Records that nothing of the document was imported. It doesn't count toward the maximum number of
+  // documents.
   void DocumentSkip(CUrl& document);
   size_t DocumentsRemaining() const { return pending_.size(); }
   size_t DocumentsTotal() const { return countedDocuments_; }
-  // By the highest number of documents alone.
+  // Returns how many documents were left out only because the maximum number was reached.
   size_t DocumentsLeftOut() const { return leftOut_.size(); }
 
-  // Those that have not been read, after a run that was stopped.
+  // Returns the documents that haven't been converted. Used after the user has canceled.
   std::vector<CUrl*> GetPending();
 
  private:
@@ -104,11 +115,11 @@ class CUrlManager {
   KnownDocuments* const otherDocuments_;
   const MakeIdFunction makeId_;
   std::deque<CUrl> documents_;
-  std::deque<CUrl*> toRetrieve_, pending_;  // to be retrieved, and then to be read
+  std::deque<CUrl*> toRetrieve_, pending_;  // documents to retrieve, and retrieved documents to convert
   std::unordered_map<std::string, CUrl*> known_;
-  std::unordered_map<std::string, CUrl*> contents_;  // by folder and checksum
-  std::vector<Url> starts_;                          // as it was given, and after redirects
-  size_t countedDocuments_ = 0;                      // asked for, pending or done
+  std::unordered_map<std::string, CUrl*> contents_;  // documents by folder and checksum of their content
+  std::vector<Url> starts_;      // the address of the start page as it was given, and after redirects
+  size_t countedDocuments_ = 0;  // documents that are queued, retrieved or converted
   std::unordered_set<std::string> leftOut_;
 };
 

@@ -169,7 +169,7 @@ TEST(Grabber, AnswersAreUnpackedAndCookiesLastForOneRequest) {
 }
 
 TEST(Grabber, OnlySoMuchOfAPackedAnswerWaits) {
-  constexpr std::string_view kZeros =  // ten million, packed twice
+  constexpr std::string_view kZeros =  // ten million bytes, compressed twice
       "\037\213\010\000\000\000\000\000\002\003\355\330\275\011\302\100\000\200\321\113\242\020\054\164\004\335\103\010\126\301\322\306\041\154\134\301\003\113\101\254\304\005\122\073\203\265\003\210\205\033\210\033\370\167\153\034\357\125\337\014\337\170\127\207\244\254\236\227\242\370\107\074\174\316\257\172\020\000\000\000\200\314\305\373\266\112\063\040\114\276\267\166\261\004\000\000\000\162\267\032\015\347\351\005\364\336\233\307\176\326\167\107\000\162\263\056\257\335\264\211\307\123\370\001\153\311\107\034\026\046\000\000"sv;
   TestServer server;
   server.Serve("/", std::string(kZeros), "text/html\r\nContent-Encoding: gzip, gzip");

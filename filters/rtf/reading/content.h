@@ -1,4 +1,5 @@
-// Paragraphs and tables as they are held back until their end says what they are.
+// Paragraphs and tables. They are stored until their last part has been read, because only then is their
+// format known.
 #pragma once
 
 #include <memory>
@@ -29,7 +30,8 @@ struct TextAttributes {
   std::shared_ptr<const Link> link;
 };
 
-// An object that has been defined. A temporary file of it lasts as long as this.
+// The position of an object that the receiver has accepted. The destructor deletes the object's temporary
+// file.
 struct Placement {
   Placement() = default;
   Placement(const Placement&) = delete;
@@ -40,15 +42,15 @@ struct Placement {
 };
 
 struct Item {
-  // A destination and a fragment of RTF show nothing.
+  // Destinations and fragments of RTF aren't visible.
   bool IsContent() const { return code != TF_JUMPDEST && code != TFX_UNHANDLED_DATA; }
 
-  TFCODE code = TF_TEXT;  // or that of a page break, popup or object, or of what is generated
-  std::string text;       // or a name; of a popup, what its link shows
+  TFCODE code = TF_TEXT;  // or the code of a page break, a popup, an object or generated text
+  std::string text;       // or the name of an object or destination; for a popup, the text of its link
   TextAttributes attributes;
   std::unique_ptr<Blocks> note;
   std::unique_ptr<Placement> placement;
-  uint32_t generated = 0;  // what, as TF_GENERATE names it
+  uint32_t generated = 0;  // the kind of generated text, such as a page number, as defined for TF_GENERATE
 };
 
 struct Paragraph {
@@ -61,11 +63,11 @@ struct Paragraph {
 struct CellDefinition {
   tagTAVCELL format = flt::NewRecord<tagTAVCELL>();
   Shading shading;
-  int32_t rightEdge = 0;  // the right one
+  int32_t rightEdge = 0;
   bool isInPercent = false, mergesLeft = false, mergesAbove = false;
 };
 
-// Of a row. The text of further cells joins the last.
+// The maximum number of cells per row. The text of further cells is added to the last cell.
 constexpr size_t kMaxCells = 64;
 
 struct RowDefinition {
@@ -77,7 +79,7 @@ struct RowDefinition {
 };
 
 struct Row {
-  RowDefinition definition;  // it has cells
+  RowDefinition definition;  // always has at least one cell
   std::vector<std::vector<Paragraph>> cells;
 };
 

@@ -160,7 +160,8 @@ std::u32string Fonts::Decode(const Token& text, const Font* font) {
 
 std::u32string Fonts::DecodeBytes(std::string_view bytes, uint32_t codePage) const {
   const std::u32string codes = platform::Decode(bytes, codePage);
-  // LibreOffice has called the font of its bullets Japanese, and written them as Western bytes.
+  // Some versions of LibreOffice specify a Japanese character set for bullets, but write them as Windows-1252
+  // bytes.
   const bool isWestern = bytes.size() == 1 && codes == std::u32string{platform::kReplacementCharacter};
   return isWestern ? platform::Decode(bytes, platform::kWindowsLatin) : codes;
 }
@@ -178,8 +179,8 @@ std::vector<CharacterRun> Fonts::Store(const Token& text, const Font* font) {
     return {{ownSet, std::move(bytes)}};
   }
   const bool isSymbolFont = font && font->characterSet == kSymbolCharacters;
-  // LibreOffice writes the bullets of lists as Unicode characters in a symbol font, where their Windows-1252
-  // bytes would mean something else.
+  // LibreOffice writes the bullets of lists as Unicode characters in a symbol font. Their Windows-1252 bytes
+  // would be different symbols in this font, so an ordinary font is necessary.
   const bool needsOrdinaryFont = isSymbolFont && text.kind == Token::Kind::kUnicode &&
                                  text.number > UINT8_MAX && !IsInSymbolArea(text.number);
   std::vector<CharacterRun> letters;

@@ -1,4 +1,4 @@
-// The fonts of a document, and the text that its bytes stand for in each.
+// The fonts of a document. The font of a text determines which characters its bytes represent.
 #pragma once
 
 #include <map>
@@ -10,55 +10,56 @@
 
 namespace rtf::reading {
 
-// The only control characters of decoded text.
+// Decoded text contains no other control characters than these.
 constexpr char kTabByte = '\t', kLineEndByte = '\v';
 
-// As a character format counts them. Further ones go by their Windows numbers.
+// Character sets as they are numbered in character formats. Other sets have the same numbers as in Windows.
 enum : uint8_t { kOtherCharacters, kAnsiCharacters, kOemCharacters, kSymbolCharacters };
 
 struct Font {
   std::string face;
   uint8_t family = 0;
   uint8_t characterSet = kAnsiCharacters;
-  uint32_t codePage = 0;  // 0: the document's
+  uint32_t codePage = 0;  // 0 for the code page of the document
 };
 
-// Neighbouring letters that one character set has.
+// Consecutive characters in the same character set.
 struct CharacterRun {
-  uint8_t characterSet = 0;  // 0: the font that the text has
+  uint8_t characterSet = 0;  // 0 if the font of the text can be used
   std::string bytes;
 };
 
 class Fonts {
  public:
-  // Up to the closing brace of the table.
+  // Reads everything up to the closing brace of the font table.
   void ReadTable(Tokenizer& tokens);
-  // Takes the words that name the document's code page and default font; false for others.
+  // Applies a word that sets the document's code page or default font. Returns false for any other word.
   bool Apply(const Token& word);
 
-  // The first of the table for a number that it lacks; null when it is empty.
+  // Returns the first font of the table if `number` is unknown, or null if the table is empty.
   const Font* Find(int32_t number) const;
   const Font* FindFace(std::string_view face) const;
-  // That of text without a font, for which there is always one.
+  // Returns the font of text that doesn't specify one. There is always such a font.
   const Font& DefaultFont() const;
 
-  // The characters of a text token. A null font is the default one.
+  // Returns the characters of a text token. If `font` is null, the default font is used.
   std::u32string Decode(const Token& text, const Font* font);
-  // As a record has them: what Windows-1252 lacks stands in a font that has it, with the blanks between such
-  // words.
+  // Converts a text token to the encoding of records. Characters that Windows-1252 lacks are written in a
+  // font with another character set, and so are the blanks between words of such characters.
   std::vector<CharacterRun> Store(const Token& text, const Font* font);
-  // The next letter joins none before it.
+  // Forgets the character set of the previous word, so that it isn't used for the next one.
   void EndWord() { substituteSet_ = 0; }
-  // In Windows-1252.
+  // Converts text to Windows-1252.
   std::string ToLatin(std::u32string_view text) { return platform::Transliterate(text, &replacedCount_); }
-  // How many characters have become question marks.
+  // Returns how many characters have been replaced with question marks.
   size_t ReplacedCount() const { return replacedCount_; }
 
  private:
   const Font* OrDefault(const Font* font) const;
-  // Of text tokens in that font.
+  // Returns the code page of text tokens in this font.
   uint32_t GetCodePage(const Font* font) const;
-  // The font's own set is 0 for that of Windows-1252. That of the code page is the last resort.
+  // `fontSet` is the character set of the font, or 0 for Windows-1252. `codePageSet` is used only if there is
+  // no other way to write the character.
   CharacterRun ConvertCharacter(char32_t character, uint8_t fontSet, uint8_t codePageSet);
   std::u32string DecodeBytes(std::string_view bytes, uint32_t codePage) const;
 
@@ -68,11 +69,12 @@ class Fonts {
   uint32_t codePage_ = platform::kWindowsLatin;
   char32_t highSurrogate_ = 0;
   const Font* lastFont_ = nullptr;
-  uint8_t substituteSet_ = 0;  // of the last letters, when that font lacked them
+  uint8_t substituteSet_ =
+      0;  // the character set of the last characters if `lastFont_` lacks them, otherwise 0
   size_t replacedCount_ = 0;
 };
 
-// A name that was given in UTF-8, as an infobase takes it.
+// Converts a text in UTF-8 to a valid name for an infobase.
 std::string ToName(std::string_view text);
 
 }  // namespace rtf::reading

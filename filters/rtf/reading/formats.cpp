@@ -78,7 +78,7 @@ flt::CFltChar GetFormatChanges(const flt::CFltChar& base, const flt::CFltChar& t
 
 flt::CFltPara GetFormatChanges(const flt::CFltPara& base, const flt::CFltPara& target) {
   flt::CFltPara difference = DifferenceOf(base, target, kParagraphMembers);
-  // An infobase lets a first line hang no further than the left indent of the same record.
+  // An infobase limits a hanging indent to the left indent in the same format, so both must be sent together.
   if (difference.firstIndent < 0 && target.mask & TAVPARA_LEFTINDENT)
     difference.setLeftIndent(target.leftIndent);
   return difference;

@@ -1,4 +1,4 @@
-// The formats that are in force at a place in a document, and the records that they give.
+// The formats at the current position in a document, and their conversion to the formats of an infobase.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@
 namespace rtf::reading {
 
 constexpr uint32_t kAutomaticText = TAVCOLOR_SPECIAL, kAutomaticBack = TAVCOLOR_SPECIAL | 0xFFFFFF;
-constexpr int32_t kBodyText = 9;  // the outline number that is no level
+constexpr int32_t kBodyText = 9;  // the outline number of ordinary text, which has no level
 constexpr int32_t kDefaultTabWidth = 720;
 
 struct Style {
@@ -17,14 +17,14 @@ struct Style {
   flt::CFltChar characters;
   flt::CFltPara paragraph;
   int32_t outlineNumber = kBodyText;
-  bool isRejected = false;  // the receiver does not know it
+  bool isRejected = false;  // The receiver has rejected the style.
 };
 
 struct Shading {
-  // Solid, in the blend of the two colours; none when that is the paper's.
+  // Returns solid shading in the mixture of the two colors, or no shading if this is the default background.
   tagTAVSHADE Resolve() const;
 
-  int32_t foregroundShare = 0;  // of the foreground, in hundredths of a percent
+  int32_t foregroundShare = 0;  // share of the foreground color, in hundredths of a percent
   uint32_t fore = kAutomaticText, back = kAutomaticBack;
 };
 
@@ -43,23 +43,25 @@ struct CharacterState {
 
 struct ParagraphState {
   ParagraphState() { format.setDefault(); }
-  // Where the document's default tabs are not the usual ones, they become stops.
+  // If the document's default tabs don't have the standard width, they are added as tab stops.
   flt::CFltPara Resolve(int32_t tabWidth) const;
 
-  const tagTAVPARA* normal = nullptr;  // of the normal style, under `format` until another style is chosen
+  const tagTAVPARA* normal =
+      nullptr;  // the format of the normal style, on which `format` is based until another style is selected
   flt::CFltPara format;
   Shading shading;
-  bool isBoxed = false;          // the top border goes all round
-  tagTAVBORDER borderBetween{};  // the border to a neighbour in the same box
+  bool isBoxed = false;          // The top border applies to all four sides.
+  tagTAVBORDER borderBetween{};  // the border between this paragraph and the next one in the same box
   bool sharesBoxAbove = false, sharesBoxBelow = false;
-  bool omitsSpaceWithinStyle = false;  // without space between paragraphs of one style
-  bool isDropCap = false;              // the large first letter of the next paragraph
+  bool omitsSpaceWithinStyle = false;  // no space between paragraphs of the same style
+  bool isDropCap = false;              // The paragraph contains only the large first letter of the next one.
   bool isInTable = false, isInNestedTable = false;
-  int32_t outlineNumber = -1;  // negative: the style's
+  int32_t outlineNumber = -1;  // If negative, the outline number of the style applies.
   Style* style = nullptr;
 };
 
-// What must be sent so that `base` becomes `wanted`. A member that only the base has gets its default.
+// Returns the attributes that must be sent to change `base` into `target`. Attributes that are set only in
+// `base` get their default values.
 flt::CFltChar GetFormatChanges(const flt::CFltChar& base, const flt::CFltChar& target);
 flt::CFltPara GetFormatChanges(const flt::CFltPara& base, const flt::CFltPara& target);
 

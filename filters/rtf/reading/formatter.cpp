@@ -13,7 +13,8 @@ using enum Word;
 constexpr int32_t kTwipsPerHalfPoint = 10, kSingleLine = 240, kAutomaticLine = 1000, kThinLine = 15;
 constexpr int32_t kPercentUnit = 2;
 
-// Its place in a run of words that stand in the order of the values that they give.
+// Returns the position of a word in a range that starts with `first`. The words in these ranges are in the
+// order of the values that they select.
 uint32_t IndexFrom(Word first, const Token& word) {
   return static_cast<uint32_t>(word.word) - static_cast<uint32_t>(first);
 }
@@ -150,7 +151,8 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
     case kTableDepth:
       paragraph.isInNestedTable = word.number > 1;
       return true;
-    // The table's style has overruled the normal one: what the paragraph does not name, it does not have.
+    // The table style overrides the normal style, so the paragraph has only the formats that it specifies
+    // itself.
     case kFromTableStyle:
       paragraph.normal = nullptr;
       return true;
@@ -201,7 +203,7 @@ bool Formatter::ApplyTab(const Token& word, flt::CFltPara& format) {
     if (name == word.word) return nextTabKind_ |= bits, true;
   if (word.word == kDefaultTab) return tabWidth_ = word.number, true;
   if (word.word != kTabStop && word.word != kTabBar) return false;
-  // LibreOffice gives the stops of a style twice.
+  // LibreOffice writes the tab stops of a style twice.
   const bool isNew =
       std::ranges::count(format.tabs, format.tabs + format.tabCount, word.number, &tagTAVTAB::position) == 0;
   if (word.word == kTabStop && word.number > 0 && isNew && format.tabCount < TAVPARA_MAX_TABS) {
@@ -280,7 +282,7 @@ bool Formatter::Apply(const Token& word, RowDefinition& row) {
     table.gap = ToShort(word.number);
     table.mask |= TAVTABLE_GAP;
   } else if (word.word == kCellPadding) {
-    // LibreOffice gives no gap for the row.
+    // LibreOffice specifies only the padding of the cells, but no gap for the row.
     if (!(table.mask & TAVTABLE_GAP)) table.gap = ToShort(word.number);
     table.mask |= TAVTABLE_GAP;
   } else if (word.word >= kRowLeft && word.word <= kRowCentered) {

@@ -1,4 +1,4 @@
-// What the words for characters, paragraphs, borders and rows do to the formats in force.
+// Applies the control words for characters, paragraphs, borders and table rows to the current formats.
 #pragma once
 
 #include <vector>
@@ -8,22 +8,24 @@
 
 namespace rtf::reading {
 
-// Each `Apply` answers false for a word that is not of its kind.
+// The `Apply` functions return false if they don't support the word.
 class Formatter {
  public:
   Formatter(const flt::Messages& messages, const Tokenizer& tokens, const Fonts& fonts)
       : messages_(messages), tokens_(tokens), fonts_(fonts) {}
 
-  // Up to the closing brace of the table.
+  // Reads everything up to the closing brace of the color table.
   void ReadColorTable(Tokenizer& tokens);
 
   bool Apply(const Token& word, CharacterState& characters);
   bool Apply(const Token& word, ParagraphState& paragraph);
   bool Apply(const Token& word, RowDefinition& row);
-  // A word that names a side makes later words describe it; this must come before that record goes.
+  // A word such as "brdrl" selects the border that the following words describe. Call this function before
+  // the paragraph or row with this border is destroyed.
   void ResetBorder() { border_ = nullptr; }
 
-  // The word's number; 0, with a message, when it is outside `least` to 32767.
+  // Returns the number that follows the word. If it isn't between `min` and 32767, returns 0 and logs a
+  // message.
   int32_t GetCheckedNumber(const Token& word, int32_t min) const;
   int32_t TabWidth() const { return tabWidth_; }
 
@@ -46,9 +48,10 @@ class Formatter {
 
   int32_t tabWidth_ = kDefaultTabWidth;
   uint8_t nextTabKind_ = 0;
-  int32_t lineHeight_ = 0;  // the last spacing, until it is known to be a multiple
+  int32_t lineHeight_ = 0;  // The last line spacing in twips. The next word may say that it isn't a multiple,
+                            // but a fixed height.
   tagTAVBORDER* border_ = nullptr;
-  int32_t borderLines_ = 1, borderShadow_ = 1;  // factors of the next width
+  int32_t borderLines_ = 1, borderShadow_ = 1;  // factors for the next border width
 };
 
 }  // namespace rtf::reading

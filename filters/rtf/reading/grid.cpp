@@ -10,7 +10,8 @@ namespace rtf::reading {
 namespace {
 
 constexpr int64_t kSameEdge = 30;
-constexpr int64_t kStandInWidth = 720;  // of a cell that does not end right of the one before it
+constexpr int64_t kStandInWidth =
+    720;  // in twips; used for a cell whose right edge isn't to the right of the previous cell
 
 using Edges = std::vector<int64_t>;
 
@@ -22,14 +23,16 @@ Edges EdgesOf(const RowDefinition& row) {
   return edges;
 }
 
-// Of edges that are one, the last stands for all.
+// Combines the cell edges of all rows. Edges at almost the same position count as one, and the last of them
+// determines the position.
 Edges UniteEdges(const Table& table) {
   std::map<int64_t, std::vector<size_t>> rowsAt;
   for (size_t row = 0; row < table.rows.size(); ++row)
     for (const int64_t edge : EdgesOf(table.rows[row].definition)) rowsAt[edge].push_back(row);
 
   Edges united;
-  std::vector<size_t> columnsUpToRow(table.rows.size());  // how many there were at each row's last edge
+  std::vector<size_t> columnsUpToRow(
+      table.rows.size());  // for each row, the number of columns up to its last edge
   int64_t first = 0;
   for (const auto& [edge, rows] : rowsAt) {
     const bool isOfSameRow =
@@ -41,7 +44,7 @@ Edges UniteEdges(const Table& table) {
   return united;
 }
 
-// Those stay that are furthest from the next, and the last.
+// If there are too many edges, keeps the last one and those with the largest distance to the next edge.
 Edges KeepMostColumns(const Edges& edges) {
   if (edges.size() <= TAVTABLE_MAX_COLUMNS) return edges;
   std::vector<size_t> order(edges.size() - 1);
@@ -123,7 +126,8 @@ std::vector<RowCell> LayOutRow(const Row& row, const Edges& grid) {
 Grid MakeGrid(const Table& table) {
   const Edges edges = KeepMostColumns(UniteEdges(table));
   Grid grid{TableFormat(table, edges), {}};
-  std::map<size_t, GridCell*> above;  // by their first column; the cells of a finished row never move
+  std::map<size_t, GridCell*> above;  // cells of the previous row by their first column; the pointers remain
+                                      // valid when rows are added
   for (const Row& row : table.rows) {
     std::vector<RowCell> given = LayOutRow(row, edges);
     std::vector<GridCell> cells;

@@ -1,4 +1,5 @@
-// In RTF each row has edges of its own; a table of an infobase has one grid of columns.
+// Arranges the cells of a table in a grid. In RTF, each row defines the edges of its own cells. In an
+// infobase, all rows of a table have the same columns.
 #pragma once
 
 #include "filters/kit/blocks.h"
@@ -12,13 +13,14 @@ struct GridCell {
   std::vector<const Paragraph*> paragraphs;
 };
 
-// Cells that others cover are left out, and so are rows of nothing else. Their text joins the covering cell.
+// Cells that are covered by a merged cell are left out, and so are rows without any other cells. The text of
+// these cells is added to the merged cell.
 struct Grid {
   tagTAVTABLE format;
   std::vector<std::vector<GridCell>> rows;
 };
 
-// The table has rows, and must outlive the grid.
+// The table must have at least one row, and must outlive the grid.
 Grid MakeGrid(const Table& table);
 
 }  // namespace rtf::reading

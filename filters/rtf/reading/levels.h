@@ -1,5 +1,6 @@
-// The outline numbers of a document as levels of the receiver. Levels are ordered by their definition, before
-// any style is known: so each number gets a placeholder, which later takes a style's name or is removed.
+// Converts the outline numbers of a document to levels of the infobase. Levels keep the order in which they
+// are defined, and this happens before the names of the styles are known. Therefore, each outline number gets
+// a placeholder, which is later renamed after a style or removed.
 #pragma once
 
 #include <map>
@@ -10,27 +11,29 @@
 
 namespace rtf::reading {
 
-// Whether this is the style of plain text, which stands for the normal level.
+// Reports whether this is the style of ordinary text, which corresponds to the normal level.
 bool IsNormalStyle(std::string_view name);
 
 class Levels {
  public:
   explicit Levels(const flt::CFromFilter& out) : out_(out) {}
 
-  // A record must begin before any other call: only then does an infobase make its levels.
+  // Defines a placeholder for each outline number. Call the other functions only after the first record has
+  // begun, because an infobase creates its levels at that point.
   void DefinePlaceholders(const std::set<int32_t>& outlineNumbers);
   const std::string& NormalName() const { return normalName_; }
   bool HasLevel(int32_t outlineNumber) const { return levels_.contains(outlineNumber); }
 
-  // The first style that comes with a number names its level.
+  // Names the level after the first style that has this outline number.
   void NameLevel(int32_t outlineNumber, const std::string& style);
-  // To the record that has begun. The number must have a level.
+  // Assigns the level of this outline number to the current record. The number must have a level.
   void Apply(int32_t outlineNumber, const std::string& style);
   void RemoveUnused();
 
  private:
   struct Level {
-    std::string placeholder;  // empty when it is not this document's to rename or remove
+    std::string
+        placeholder;  // Empty if the level isn't a placeholder, and therefore must not be renamed or removed.
     std::string name;
     bool isNamed = false;
   };
@@ -40,7 +43,7 @@ class Levels {
 
   const flt::CFromFilter& out_;
   std::string normalName_ = "Normal Level";
-  std::set<std::string> names_;  // of the receiver's levels, in small letters
+  std::set<std::string> names_;  // names of the receiver's levels in lowercase
   std::map<int32_t, Level> levels_;
 };
 

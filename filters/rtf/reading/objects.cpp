@@ -6,7 +6,8 @@ namespace rtf::reading {
 namespace {
 
 constexpr uint16_t kOle1Version = 0x0100, kOle2Version = 0x0200;
-constexpr char kNameStart[] = "_OLE";  // of an embedded object, and all of it until its data has been read
+constexpr char kNameStart[] =
+    "_OLE";  // start of the name of an embedded object; the whole name until the data has been read
 
 int32_t HimetricLength(int32_t own, int32_t shown) {
   return static_cast<int32_t>(std::min<int64_t>(ole::TwipsToHimetric(own ? own : shown), INT32_MAX));
@@ -15,7 +16,8 @@ int32_t HimetricLength(int32_t own, int32_t shown) {
 }  // namespace
 
 Placement::~Placement() {
-  if (!temporaryFile.empty()) platform::DeleteFile(temporaryFile);  // else it goes with its folder
+  if (!temporaryFile.empty())
+    platform::DeleteFile(temporaryFile);  // If this fails, the file is deleted together with its folder.
 }
 
 void EmbeddedObject::SetData(std::string ole1) {
@@ -80,7 +82,7 @@ std::optional<Item> Objects::DefineEmbedded(EmbeddedObject& object) {
   return SendFile(TF_DEFINE_OLE_OBJECT, *bytes, block, item) ? std::optional(std::move(item)) : std::nullopt;
 }
 
-// False when the definition is refused.
+// Returns false if the receiver rejects the definition.
 bool Objects::SendFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item) {
   if (flt::ToStringView(block.file).empty())
     block.file = (item.placement->temporaryFile = MakeFilePath()).c_str();

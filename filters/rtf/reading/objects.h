@@ -1,5 +1,6 @@
-// Hands pictures and embedded objects to the receiver, each in a file: its own, or one that the receiver
-// names. A file that can't be written is logged and throws TFERR_FILE.
+// Passes pictures and embedded objects to the receiver, which is the next filter. Each of them is written to
+// a temporary file, or to a file that the receiver specifies. If this fails, the error is logged, and
+// TFERR_FILE is thrown.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -9,32 +10,35 @@
 
 namespace rtf::reading {
 
-// An embedded object while its group is read.
+// The data of an embedded object, which is collected while its group is read.
 struct EmbeddedObject {
-  // Damaged data leaves it without any.
+  // Ignores damaged data.
   void SetData(std::string ole1);
   bool HasData() const { return storage || !link.empty(); }
-  // Whether a picture that is offered would be kept.
+  // Reports whether the object could store a picture, but has none yet.
   bool NeedsPicture() const { return storage && !hasPicture; }
   void SetPicture(const Picture& metafile);
 
   FLTOBJECTDEF block;
-  int32_t result = TFERR_NOT_HANDLED;  // to the question for it
+  int32_t result =
+      TFERR_NOT_HANDLED;  // the receiver's answer when it was asked whether it accepts the object
   bool isEmbedded = false;
   int32_t width = 0, height = 0;
 
   std::optional<ole::Tree> storage;
-  std::string link;  // the OLE 1 stream of one that has no storage
+  std::string link;  // the data of a linked object in the format of OLE 1; such objects have no storage
   bool hasPicture = false;
 };
 
-// The items that place them have no look yet. There is none for what the receiver refuses.
+// Defines pictures and objects. The returned items have no text attributes yet. If the receiver rejects an
+// object, there is no item.
 class Objects {
  public:
   explicit Objects(const flt::CFromFilter& out) : out_(out) {}
 
   std::optional<Item> DefinePicture(const Picture& picture);
-  // Asks whether the receiver takes embedded objects, before their data is read, which may be large.
+  // Asks the receiver whether it accepts embedded objects. This happens before their data is read, because it
+  // may be large.
   void QueryReceiver(EmbeddedObject& object);
   std::optional<Item> DefineEmbedded(EmbeddedObject& object);
 

@@ -12,7 +12,7 @@ using enum Word;
 
 constexpr uint32_t kTokensPerStatus = 1024;
 
-// 0 for a word that is no character.
+// Returns the character that a word such as "emdash" represents, or 0 for other words.
 char CharacterOf(Word word) {
   constexpr std::pair<Word, char> kCharacters[] = {{kTab, kTabByte},
                                                    {kLine, kLineEndByte},
@@ -41,7 +41,7 @@ Parser::Parser(const flt::CFromFilter& out, const Options& options, platform::CF
       receiver_{out, tokens_, formatter_},
       records_(receiver_, levels_, options.avoidsEmptyRecords),
       body_([this](Block&& block) { records_.SendRecordBlock(block); }) {
-  groups_.reserve(2 * (kMaxDepth + 2));  // each may have a destination
+  groups_.reserve(2 * (kMaxDepth + 2));  // Each group may contain a destination with a state of its own.
   groups_.push_back({.story = &body_});
 }
 
@@ -97,7 +97,7 @@ void Parser::ReadRestOfGroup() {
   --destinationDepth_;
 }
 
-// The text of the rest of the group.
+// Returns the text in the rest of the group.
 std::string Parser::CollectText() {
   std::string text;
   Group& inner = EnterGroup();
@@ -147,11 +147,11 @@ void Parser::ProcessText(const Token& text) {
   }
 }
 
-// Adds letters in a font that has their character set. This is the current font if possible.
+// Adds characters in a font that has their character set. Uses the current font if possible.
 void Parser::AddCharacterRun(const CharacterRun& letters) {
   CharacterState& characters = CurrentGroup().characters;
   const uint8_t set = letters.characterSet;
-  const bool isSymbol = set == flt::kSymbolCharacterSet;  // in the font "Symbol"; other symbol fonts differ
+  const bool isSymbol = set == flt::kSymbolCharacterSet;  // Other symbol fonts contain different characters.
   if (!set || (!isSymbol && characters.font && characters.font->characterSet == set))
     return AddText(letters.bytes);
   const CharacterState before = characters;
@@ -164,7 +164,8 @@ void Parser::AddCharacterRun(const CharacterRun& letters) {
 
 void Parser::ProcessWord(const Token& word) {
   Group& group = CurrentGroup();
-  // A destination without a group of its own would swallow the document.
+  // If a destination isn't in a group of its own, it is ignored. Otherwise, it would include the rest of the
+  // document.
   const bool isInGroup = tokens_.Depth() > 1;
   if (word.word == kPlainParagraph && !group.isListText) hasParagraphFormat_ = true;
   if (IsDestination(word.word)) {
@@ -185,7 +186,8 @@ void Parser::ProcessWord(const Token& word) {
     if (!group.isInCell && !group.paragraph.isInNestedTable)
       formatter_.Apply(word, group.story->CurrentRowDefinition());
   } else if (word.word == kPlain && group.isListText && hasParagraphFormat_) {
-    // A number behind the format of its paragraph looks like that. Word puts them the other way round.
+    // If the format of the paragraph precedes its list number, this format also applies to the number. Word
+    // writes them in the opposite order.
   } else if (word.word == kPublished) {
     isPublished_ = true;
   } else if (word.word != kUnhandled && !ApplyFormat(word, group.characters, group.paragraph) &&
@@ -210,10 +212,11 @@ bool Parser::ProcessBreak(Word word) {
   if (const char character = CharacterOf(word)) {
     AddText({character});
   } else if (word == kSection && !hasParagraphFormat_ && !CurrentGroup().story->HasContent()) {
-    // LibreOffice ends the last paragraph of a section as well.
+    // LibreOffice also ends the last paragraph of a section, so the end of the section must not add another
+    // one.
   } else if (word == kParagraph && CurrentGroup().paragraph.isDropCap &&
              !CurrentGroup().story->HasContent()) {
-    hasParagraphFormat_ = false;  // it goes on
+    hasParagraphFormat_ = false;  // The large first letter belongs to the next paragraph.
   } else if (word == kParagraph || word == kSection) {
     if (!dropCap_.empty()) AddText(std::exchange(dropCap_, {}));
     hasParagraphFormat_ = false;
@@ -237,7 +240,7 @@ bool Parser::ProcessBreak(Word word) {
 }
 
 void Parser::ProcessTableBreak(Word word) {
-  // Around a table in a table in a table LibreOffice ends the outermost cells too early.
+  // Around tables that are nested three levels deep, LibreOffice ends the outermost cells too early.
   const bool isTooEarly = word == kCell && tokenCount_ == nestedCellEnd_ + 1;
   nestedCellEnd_ = word == kNestedCell || isTooEarly ? tokenCount_ : 0;
   if (isTooEarly) return;
@@ -263,7 +266,8 @@ void Parser::ReadDestination(const Token& word) {
   }
 }
 
-// What a newer program has put into the body may be of use to a writer of RTF.
+// Skips a group that this filter doesn't know. If it is in the body, it is passed on unchanged, because a
+// filter that writes RTF may be able to use it.
 void Parser::SkipOptionalGroup(const Token& word) {
   const bool isPassedOn = word.word == kUnknown && word.opensGroup && receiver_.acceptsFragments &&
                           CurrentGroup().story == &body_ && ShowsContent();
@@ -303,7 +307,7 @@ void Parser::AddText(std::string text) {
     return;
   }
   if (!group.isListText) text.insert(0, std::exchange(dropCap_, {}));
-  // LibreOffice puts a blank before each number.
+  // LibreOffice writes a blank before each list number.
   if (group.isListText && !group.story->HasContent()) text.erase(0, text.find_first_not_of(' '));
   if (group.characters.isInCapitals) text = flt::FltToUpper(text, group.characters.format.charSet);
   if (!text.empty()) Add({.text = std::move(text)});

@@ -1,7 +1,8 @@
-// The reading of one document: the stack of its groups, and what each word and destination does.
+// Reads one document: keeps track of its nested groups, and processes each control word and each destination.
+// A destination is a group with special content, such as a footnote.
 //
-// A function that reads a destination stops before the closing brace of its group, at the latest: what it
-// leaves is read as any other content.
+// A function that reads a destination never reads the closing brace of its group. If it stops earlier, the
+// rest of the group is read like ordinary content.
 #pragma once
 
 #include <map>
@@ -23,11 +24,11 @@ class Parser {
  public:
   Parser(const flt::CFromFilter& out, const Options& options, platform::CFile& file);
 
-  // The result of the parse. A negative answer of the receiver is thrown.
+  // Returns the result of the import. Negative results from the receiver are thrown.
   int32_t Parse(const std::string& path);
 
  private:
-  // A box to tick, or a list to choose from.
+  // A check box or a drop-down list.
   struct Form {
     static constexpr int32_t kUntouched = 25;
 
@@ -47,30 +48,32 @@ class Parser {
   enum class StyleKind { kParagraph, kCharacter };
   struct StyleEntry;
 
-  // What a group hands down to those in it.
+  // The state of a group, which nested groups inherit.
   struct Group {
     CharacterState characters;
     ParagraphState paragraph;
     std::shared_ptr<const Link> link;
     Story* story = nullptr;
-    std::string* collectedText = nullptr;  // text goes here in UTF-8, not into the story
-    bool isMuted = false;                  // text goes nowhere
-    bool isListText = false;               // a number or bullet
-    bool isIndexEntry = false;             // its hidden text is for the index alone
-    bool isInCell = false;                 // whatever its paragraphs say: its tables are nested ones
+    std::string* collectedText = nullptr;  // if not null, text is added here in UTF-8 instead of to the story
+    bool isMuted = false;                  // Text is ignored.
+    bool isListText = false;               // the number or bullet of a list item
+    bool isIndexEntry = false;             // In an index entry, hidden text appears only in the index.
+    bool isInCell = false;  // The group belongs to a table cell, even if its paragraphs don't say so. Tables
+                            // in it are nested.
     Field* field = nullptr;
     Object* object = nullptr;
     size_t objectsBeforeShape = 0;
-    int64_t shapeWidth = 0, shapeHeight = 0;  // of the picture that is its content
-    bool isInShape = false;                   // in its instructions, which are muted
-    bool shapeIsMuted = false;                // and so is the place where it stands
-    bool isLettering = false;                 // drawn text, which breaks its lines with control characters
-    bool isPreferredPicture = false;          // the first of two forms
+    int64_t shapeWidth = 0, shapeHeight = 0;  // size of the shape, which is used for the picture in it
+    bool isInShape = false;                   // in the definition of a shape, where text is ignored
+    bool shapeIsMuted = false;                // Text around the shape is ignored, too.
+    bool isLettering = false;         // decorative text, in which control characters separate the lines
+    bool isPreferredPicture = false;  // the preferred one of two versions of a picture
   };
 
   // parser.cpp
   Group& CurrentGroup() { return groups_.back(); }
-  // Gives the state in which `ReadRest` then reads the rest of the group, and which ends with that.
+  // Adds a state for the rest of the current group and returns it. Call `ReadRestOfGroup` afterwards, which
+  // reads the rest of the group and removes the state.
   Group& EnterGroup();
   void ReadRestOfGroup();
   std::string CollectText();
@@ -93,7 +96,7 @@ class Parser {
   TextAttributes CurrentAttributes();
   ParagraphState CurrentParagraph();
   void AddText(std::string text);
-  void Add(Item item);  // with the look in force, and only where content shows
+  void Add(Item item);  // Uses the current text attributes. Does nothing if content is hidden here.
   void AddToStory(Item&& item);
   int32_t Finish(const std::string& path);
   void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
@@ -151,11 +154,11 @@ class Parser {
   RecordSender records_;
   Story body_;
 
-  std::vector<Group> groups_;  // they never move
+  std::vector<Group> groups_;  // Enough memory is reserved, so that references to groups remain valid.
   size_t destinationDepth_ = 0;
   uint32_t tokenCount_ = 0;
-  uint32_t nestedCellEnd_ = 0;    // `tokenCount_` at the last one
-  std::set<std::string> logged_;  // unknown words, and fields that are left out
+  uint32_t nestedCellEnd_ = 0;    // `tokenCount_` at the end of the last nested cell
+  std::set<std::string> logged_;  // unknown words and skipped fields that have already been logged
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;
   std::set<std::pair<std::string, StyleKind>> styleNames_;
@@ -163,17 +166,19 @@ class Parser {
   ParagraphState plainParagraph_;
   flt::CFltPara normalParagraph_;
 
-  std::string dropCap_;              // the first letter of the next paragraph, which has one of its own
-  bool hasParagraphFormat_ = false;  // since the last paragraph's end
+  std::string dropCap_;  // the large first letter of the next paragraph, which is a separate paragraph in RTF
+  bool hasParagraphFormat_ = false;  // whether a format has been set since the end of the last paragraph
   uint32_t footnoteCount_ = 0, annotationCount_ = 0;
   std::optional<TextAttributes> noteMark_;
   std::string initials_;
   bool isInHeader_ = false;
-  bool isPublished_ = false;  // of the bookmark that is read
-  size_t objectCount_ = 0;    // pictures and text boxes; they make their stand-ins needless
+  bool isPublished_ = false;  // whether the current bookmark is published; such bookmarks are ignored
+  size_t objectCount_ =
+      0;  // Number of pictures and text boxes. If it has increased, their replacement content is skipped.
   bool skipsFallback_ = false;
   std::string shapeProperty_;
-  std::optional<Picture> macPicture_;  // waits whether another form follows, since few programs show it
+  std::optional<Picture> macPicture_;  // A Macintosh picture is used only if no other format follows, because
+                                       // few programs can display it.
 };
 
 }  // namespace rtf::reading

@@ -12,10 +12,10 @@ using enum Word;
 
 constexpr int32_t kTwipsPerPixel = 15, kFullScale = 100;
 
-// Gathers pairs of hexadecimal digits and binary data.
+// Collects the bytes of a picture from hexadecimal digits and binary data.
 class DataReader {
  public:
-  // Other tokens are ignored.
+  // Ignores other tokens.
   void Add(const Token& token);
   std::string Take() { return std::move(bytes_); }
 
@@ -36,7 +36,7 @@ void DataReader::Add(const Token& token) {
 }
 
 struct Side {
-  int32_t given = 0;  // in pixels, or the units of the mapping mode
+  int32_t given = 0;  // in pixels, or in the units of the metafile's mapping mode
   int32_t goal = 0, scale = kFullScale;
 };
 
@@ -60,7 +60,7 @@ void Apply(const Token& word, Header& header) {
     if (name == word.word) *member = std::abs(word.number);
 }
 
-// 0 where the unit is not known.
+// Returns the original width or height in twips, or 0 if the unit is unknown.
 int32_t OwnLength(Word format, int32_t mappingMode, int32_t given) {
   constexpr int32_t kHimetric = 3, kTwips = 6, kIsotropic = 7;
   if (format != kWmf) return 0;
@@ -70,7 +70,7 @@ int32_t OwnLength(Word format, int32_t mappingMode, int32_t given) {
   return isHimetric ? ole::HimetricToTwips(given) : 0;
 }
 
-// 0 leaves it to the picture.
+// Returns the displayed width or height in twips, or 0 for the picture's own size.
 int32_t ShownLength(Word format, const Side& side, int32_t own) {
   int64_t length = side.goal ? side.goal : own;
   if (length == 0 && format != kWmf && side.scale != kFullScale)
@@ -79,7 +79,7 @@ int32_t ShownLength(Word format, const Side& side, int32_t own) {
       std::min<int64_t>(std::min<int64_t>(length, INT32_MAX) * side.scale / kFullScale, INT32_MAX));
 }
 
-// False when it is of no use.
+// Converts the data to a complete picture file. Returns false if the data can't be used.
 bool MakeFile(const Header& header, Picture& picture) {
   if (picture.format == kMacPicture) {
     picture.type = "pct";
@@ -114,10 +114,11 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
   Picture picture;
   Header header;
   DataReader data;
-  ParagraphState frame;  // a picture has its borders and shading by the words of a paragraph
+  ParagraphState frame;  // The borders and shading of a picture are described with the same words as those of
+                         // a paragraph.
   for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);) {
     if (token->kind == Token::Kind::kOpen) {
-      // Of what stands in groups, only binary data that has one of its own is the picture's.
+      // Nested groups are ignored, unless they begin with binary data. This data belongs to the picture.
       while (const Token* inner = tokens.NextInside(depth + 1))
         if (inner->kind == Token::Kind::kBinary && inner->opensGroup) data.Add(*inner);
     } else if (token->kind == Token::Kind::kWord) {

@@ -1,4 +1,4 @@
-// A picture's group as a file that a handler takes.
+// Converts the group of a picture to a file that an object handler can display.
 #pragma once
 
 #include <optional>
@@ -13,13 +13,14 @@ struct Picture {
   std::string bytes;
   const char* handler = "Picture";
   const char* type = nullptr;
-  int32_t width = 0, height = 0;  // its own in twips, where the document says so
+  int32_t width = 0, height = 0;  // original size in twips; 0 if unknown
   tagTAVXPICTURE frame = flt::NewRecord<tagTAVXPICTURE>();
 };
 
-// Up to the closing brace of its group. None when it is empty, damaged or of a format that no handler takes.
+// Reads everything up to the closing brace of the picture's group. Returns nullopt if the picture is empty,
+// damaged or in an unsupported format.
 std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter);
-// The hexadecimal and binary data of the rest of a group.
+// Returns the hexadecimal and binary data in the rest of the group.
 std::string ReadBinaryData(Tokenizer& tokens);
 
 }  // namespace rtf::reading

@@ -1,5 +1,5 @@
-// The part of Parser that reads pictures, shapes and embedded objects. Each of them comes in several forms,
-// of which one is taken.
+// The part of Parser that reads pictures, shapes and embedded objects. A document contains each of them in
+// several forms, and only one of these is imported.
 #include <algorithm>
 #include <utility>
 
@@ -8,7 +8,7 @@
 
 namespace rtf::reading {
 
-// False for a group that it leaves unread.
+// Returns false if the group hasn't been read.
 bool Parser::ReadObjectDestination(const Token& word) {
   switch (word.word) {
     case Word::kPicture:
@@ -22,7 +22,7 @@ bool Parser::ReadObjectDestination(const Token& word) {
       CurrentGroup().objectsBeforeShape = objectCount_;
       return true;
     case Word::kShapeInstructions:
-      // LibreOffice also puts a picture or box there that only stands beside deleted text.
+      // LibreOffice also marks a picture or text box as deleted if only the text next to it has been deleted.
       EnterShape().characters.isDeleted = false;
       return ReadRestOfGroup(), true;
     case Word::kShapeProperty:
@@ -95,7 +95,7 @@ Parser::Group& Parser::EnterShape() {
   return inner;
 }
 
-// Its parts make sense to an editor of equations alone, so only its picture is shown.
+// Imports only the picture of an equation, because the other parts can be used only by an equation editor.
 void Parser::ReadEquation() {
   const size_t before = objectCount_;
   const bool isShown = ShowsContent();
@@ -110,7 +110,7 @@ Parser::Group& Parser::EnterShapeContent() {
   return inner;
 }
 
-// Its paragraphs stand where it is anchored, apart from the text around them.
+// Reads a text box. Its text becomes separate paragraphs at the position where the box is anchored.
 void Parser::ReadTextBox(bool isLettering) {
   ++objectCount_;
   Group& inner = EnterShapeContent();
@@ -153,7 +153,8 @@ bool Parser::ReadObjectData() {
   return true;
 }
 
-// It is read in place of an object that is not placed, and behind one that could show nothing.
+// Reads the replacement content of an embedded object. It is imported if the object couldn't be placed, or in
+// addition to an object without a picture.
 void Parser::ReadObjectResult() {
   Group& inner = EnterGroup();
   if (Object* const object = std::exchange(inner.object, nullptr); object && !object->isDone) {

@@ -32,7 +32,7 @@ void Parser::ReadStyleSheet() {
     } else if (token->kind == Token::Kind::kWord) {
       ProcessStyleWord(*token, entry);
     } else if (token->IsText()) {
-      // In a group of its own a name may have semicolons before the last.
+      // If a style has a group of its own, its name can contain semicolons before the last one.
       for (const char32_t code : fonts_.Decode(*token, nullptr)) platform::AppendUtf8(code, &entry.name);
       if (tokens_.Depth() == depth && entry.name.find(';') != std::string::npos)
         DefineStyle(entry), restart();
@@ -66,7 +66,7 @@ void Parser::DefineStyle(const StyleEntry& entry) {
   const std::string given = entry.name.substr(0, entry.name.rfind(';'));
   std::string name = ToName(given);
   if (name.empty() || styles_.contains({entry.number, entry.kind})) return;
-  // Names may become the same when their end is cut.
+  // Long names are shortened, which can make them identical.
   if (!styleNames_.emplace(name, entry.kind).second)
     name = ToName(std::to_string(entry.number) + ' ' + given);
   Style& style = styles_[{entry.number, entry.kind}];
@@ -98,8 +98,8 @@ void Parser::DefineParagraphStyle(const StyleEntry& entry, const Style& style) {
   out_.Send(TF_DEFINE_LEVEL_STYLE, levels_.NormalName().c_str(), &definition);
 }
 
-// A number that is missing takes the next lower one. Where that is of the other kind, a paragraph gets
-// style 0 and characters get none.
+// If there is no style with this number, returns the style with the next lower number. If that style is of
+// the other kind, returns style 0 for paragraphs, and null for characters.
 Style* Parser::FindStyle(int32_t number, StyleKind kind) {
   auto found = styles_.upper_bound({number, kind});
   if (found != styles_.begin() && (--found)->first.second == kind) return &found->second;

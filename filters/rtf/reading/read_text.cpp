@@ -18,7 +18,7 @@ std::string ToLatin(std::string_view collected) {
   return platform::Transliterate(platform::Decode(collected, platform::kUtf8));
 }
 
-// Without a target it is none.
+// If the returned link has no target, the field isn't a link.
 Link HyperlinkOf(const flt::FieldInstruction& instruction) {
   const std::string address = instruction.GetArgument(), mark = instruction.FindSwitch('l').value_or("");
   if (address.empty()) return {TF_JUMP_LINK, ToName(mark)};
@@ -28,7 +28,7 @@ Link HyperlinkOf(const flt::FieldInstruction& instruction) {
   return isAddress ? Link{TF_WWW_URL_LINK, ToLatin(address)} : Link{TF_JUMP_LINK, ToName(address)};
 }
 
-// What TF_GENERATE names for a field, or 0.
+// Returns the kind of generated text for a field, as defined for TF_GENERATE. Returns 0 for other fields.
 uint32_t GeneratedBy(std::string_view keyword) {
   constexpr std::string_view kKeywords[] = {"PAGE",     "DATE",   "TIME",    "TITLE",
                                             "FILENAME", "AUTHOR", "SAVEDATE"};
@@ -37,7 +37,7 @@ uint32_t GeneratedBy(std::string_view keyword) {
                                       : static_cast<uint32_t>(found - kKeywords) + flt::kGeneratedPageNumber;
 }
 
-// Decimal, or hexadecimal behind "0x"; 0 when it is neither.
+// Reads a decimal number, or a hexadecimal number after "0x". Returns 0 if there is neither.
 uint32_t ReadCode(std::string_view text) {
   const bool isHex = text.starts_with("0x") || text.starts_with("0X");
   uint32_t code = 0;
@@ -52,7 +52,7 @@ bool HasContent(const Block& block) {
 
 }  // namespace
 
-// False for a group that it leaves unread.
+// Returns false if the group hasn't been read.
 bool Parser::ReadTextDestination(const Token& word) {
   constexpr std::pair<Word, TFCODE> kItems[] = {{kTitle, TF_TITLE},
                                                 {kAuthor, TF_AUTHOR},
@@ -128,7 +128,8 @@ Blocks Parser::ReadStory() {
   return blocks;
 }
 
-// A receiver keeps the first that it gets, so that one must not be a lesser or an empty one.
+// The receiver keeps the first header and the first footer that it gets. Therefore, empty ones are skipped,
+// and so are those for left or first pages if the section has a general one.
 void Parser::ReadHeader(const Token& word) {
   const DocumentSurvey::Section section = survey_.GetSectionAt(word.offset);
   const bool isHeader = word.word == kHeader || word.word == kOtherHeader;
@@ -148,14 +149,14 @@ void Parser::ReadHeader(const Token& word) {
 
 void Parser::ReadNote(std::string linkText, const TextAttributes& attributes) {
   Item item{TF_POPUP_LINK, std::move(linkText), attributes, std::make_unique<Blocks>(ReadStory())};
-  // Word hides the marks of comments, and a hidden link could not be followed.
+  // Word hides the marks of comments, but users couldn't click a hidden link.
   if (item.attributes.format.hidden) item.attributes.format.setHidden(0);
   AddToStory(std::move(item));
 }
 
 void Parser::ReadInformation(TFCODE code) {
   const std::string text = CollectLatinText(), name = ToName(platform::ToUtf8(text));
-  if (name.find_first_not_of("? ") == std::string::npos) return;  // all its letters are lost
+  if (name.find_first_not_of("? ") == std::string::npos) return;  // Windows-1252 has none of its characters.
   if (code == TF_TITLE) {
     out_.Send(code, name.c_str(), FLTDEF_KEEP);
   } else if (out_.Send(code) == 0) {
@@ -178,7 +179,8 @@ void Parser::ReadListText() {
   if (isFirst) story.RemoveBlankContent();
 }
 
-// The first group has the text in the code page; the second has it in Unicode, and is read like any other.
+// Skips the first of two groups with the same text. It is encoded in the code page. The second group contains
+// Unicode, and is read like any other text.
 void Parser::ReadUnicodeHalf() {
   const Token* token = tokens_.NextInside(tokens_.Depth());
   if (!token || token->kind != Token::Kind::kOpen) return;
@@ -212,7 +214,8 @@ void Parser::ReadForm() {
   }
 }
 
-// Does what the instruction says, in the state of the result. False when that is not to be shown.
+// Applies the instruction of a field to the current group. Returns false if the result that the document
+// contains must not be shown.
 bool Parser::BeginField(Field& field) {
   field.isDone = true;
   const flt::FieldInstruction instruction = flt::ParseFieldInstruction(field.instruction);
@@ -224,7 +227,7 @@ bool Parser::BeginField(Field& field) {
   if (field.form && AddFormResult(*field.form, keyword)) return false;
   if (keyword == "EQ" || keyword == "FORMCHECKBOX" || keyword == "FORMDROPDOWN")
     LogFieldWithoutResult(field.instruction);
-  // Templates have such buttons where something is to be filled in.
+  // In templates, such buttons mark text that the user must fill in.
   if (keyword == "MACROBUTTON") return AddCollected(instruction.remainingText), false;
 
   Link link{TF_JUMP_LINK};
@@ -239,7 +242,8 @@ bool Parser::BeginField(Field& field) {
   return true;
 }
 
-// False for a field that has a result of its own, and when nothing is chosen.
+// Adds the state of a check box, or the selected entry of a list. Returns false for other fields, whose
+// results are in the document, and if no entry is selected.
 bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
   const int32_t result = form.result == Form::kUntouched ? form.defaultResult : form.result;
   const bool isChoice =
@@ -250,7 +254,8 @@ bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
   return true;
 }
 
-// Logs a field without a result in the file: Word draws it from the instruction, or from the data of a form.
+// Logs a field if the document doesn't contain its result. Word creates such results from the instruction or
+// from the data of a form.
 void Parser::LogFieldWithoutResult(std::string_view instruction) {
   const Tokenizer::State start = tokens_.GetState();
   bool hasResult = !ShowsContent();
@@ -264,7 +269,8 @@ void Parser::LogFieldWithoutResult(std::string_view instruction) {
 }
 
 bool Parser::AddSymbol(const flt::FieldInstruction& instruction) {
-  constexpr uint32_t kSymbolPage = 0xF0;  // where Unicode has the bytes of symbol fonts
+  constexpr uint32_t kSymbolPage =
+      0xF0;  // high byte of the Unicode characters that represent the bytes of symbol fonts
   const char32_t code = ReadCode(instruction.GetArgument());
   const bool isByte = code <= UINT8_MAX || code >> 8 == kSymbolPage;
   if (isByte && (code & UINT8_MAX) < ' ') return false;

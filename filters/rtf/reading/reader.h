@@ -1,5 +1,5 @@
-// The reader of the Rich Text Format. Paragraphs become records, outline numbers levels, and footnotes and
-// comments popups.
+// Imports Rich Text Format. Paragraphs become records, outline numbers become levels, and footnotes and
+// comments become popups.
 #pragma once
 
 #include "filters/kit/entry_points.h"

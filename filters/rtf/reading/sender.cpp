@@ -60,7 +60,7 @@ void Sender::SendBlock(const Block& block) {
 
 void Sender::SendTable(const Table& table) {
   const Grid grid = MakeGrid(table);
-  // Who takes no tables gets their paragraphs one after the other.
+  // If the receiver doesn't support tables, it gets the paragraphs of all cells one after the other.
   const bool isTaken = out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC) == 0;
   bool followsParagraph = false;
   for (const std::vector<GridCell>& row : grid.rows) {
@@ -171,7 +171,8 @@ void Sender::SetAttributes(const TextAttributes& attributes) {
     }
   }
   wanted.Merge(attributes.format);
-  // The styles may be another document's, whose fonts lack such letters.
+  // The styles may belong to another document, and their fonts may lack these characters. Therefore, the font
+  // is always sent.
   if (wanted.mask & TAVCHAR_FONT && wanted.charSet >= kSymbolCharacters) base.mask &= ~TAVCHAR_FONT;
   const flt::CFltChar format = GetFormatChanges(base, wanted);
   if (format != characters_) out_.Send(TF_CHARFORMAT, &characters_.emplace(format));
@@ -192,7 +193,8 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   const int32_t number =
       state.outlineNumber < 0 && state.style ? state.style->outlineNumber : state.outlineNumber;
   const bool isHeading =
-      paragraph.hasContent && levels_.HasLevel(number);  // else a blank line in the contents
+      paragraph.hasContent &&
+      levels_.HasLevel(number);  // An empty heading would appear as a blank line in the table of contents.
   const bool staysBehind =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
   if (staysBehind || (last_ == Last::kTable && !isHeading)) {

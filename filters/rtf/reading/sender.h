@@ -1,5 +1,6 @@
-// Turns the blocks of a story into codes. Formats go out as what differs from the styles, and no character
-// style or link is left open at the end of a paragraph.
+// Sends the paragraphs and tables of a document to the receiver, which is the next filter. Only the
+// differences from the styles are sent as formats. Character styles and links always end at the end of the
+// paragraph.
 #pragma once
 
 #include <optional>
@@ -9,9 +10,9 @@
 
 namespace rtf::reading {
 
-// What the stories of one document share.
+// Data that the body, notes and headers of a document share.
 struct Receiver {
-  // Tabs and line ends become their codes.
+  // Sends text. Tabs and line ends are sent as codes.
   void SendText(std::string_view text) const;
 
   const flt::CFromFilter& out;
@@ -20,7 +21,7 @@ struct Receiver {
   bool acceptsFragments = true;
 };
 
-// For a note or a header.
+// Sends a note or a header.
 class Sender {
  public:
   explicit Sender(Receiver& receiver) : receiver_(receiver), out_(receiver.out) {}
@@ -28,13 +29,14 @@ class Sender {
   void SendBlocks(const Blocks& blocks);
 
  protected:
-  // False for what is no paragraph of its own: destinations and fragments behind the last mark.
+  // Returns false if the block contains only destinations and fragments after the last paragraph mark. Such a
+  // block isn't a paragraph of its own.
   static bool IsShown(const Block& block);
   void SendBlock(const Block& block);
 
   Receiver& receiver_;
   const flt::CFromFilter& out_;
-  bool followsTable_ = false;  // text there begins a paragraph by itself
+  bool followsTable_ = false;  // Text after a table begins a new paragraph automatically.
 
  private:
   void SendTable(const Table& table);
@@ -50,11 +52,12 @@ class Sender {
   const Style* style_ = nullptr;
   std::shared_ptr<const Link> link_;
   bool isLinkOpen_ = false;
-  // None where receivers differ on whether the last one still holds.
+  // The last character format that was sent. Nullopt after the end of a formatted paragraph, because only
+  // some receivers keep the format.
   std::optional<flt::CFltChar> characters_ = flt::CFltChar();
 };
 
-// For the body, whose paragraphs are records. The first record has begun.
+// Sends the body, whose paragraphs become records. The first record must already have begun.
 class RecordSender : Sender {
  public:
   RecordSender(Receiver& receiver, Levels& levels, bool avoidsEmptyRecords)
@@ -71,7 +74,7 @@ class RecordSender : Sender {
   Last last_ = Last::kNothing;
 };
 
-// The words alone, on one line.
+// Returns the text without formats, on a single line.
 std::string PlainText(const Blocks& blocks);
 
 }  // namespace rtf::reading

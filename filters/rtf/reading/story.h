@@ -1,4 +1,5 @@
-// Puts the body, a note or a header together: items into paragraphs, and those into cells, rows and tables.
+// Combines the content of the body, a note or a header: text and objects become paragraphs, and these become
+// cells, rows and tables.
 #pragma once
 
 #include <functional>
@@ -10,24 +11,24 @@ namespace rtf::reading {
 
 class Story {
  public:
-  // `take` gets each block as soon as it is complete.
+  // `take` receives each paragraph or table as soon as it is complete.
   explicit Story(std::function<void(Block&&)> take) : onBlock_(std::move(take)) {}
 
-  // The state is the paragraph's when that gets no mark.
+  // `state` is the format of the paragraph, unless a paragraph mark with a different format follows.
   void Add(Item item, const ParagraphState& state);
   bool HasContent() const { return paragraph_.hasContent; }
-  // Takes the content of the open paragraph back when it is white space alone.
+  // Removes the content of the current paragraph if it consists only of white space.
   void RemoveBlankContent();
 
-  // These take the state at the mark.
+  // `state` is the format at the mark that ends the paragraph or cell.
   void EndParagraph(const ParagraphState& state);
   void EndCell(const ParagraphState& state);
-  // Ends a paragraph that has content but no mark.
+  // Ends the current paragraph if it has content, even though there is no paragraph mark.
   void EndUnmarkedParagraph();
   void EndRow();
   void Finish();
 
-  // It holds for every row that ends from now on.
+  // Returns the definition for all rows that end from now on.
   RowDefinition& CurrentRowDefinition() { return definition_; }
   void SetHasNestedTable() { table_.hadNestedTable = true; }
 
@@ -38,7 +39,8 @@ class Story {
   void EndTable();
 
   std::function<void(Block&&)> onBlock_;
-  std::optional<Paragraph> last_;  // until it is known what follows
+  std::optional<Paragraph> last_;  // The previous paragraph. It is kept until the next one is known, because
+                                   // their borders and spacing may depend on each other.
   Paragraph paragraph_;
   std::vector<Paragraph> cell_;
   std::vector<std::vector<Paragraph>> row_;

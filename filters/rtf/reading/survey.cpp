@@ -5,7 +5,7 @@
 namespace rtf::reading {
 namespace {
 
-// Looks at the text up to the brace that ends the document.
+// Collects data about the document up to the brace that ends it.
 void Look(Tokenizer& tokens, DocumentSurvey& survey) {
   DocumentSurvey::Section* section = &survey.sections.rbegin()->second;
   size_t depthOfStyles = SIZE_MAX;
@@ -22,8 +22,9 @@ void Look(Tokenizer& tokens, DocumentSurvey& survey) {
   }
 }
 
-// Where the last paragraph with words ends behind that brace; 0 when there is none. Rubbish is common there,
-// but LibreOffice also writes a brace too many behind a box in a box.
+// Returns where the last paragraph with text ends after the closing brace of the document, or 0 if there is
+// none. Usually, only garbage follows this brace, but LibreOffice writes a superfluous brace after nested
+// text boxes.
 uint64_t FindTextBehindEnd(Tokenizer& tokens) {
   const Tokenizer::State end = tokens.GetState();
   uint64_t last = 0;

@@ -1,4 +1,4 @@
-// What must be known of a document before its first code is sent.
+// Collects what must be known about a document before its first code is sent.
 #pragma once
 
 #include <map>
@@ -10,16 +10,18 @@ namespace rtf::reading {
 
 struct DocumentSurvey {
   struct Section {
-    bool hasHeader = false, hasFooter = false;  // not only one for left or first pages
+    bool hasHeader = false,
+         hasFooter = false;  // Headers and footers that are only for left or first pages don't count.
   };
 
   std::set<int32_t> outlineNumbers;
-  std::map<uint64_t, Section> sections;  // by the offset of their start
+  std::map<uint64_t, Section> sections;  // by the position in the file where they begin
 
   Section GetSectionAt(uint64_t offset) const;
 };
 
-// Reads the rest of the document, and goes back. The tokens then end where its text does.
+// Reads the rest of the document, and returns to the current position. Also tells the tokenizer where the
+// text of the document ends.
 DocumentSurvey SurveyDocument(Tokenizer& tokens);
 
 }  // namespace rtf::reading

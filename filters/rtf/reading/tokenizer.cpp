@@ -145,7 +145,7 @@ bool Tokenizer::IsAtWord() {
   return Peek() == '\\' && (IsLetter(Peek(1)) || IsLineBreak(Peek(1)));
 }
 
-// False for a word that gives no token.
+// Returns false for a word that doesn't result in a token.
 bool Tokenizer::ReadWord() {
   ++at_;
   ReadName();
@@ -207,7 +207,8 @@ void Tokenizer::ReadBinary() {
   }
 }
 
-// Bytes and escapes come as one token, since a character of two bytes may be written with both.
+// Plain bytes and escapes are combined in one token, because a double-byte character may be written as one of
+// each.
 void Tokenizer::ReadText() {
   token_.kind = Token::Kind::kBytes;
   std::string& text = token_.text;

@@ -1,5 +1,5 @@
-// An RTF file as tokens. Escapes, line breaks, binary data and the stand-ins behind a Unicode character are
-// dealt with here.
+// Splits an RTF file into tokens. The tokenizer decodes escapes and binary data, and skips line breaks and
+// the replacement characters that follow Unicode characters.
 #pragma once
 
 #include <string>
@@ -19,27 +19,27 @@ struct Token {
 
   bool IsWord(Word expected) const { return kind == Kind::kWord && word == expected; }
   bool IsText() const { return kind == Kind::kBytes || kind == Kind::kUnicode; }
-  bool HasWords() const;  // not only blanks
+  bool HasWords() const;  // Reports whether the token contains text other than blanks.
   bool IsOn() const { return !hasNumber || number != 0; }
 
   Kind kind = Kind::kBytes;
   Word word = Word::kUnknown;
-  bool isOptional = false;  // "\*" stands before the word
-  bool opensGroup = false;  // nothing else does in its group
+  bool isOptional = false;  // "\*" precedes the word: programs that don't know the word ignore the group.
+  bool opensGroup = false;  // The token is the first one in its group.
   bool hasNumber = false;
-  int32_t number = 0;  // a word's, or a unit of UTF-16
-  std::string text;    // the name of a word, or bytes
+  int32_t number = 0;  // the number after a word, or a code unit in UTF-16
+  std::string text;    // the name of a word, or bytes of text
   uint64_t offset = 0;
 };
 
-// The value of a hexadecimal digit; -1 for any other byte.
+// Returns the value of a hexadecimal digit, or -1 for any other byte.
 constexpr int HexValue(int byte) {
   if (byte >= '0' && byte <= '9') return byte - '0';
   const int small = byte | 0x20;
   return small >= 'a' && small <= 'f' ? small - 'a' + 10 : -1;
 }
 
-// A failed read throws TFERR_FILE.
+// Throws TFERR_FILE if the file can't be read.
 class Tokenizer {
  public:
   struct State {
@@ -51,31 +51,33 @@ class Tokenizer {
 
   explicit Tokenizer(platform::CFile& file);
 
-  // Null at the end of the file, and after `GiveUp`. The token lasts until the next call.
+  // Returns null at the end of the file, and after `StopReading`. The token is valid until the next call.
   const Token* Next();
-  // Null as well before the brace that ends the open group of that depth.
+  // Like `Next`, but also returns null before the closing brace of the group at this depth.
   const Token* NextInside(size_t depth);
-  // Up to the closing brace of the innermost group. False when binary data was among it.
+  // Skips everything up to the closing brace of the innermost group. Returns false if this included binary
+  // data.
   bool SkipRestOfGroup();
   size_t Depth() const { return fallbackCounts_.size() - 1; }
-  // Whether the closing brace of that group comes next.
+  // Reports whether the closing brace of the group at this depth comes next.
   bool IsAtEndOf(size_t depth) { return !hasStopped_ && Depth() == depth && Peek() == '}'; }
 
-  // Whether these bytes come next, line breaks aside.
+  // Reports whether these bytes come next. Ignores line breaks.
   bool IsNext(std::string_view bytes);
 
-  // The document has text up to `offset`: a brace before it that would end the outermost group is one too
-  // many.
+  // Sets where the text of the document ends. A closing brace before this position that would end the
+  // document is superfluous and is ignored.
   void SetTextEnd(uint64_t offset) { textEnd_ = offset; }
 
-  // The groups are nested too deeply: nothing more is read.
+  // Call this if the groups are nested too deeply. Nothing more is read.
   void StopReading() { hasStopped_ = true; }
   bool HasStopped() const { return hasStopped_; }
 
   State GetState() const { return {Offset(), lineStart_, line_, Depth(), fallbackCounts_.back()}; }
-  // The group of that place must still be open, unless it is the outermost.
+  // Returns to an earlier position. The group at this position must still be open, unless it is the outermost
+  // group.
   void GoBack(const State& state);
-  // The file's bytes from there to here.
+  // Returns the bytes of the file from `offset` up to the current position.
   std::string BytesSince(uint64_t offset);
   tagFLTPOSINFO Position() const;
   uint32_t Percent() const;
@@ -109,7 +111,8 @@ class Tokenizer {
   uint64_t lineStart_ = 0;
 
   Token token_;
-  std::vector<int32_t> fallbackCounts_ = {1};  // how many follow a Unicode character, for each open group
+  std::vector<int32_t> fallbackCounts_ = {
+      1};  // for each open group, the number of replacement characters after a Unicode character
   int32_t fallbacksLeft_ = 0;
   uint64_t textEnd_ = 0;
   bool hasStopped_ = false;

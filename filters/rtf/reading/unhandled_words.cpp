@@ -1,4 +1,5 @@
-// The words of ordinary documents that change nothing in an infobase. They are not worth a message.
+// Control words that are common in documents, but have no effect in an infobase. No messages are logged for
+// them.
 #include "filters/rtf/reading/words.h"
 
 namespace rtf::reading {

@@ -1,5 +1,6 @@
-// The control words that the reader acts on. Several words may mean the same. The order counts: kinds of
-// words are tested as ranges, and the words that choose one of several values stand in the order of those.
+// The control words that the import supports. Several words can have the same meaning. The order matters:
+// kinds of words are tested as ranges, and words that select one of several values are in the order of these
+// values.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +10,7 @@ namespace rtf::reading {
 
 enum class Word : uint8_t {
   kUnknown,
-  kUnhandled,  // known, and of no use here
+  kUnhandled,  // known, but without effect in an infobase
 
   // Characters.
   kBold,
@@ -243,10 +244,10 @@ constexpr bool IsDestination(Word word) {
   return word >= Word::kSkipped;
 }
 
-// The name is in small letters.
+// `name` must be in lowercase.
 Word FindWord(std::string_view name);
 
-// The names of all that are kUnhandled, each followed by a blank.
+// The names of all `kUnhandled` words, each followed by a blank.
 extern const std::string_view kUnhandledWords;
 
 }  // namespace rtf::reading

@@ -9,7 +9,7 @@ namespace rtf {
 namespace {
 
 constexpr std::string_view kFragmentFormat = "Brixa::UnhandledRTFCode";
-constexpr uintptr_t kMostTabs = 0xFFFF;  // as in an infobase
+constexpr uintptr_t kMostTabs = 0xFFFF;  // the same limit as in an infobase
 
 struct StyleCodes {
   StyleKind kind;
@@ -59,7 +59,7 @@ void Composer::Finish() {
   information_.Close().EndLine();
   information_.Word("widowctrl").Word("enddoc").Word("aenddoc").Word("fet", 1).Word("aftnnar").Word("sectd");
 
-  // The styles may name further fonts and colours.
+  // The styles must be written first, because they may use additional fonts and colors.
   Section head(document_.scratch), styles(document_.scratch);
   document_.styles.Write(styles, document_.formats);
   head.Open().Word("rtf", 1).Word("ansi").Word("ansicpg", 1252);
@@ -149,7 +149,8 @@ int32_t Composer::WriteFormat(const flt::Code& code) {
 int32_t Composer::WriteLink(const flt::Code& code) {
   if (code.code == TF_JUMP_LINK) {
     const FLTJUMPLINK& link = *code.DataAs<FLTJUMPLINK>();
-    if (!flt::ToStringView(link.locator).empty()) return TFERR_NOT_HANDLED;  // into another infobase
+    if (!flt::ToStringView(link.locator).empty())
+      return TFERR_NOT_HANDLED;  // The link leads to another infobase.
     BeginLink("HYPERLINK \\l " + flt::QuoteFieldArgument(flt::ToStringView(link.destination)), link.style);
   } else if (code.code == TF_WWW_URL_LINK) {
     BeginLink("HYPERLINK " + flt::QuoteFieldArgument(code.Name()), code.NumberAs<const char>());
@@ -225,7 +226,7 @@ int32_t Composer::WriteNested(const flt::Code& code) {
   }
 }
 
-// An item of information is text alone.
+// Writes an item such as the author, which can contain only text.
 int32_t Composer::WriteInformation(const flt::Code& code) {
   switch (code.code) {
     case TF_TEXT:
@@ -283,7 +284,8 @@ int32_t Composer::EndStory(Kind kind) {
   return 0;
 }
 
-// Whoever reads the document works out the results. LibreOffice knows the date and the time as fields alone.
+// Writes page numbers, dates and the like. The program that opens the document determines their values.
+// LibreOffice supports the date and the time only as fields.
 void Composer::Generate(uintptr_t kind) {
   struct Generated {
     std::string_view instruction, word;

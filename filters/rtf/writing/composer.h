@@ -1,5 +1,5 @@
-// One document on its way from codes to RTF. Fonts, colours and styles stand before the text but are known
-// only after it, so all is collected in sections, and put together at the end.
+// Converts a document from codes to RTF. The tables of fonts, colors and styles must precede the text, but
+// are complete only after it. Therefore, all parts are collected in sections, which are combined at the end.
 #pragma once
 
 #include <deque>
@@ -14,7 +14,7 @@ class Composer {
   Composer(const flt::CFilter& filter, flt::OutputFile& output, bool spellsOutCellStyles);
 
   int32_t Write(const flt::Code& code);
-  // Ends whatever is open, and writes the output.
+  // Ends everything that is still open, and writes the output file.
   void Finish();
 
  private:
@@ -27,7 +27,7 @@ class Composer {
     Story story;
   };
 
-  // Each answers TFERR_NOT_HANDLED to a code that is not of its kind.
+  // These functions return TFERR_NOT_HANDLED for codes that they don't support.
   int32_t WriteContent(const flt::Code& code);
   int32_t WriteFormat(const flt::Code& code);
   int32_t WriteLink(const flt::Code& code);
@@ -50,7 +50,7 @@ class Composer {
   Document document_;
   Section information_, headers_, body_;
   Objects pictures_, embedded_;
-  std::deque<OpenStory> stories_;  // the body, and what is open inside it
+  std::deque<OpenStory> stories_;  // the body, followed by the header, footer or notes that are open
   bool isInInformation_ = false;
 };
 

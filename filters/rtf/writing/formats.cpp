@@ -77,7 +77,7 @@ void WriteTab(Section& out, const tagTAVTAB& tab) {
 
 void WriteFont(Section& out, size_t number, const tagTAVCHARA& font) {
   constexpr std::string_view kFamilies[] = {"fnil", "froman", "fswiss", "fmodern", "fscript", "fdecor"};
-  // Ours and RTF's: ANSI, OEM, symbol. Further ones have the same numbers.
+  // Character sets in an infobase and in RTF: ANSI, OEM and symbols. All others have the same numbers.
   constexpr std::pair<uint8_t, uint8_t> kCharacterSets[] = {{1, 0}, {2, 255}, {3, 2}};
   out.Open().Word("f", number).Word(kFamilies[font.fontFamily < std::size(kFamilies) ? font.fontFamily : 0]);
   for (const auto& [ours, theirs] : kCharacterSets)
@@ -99,7 +99,8 @@ void FormatWriter::WriteCharacterFormat(Section& out, const tagTAVCHARA& format)
   if (format.mask & TAVCHAR_OFFSET) WriteOffset(out, format.offset);
 }
 
-// LibreOffice shows no shading of characters that their style has as well.
+// If a style and its text both specify shading, LibreOffice doesn't display it. Therefore, styles get only
+// the word "cb", which LibreOffice ignores.
 void FormatWriter::WriteStyleCharacterFormat(Section& out, const tagTAVCHARA& format) {
   tagTAVCHARA unshaded = format;
   unshaded.mask &= ~TAVCHAR_BACKCOLOR;
@@ -112,7 +113,8 @@ void FormatWriter::WriteParagraphFormat(Section& out, const tagTAVPARA& format) 
   if (format.mask & TAVPARA_ALIGNMENT && format.alignment < std::size(kAlignments))
     out.Word(kAlignments[format.alignment]);
   if (format.mask & (TAVPARA_LINEHEIGHT | TAVPARA_LINESPACING)) WriteLineSpacing(out, format);
-  // Room at a side without a line, as between paragraphs in one box: RTF has it only as space outside.
+  // A border without a line can still have a distance to the text, as between paragraphs in the same box. In
+  // RTF, this must be written as space before or after the paragraph.
   const auto room = [&](uint32_t bit, const tagTAVBORDER& border) {
     return format.mask & bit && border.width <= 0 ? int64_t{border.space} : 0;
   };
@@ -128,7 +130,8 @@ void FormatWriter::WriteParagraphFormat(Section& out, const tagTAVPARA& format) 
   }
   for (const auto& [bit, member, word] : kBorders)
     if (format.mask & bit) Border(out, word, format.*member);
-  // The border between paragraphs. Without it, one box would go around all that have the same borders.
+  // The border between paragraphs. Without it, a single box would surround consecutive paragraphs with the
+  // same borders.
   if (format.mask & TAVPARA_TOPBORDER && format.topBorder.width > 0)
     Border(out, "brdrbtw", format.topBorder);
   else if (format.mask & TAVPARA_BOTTOMBORDER)
@@ -151,7 +154,7 @@ void FormatWriter::WriteShading(Section& out, std::string_view word, const tagTA
 size_t FormatWriter::GetDefaultFont(const tagTAVCHARA& normal) {
   if (normal.mask & TAVCHAR_FONT) return Font(normal);
   if (fonts_.empty()) return 0;
-  // Else whichever font came first, perhaps one of symbols, would be that of all plain text.
+  // Otherwise, all text without a font would use the first font in the table, which may be a symbol font.
   flt::CFltChar standard;
   standard.setDefault();
   return Font(standard);

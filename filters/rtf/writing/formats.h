@@ -1,4 +1,4 @@
-// Formats as control words, and the tables of the fonts and colours that those name by number.
+// Writes formats as control words, and collects the fonts and colors to which these words refer by number.
 #pragma once
 
 #include <map>
@@ -9,32 +9,33 @@
 
 namespace rtf {
 
-// The line that widths and tabs are fitted to, in twips.
+// the line width in twips, to which column widths and tabs are adjusted
 constexpr int32_t kLineWidth = 8640;
 
 class FormatWriter {
  public:
-  // Each writes the members that the mask names.
+  // These functions write only the attributes that are set in the mask.
   void WriteCharacterFormat(Section& out, const tagTAVCHARA& format);
   void WriteStyleCharacterFormat(Section& out, const tagTAVCHARA& format);
   void WriteParagraphFormat(Section& out, const tagTAVPARA& format);
-  // Nothing for a border without width, or for shading that is not solid.
+  // Writes nothing if a border has no width, or if shading isn't solid.
   void Border(Section& out, std::string_view side, const tagTAVBORDER& border);
   void WriteShading(Section& out, std::string_view word, const tagTAVSHADE& shading);
 
-  // The font of text that names none: that of this format, if it has one.
+  // Returns the font of text that doesn't specify one. This is the font of `normal`, or else a standard font.
   size_t GetDefaultFont(const tagTAVCHARA& normal);
-  // Of all that has been written.
+  // Writes the tables of all fonts and colors that have been used.
   void WriteTables(Section& out) const;
 
  private:
   size_t Font(const tagTAVCHARA& format);
-  // 0 is the automatic colour.
+  // Returns 0 for the automatic color.
   size_t FindOrAddColor(uint32_t color);
   size_t FindOrAddBackColor(const tagTAVCHARA& format);
 
   std::vector<tagTAVCHARA> fonts_;
-  std::map<std::pair<std::string, uint8_t>, size_t> fontNumbers_;  // by face and foreign character set
+  std::map<std::pair<std::string, uint8_t>, size_t>
+      fontNumbers_;  // by font name and character set (0 for Western text)
   std::vector<uint32_t> colors_;
   std::map<uint32_t, size_t> colorNumbers_;
 };

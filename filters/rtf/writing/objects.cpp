@@ -10,16 +10,18 @@
 namespace rtf {
 namespace {
 
-// The file of such an object is its OLE 1 stream, and no compound file.
+// Objects with this version are stored as an OLE 1 stream, not as a compound file.
 constexpr uint16_t kOle1Version = 0x0100;
 
-// The format in which a handler is to give a picture. What RTF takes stays as it is, since a photograph as a
-// metafile is many times as large. The name of the file may be wrong: the handler converts it then.
+// Returns the format in which a picture should be written. Formats that RTF supports are kept, because a
+// photo would be many times larger as a metafile. If the file extension is wrong, the object handler converts
+// the picture.
 const char* FormatFor(const FLTOBJECTDEF& block) {
   constexpr std::pair<std::string_view, const char*> kFormats[] = {
       {"png", "PNG"}, {"jpg", "JPG"}, {"jpeg", "JPG"}, {"jpe", "JPG"}, {"emf", "EMF"}};
   const std::string_view handler = flt::ToStringView(block.handler);
-  if (platform::EqualNoCase(handler, "Metafile")) return nullptr;  // as it is: RTF takes both kinds
+  if (platform::EqualNoCase(handler, "Metafile"))
+    return nullptr;  // unchanged, because RTF supports both kinds of metafiles
   const std::string_view name = flt::ToStringView(block.originalFile), type = flt::ToStringView(block.type);
   const std::string_view extension = name.empty() ? type : name.substr(name.rfind('.') + 1);
   for (const auto& [known, format] : kFormats)
@@ -34,7 +36,7 @@ void Objects::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
   if (!block) return;
   block->flags |= FLTOBJECT_WANTS_SIZE;
   if (kind_ == Kind::kPicture) block->format = FormatFor(*block);
-  if (!flt::ToStringView(block->file).empty()) return;  // who has a file already writes no other
+  if (!flt::ToStringView(block->file).empty()) return;  // a sender that has a file doesn't write another one
   if (object.path.empty()) object.path = document_.scratch.MakePath();
   block->file = object.path.c_str();
 }
@@ -42,7 +44,8 @@ void Objects::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
 void Objects::DefineObject(std::string_view name, const FLTOBJECTDEF& block) {
   Object& object = objects_[std::string(name)];
   std::optional<std::string> bytes = flt::ReadFileStart(block.file ? block.file : object.path);
-  if (!object.path.empty()) platform::DeleteFile(object.path);  // else it goes with the folder
+  if (!object.path.empty())
+    platform::DeleteFile(object.path);  // If this fails, the file is deleted together with its folder.
   if (!bytes) return;
   if (kind_ == Kind::kPicture) {
     object.picture = StorePicture(*bytes, block.width, block.height);
@@ -72,7 +75,8 @@ int32_t Objects::PlaceObject(std::string_view name, const tagTAVXPICTURE* placem
   return 0;
 }
 
-// Readers of documents hand pictures over as they found them, whatever they were asked for.
+// Detects the format from the data. Import filters pass pictures on in their original format, even if a
+// different one was requested.
 std::optional<Objects::Picture> Objects::StorePicture(std::string_view bytes, int64_t width, int64_t height) {
   if (bytes.starts_with("\x89PNG\r\n\x1A\n"))
     return Picture{Format::kPng, store_.Write(bytes), width, height};

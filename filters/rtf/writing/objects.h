@@ -1,4 +1,5 @@
-// Pictures and embedded objects. Each is asked for, defined once, and written whole wherever it is placed.
+// Pictures and embedded objects. Each object is defined only once, but written completely at each position
+// where it appears.
 #pragma once
 
 #include <map>
@@ -15,11 +16,13 @@ class Objects {
   Objects(Kind kind, Document& document, const flt::Messages& messages)
       : kind_(kind), document_(document), messages_(messages), store_(document.scratch) {}
 
-  // Tells a sender without a file where to put one, and in which format. The block may be null.
+  // Tells the sender of an object in which file and format to write it, unless it already has a file. `block`
+  // may be null.
   void ProvideFilePath(std::string_view name, FLTOBJECTDEF* block);
-  // The file is read at once, since it may not last.
+  // Reads the file immediately, because it may be deleted afterwards.
   void DefineObject(std::string_view name, const FLTOBJECTDEF& block);
-  // TFERR_NOT_MADE, with one message for each object, when it is left out. The placement may be null.
+  // Returns TFERR_NOT_MADE if the object can't be written, and logs this once per object. `placement` may be
+  // null.
   int32_t PlaceObject(std::string_view name, const tagTAVXPICTURE* placement, Story& story);
 
  private:
@@ -27,13 +30,13 @@ class Objects {
   struct Picture {
     Format format;
     Range bytes;
-    int64_t width, height;  // twips; 0 when unknown
+    int64_t width, height;  // in twips; 0 if unknown
   };
   struct Object {
-    std::string path;  // that the sender was given
+    std::string path;  // the temporary file that was offered to the sender
     bool isLinked = false, isReported = false;
     std::optional<Picture> picture;
-    std::optional<Range> stream;  // OLE 1
+    std::optional<Range> stream;  // in the format of OLE 1
   };
 
   std::optional<Picture> StorePicture(std::string_view bytes, int64_t width, int64_t height);

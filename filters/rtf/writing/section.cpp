@@ -21,7 +21,8 @@ bool NeedsEscape(char byte) {
 }  // namespace
 
 Section& Section::Word(std::string_view name) {
-  BreakLineBefore(name.size() + 2);  // with the blank that may have to end it
+  BreakLineBefore(name.size() +
+                  2);  // includes the backslash, and the blank that may be necessary after the word
   line_ += '\\';
   line_ += name;
   endsInWord_ = true;
@@ -30,7 +31,7 @@ Section& Section::Word(std::string_view name) {
 
 Section& Section::Word(std::string_view name, int64_t number) {
   char digits[20];
-  // Readers keep a number in 32 bits.
+  // Programs store such a number in 32 bits.
   const char* const end =
       std::to_chars(digits, std::end(digits), std::clamp<int64_t>(number, -INT32_MAX, INT32_MAX)).ptr;
   const size_t count = end - digits;
@@ -82,7 +83,7 @@ Section& Section::Raw(std::string_view fragment) {
 
 Section& Section::EndLine() {
   if (line_.empty()) return *this;
-  EndWord();  // to some readers a line's end is nothing at all
+  EndWord();  // Some programs ignore line breaks, so only a blank reliably ends a word.
   stream_.Write(line_ += "\r\n");
   line_.clear();
   return *this;

@@ -1,4 +1,5 @@
-// A stretch of RTF. It spells words and text, ends a word where text follows, and keeps its lines short.
+// A part of an RTF file. It escapes text, separates control words from the text that follows, and limits the
+// length of lines.
 #pragma once
 
 #include "filters/rtf/writing/temp_stream.h"
@@ -9,32 +10,33 @@ class Section {
  public:
   explicit Section(Scratch& scratch) : stream_(scratch) {}
 
-  // Names have no backslash.
+  // `name` doesn't include the backslash.
   Section& Word(std::string_view name);
   Section& Word(std::string_view name, int64_t number);
   Section& Symbol(char symbol);
   Section& Open() { return AddPiece("{"); }
   Section& Close() { return AddPiece("}"); }
-  // A group that a reader may skip when it does not know the word.
+  // Begins a group that programs ignore if they don't know the word.
   Section& OpenOptionalGroup(std::string_view name) { return AddPiece("{\\*").Word(name); }
 
   Section& Text(std::string_view text);
-  // For readers that do not know Unicode there is a question mark.
+  // Programs without support for Unicode display the question mark instead.
   Section& Unicode(char32_t character) { return Word("u", character).AddPiece("?"); }
-  // Text in which a semicolon would end a table's entry.
+  // Writes the name of a font or style. Semicolons are escaped, because they would end the entry in the
+  // table.
   Section& Name(std::string_view name);
   Section& EndEntry();
   Section& Hex(std::string_view bytes);
-  // Finished RTF, on lines of its own.
+  // Writes an existing fragment of RTF on lines of its own.
   Section& Raw(std::string_view fragment);
-  // Unless the line is empty.
+  // Does nothing if the line is empty.
   Section& EndLine();
 
-  // Counts the lines that have been ended.
+  // Returns the size in bytes, not including the last line if it hasn't been ended.
   uint64_t Size() const { return stream_.Size(); }
-  // Whole lines of another section.
+  // Copies complete lines from another section.
   void Append(Section& other, Range lines);
-  // All of another section, which is empty afterwards.
+  // Moves all content from another section, which is empty afterwards.
   Section& MoveFrom(Section& other);
   void CopyToFile(flt::OutputFile& output) { EndLine().stream_.CopyToFile(output); }
 

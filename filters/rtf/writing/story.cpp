@@ -8,10 +8,12 @@
 namespace rtf {
 namespace {
 
-// A run could not take these back, so the head of its paragraph leaves them to it.
+// Attributes that can't be reset for a part of a paragraph. Therefore, they are never written for the whole
+// paragraph.
 constexpr uint32_t kOnlyInRuns = TAVCHAR_BACKCOLOR | TAVCHAR_OFFSET;
 
-// What a cell without styles starts from: ten points, black, and everything switched off.
+// The initial format in cells if styles are replaced with formats: ten points, black, all other attributes
+// off.
 flt::CFltChar PlainCellCharacters() {
   flt::CFltChar format;
   format.mask = TAVCHAR_BOLD | TAVCHAR_ITALIC | TAVCHAR_UNDERLINE | TAVCHAR_STRIKEOUT | TAVCHAR_HIDDEN |
@@ -26,7 +28,7 @@ Section& Story::Run() {
   isMarkExpected_ = false;
   if (pendingMark_) WritePendingMark();
   lastCharacter_ = 0;
-  if (table_) table_->GetCellOutput();  // text opens a cell
+  if (table_) table_->GetCellOutput();  // Text begins a new cell if none is open.
   if (!isInRun_) OpenGroup();
   hasContent_ = hasTextInFlatCell_ = true;
   return content_;
@@ -38,7 +40,7 @@ void Story::EndParagraph() {
 
 void Story::BeginRecord(const Style* level) {
   std::exchange(hasRecord_, true) || hasContent_ ? EndParagraph() : ResetParagraph();
-  // An infobase may leave fields open at the end of a record, and they go no further.
+  // An infobase may leave fields open at the end of a record. They don't continue in the next record.
   for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen})
     SetStyle(kind, nullptr);
   SetLink({}, nullptr);
@@ -123,7 +125,8 @@ const Style& Story::GetLevel() {
   return Current(StyleKind::kLevel) ? *Current(StyleKind::kLevel) : document_.styles.Normal();
 }
 
-// RTF names one. A field that shows nothing gives way.
+// Returns the current character style. RTF allows only one, so a field without formats is ignored in favor of
+// other styles.
 const Style* Story::GetCharacterStyle() {
   if (ExpandsStyles()) return nullptr;
   if (const Style* field = Current(StyleKind::kField); field && field->characters.mask) return field;
@@ -147,7 +150,7 @@ bool Story::IsSuperscript() {
   return format.mask & TAVCHAR_OFFSET && format.offset < 0;
 }
 
-// All but its mark, which is due where this leads.
+// Writes the paragraph without its end mark. The caller must write this mark to the returned section.
 Section& Story::WriteParagraph() {
   if (pendingMark_) WritePendingMark();
   CloseLink();
@@ -156,7 +159,7 @@ Section& Story::WriteParagraph() {
   Section& out = (table_ ? table_->GetCellOutput() : out_).Word("pard").Word("plain");
   if (table_) out.Word("intbl");
   if (!own || !ExpandsStyles()) out.Word("s", style.number);
-  // A record is one heading, however many paragraphs it has.
+  // Only the first paragraph of a record is a heading, even if the record has several paragraphs.
   const size_t outlineNumber =
       std::exchange(isRecordEmpty_, false) && !table_ ? GetLevel().outlineNumber : kBodyText;
   if (outlineNumber != kBodyText || style.outlineNumber != kBodyText) out.Word("outlinelevel", outlineNumber);
@@ -185,7 +188,8 @@ void Story::OpenGroup() {
   }
   format.Merge(state_.characters);
 
-  // LibreOffice shows nothing in that face on many machines, so its signs go as Unicode in the text's own.
+  // On many computers, LibreOffice can't display the font "Symbol". Therefore, its characters are written as
+  // Unicode in the font of the surrounding text.
   isInSymbols_ = format.mask & TAVCHAR_FONT && platform::EqualNoCase(format.fontName, "Symbol");
   if (isInSymbols_) {
     flt::CFltChar text = GetParagraphCharacters();
@@ -228,7 +232,8 @@ void Story::ResetParagraph() {
   state_.paragraph.mask = 0;
 }
 
-// Senders frame rows and cells by break codes, by begin codes, or by both.
+// Some senders use codes for the beginning of rows and cells, some use codes for the breaks between them, and
+// some use both.
 int32_t Story::ProcessTableCode(const flt::Code& code) {
   const bool isInInnerNote = !outerStates_.empty();
   if (state_.flatTables || (code.code == TF_BEGIN_TABLE && (table_ || isInInnerNote))) {
@@ -258,7 +263,8 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
   return 0;
 }
 
-// Without a mark between them, the text before a table would be in its first cell, and two tables one.
+// Ends the previous paragraph. Otherwise, the text before the table would become part of its first cell, and
+// two consecutive tables would become one.
 void Story::BeginTable(const tagTAVTABLE* format) {
   hasContent_ || followsTable_ ? EndParagraph() : ResetParagraph();
   table_.emplace(document_.scratch, format);

@@ -1,7 +1,8 @@
-// A run of paragraphs and tables: the body, a header or footer, or a note.
+// A sequence of paragraphs and tables: the body, a header or footer, or a note.
 //
-// A paragraph is held back until its end, since its style and format may come after its text. Characters
-// stand in one group at a time, which holds their whole format and not the change since the last.
+// A paragraph is written only when it ends, because its style and format may be set after its text. Text with
+// a character format is written in a group, which contains the complete format, not only the changes since
+// the previous group.
 #pragma once
 
 #include "filters/rtf/writing/style_sheet.h"
@@ -9,10 +10,10 @@
 
 namespace rtf {
 
-// What the stories of one document share.
+// Data that the body, headers and notes of a document share.
 struct Document {
   Scratch scratch;
-  bool expandsCellStyles;  // in cells, formats stand in the place of styles
+  bool expandsCellStyles;  // If true, formats replace the styles in table cells.
   FormatWriter formats;
   StyleSheet styles;
 };
@@ -21,48 +22,54 @@ class Story {
  public:
   Story(Document& document, Section& out) : document_(document), out_(out), content_(document.scratch) {}
 
-  // Where text goes, with all formats in force.
+  // Returns the output for text, after writing the current formats.
   Section& Run();
   void Text(std::string_view text);
-  // Where a note is marked. It marks itself, so the text of its link is left out when that is only a mark.
+  // Returns the output for the mark of a note. If the text of the note's link is only a mark, such as "1", it
+  // is left out, because RTF notes have a mark of their own.
   Section& GetNoteMarkOutput();
   void BeginNoteLink() { isMarkExpected_ = true; }
   void EndNoteLink();
-  // Where what is not seen goes.
+  // Returns the output for invisible content, such as bookmarks.
   Section& GetCodeOutput() { return content_; }
   bool IsInTable() const { return table_.has_value(); }
 
   void EndParagraph();
-  // The first record has no paragraph before it to end, unless text came without a record.
+  // Ends the previous paragraph. Before the first record, there is none, unless text was sent without a
+  // record.
   void BeginRecord(const Style* level);
-  // Null ends the style of that kind; the level is then the normal one.
+  // If `style` is null, the style of this kind ends. For levels, the normal level applies in this case.
   void SetStyle(StyleKind kind, const Style* style);
   void SetCharacters(const tagTAVCHARA& format);
-  // The instruction of the field around what follows; none ends it. Each paragraph has fields of its own.
+  // Sets the instruction of the field that surrounds the following text. An empty instruction ends the field.
+  // If the field continues in the next paragraph, it is written there again.
   void SetLink(std::string instruction, const Style* style);
   void SetParagraph(const tagTAVPARA& format) { state_.paragraph = format; }
-  // Any code that begins, parts or ends a table. TFERR_REFUSED when it needs one and there is none.
+  // Processes a code that begins, divides or ends a table. Returns TFERR_REFUSED if the code requires a
+  // table, but there is none.
   int32_t ProcessTableCode(const flt::Code& code);
 
-  // RTF has no note inside a note. Its text goes on in this story, between blanks and in formats of its own.
+  // RTF doesn't support notes in notes. The text of the inner note is added to this story, between blanks and
+  // with its own formats.
   void BeginInnerNote();
-  // False when none is open.
+  // Returns false if no inner note is open.
   bool EndInnerNote();
 
-  // Ends all that is open.
+  // Ends everything that is still open.
   void Finish();
 
  private:
-  // What an inner note sets aside.
+  // The state that is saved while an inner note is written.
   struct State {
     const Style* styles[static_cast<size_t>(StyleKind::kLink) + 1] = {};
     std::string link;
     flt::CFltChar characters;
     flt::CFltPara paragraph;
-    size_t flatTables = 0;  // open tables inside a table or an inner note, which become lines of text
+    size_t flatTables =
+        0;  // number of open tables in another table or in an inner note; they are written as lines of text
   };
 
-  // The text of a note's link as long as no more follows.
+  // The text of a note's link. It is written only if more text follows in the link.
   struct PendingMark {
     std::string text;
     State state;
@@ -91,18 +98,18 @@ class Story {
 
   Document& document_;
   Section& out_;
-  Section content_;  // of the open paragraph
+  Section content_;  // content of the current paragraph
   State state_;
   std::vector<State> outerStates_;
   std::optional<Table> table_;
-  bool hasContent_ = false;                     // that is seen
-  bool isInRun_ = false, isGroupOpen_ = false;  // a run without a format has no group
-  bool isInSymbols_ = false;                    // the run's text is of the face "Symbol"
+  bool hasContent_ = false;                     // whether the paragraph has visible content
+  bool isInRun_ = false, isGroupOpen_ = false;  // Text without a character format has no group.
+  bool isInSymbols_ = false;                    // whether the text uses the font "Symbol"
   bool isLinkOpen_ = false;
   bool followsTable_ = false;
   bool hasRecord_ = false, isRecordEmpty_ = false;
   bool hasTextInFlatCell_ = false;
-  char lastCharacter_ = 0;  // 0 behind what is no text
+  char lastCharacter_ = 0;  // 0 after anything except text
   bool isMarkExpected_ = false;
   std::optional<PendingMark> pendingMark_;
 };

@@ -1,5 +1,6 @@
-// Levels and paragraph styles become RTF's paragraph styles; character styles, fields, highlighters and the
-// styles of links its character styles. All share one run of numbers and one set of names.
+// Levels and paragraph styles are written as paragraph styles. Character styles, fields, highlighters and
+// link styles are written as character styles. All of them are numbered consecutively, and their names are
+// unique.
 #pragma once
 
 #include <deque>
@@ -13,25 +14,26 @@ namespace rtf {
 
 enum class StyleKind { kLevel, kParagraph, kCharacter, kField, kPen, kLink };
 
-constexpr size_t kBodyText = 9;  // the outline number of what is no heading
+constexpr size_t kBodyText = 9;  // the outline number of ordinary text
 
 struct Style {
   size_t number;
   StyleKind kind;
-  std::string name;  // in the style sheet
+  std::string name;  // as written in the style sheet
   flt::CFltChar characters;
   flt::CFltPara paragraph;
   size_t outlineNumber = kBodyText;
 };
 
-// Its styles stay where they are.
+// References to styles remain valid when others are added.
 class StyleSheet {
  public:
   StyleSheet();
 
-  // The first definition holds, but for the normal level, whose name may be empty.
+  // If a style is defined twice, the first definition counts. For the normal level, it is the last one. The
+  // name of the normal level can be empty.
   void DefineStyle(StyleKind kind, std::string_view name, const tagFLTCHARPARADEF& definition);
-  // Null when there is none.
+  // Returns null if there is no such style.
   const Style* Find(StyleKind kind, std::string_view name) const;
   const Style& Normal() const { return styles_.front(); }
 
@@ -41,7 +43,7 @@ class StyleSheet {
   Style& Add(StyleKind kind, std::string name);
 
   std::deque<Style> styles_;
-  size_t levelCount_ = 0;  // without the normal one
+  size_t levelCount_ = 0;  // not including the normal level
   std::map<std::pair<StyleKind, std::string>, const Style*> byName_;
   std::set<std::string> usedNames_;
 };

@@ -8,18 +8,19 @@ namespace rtf {
 namespace {
 
 constexpr int64_t kWholeShare = 10000;
-constexpr int32_t kUsualGap = 108;  // an infobase's; Word's would be none
+constexpr int32_t kUsualGap = 108;  // in twips; the default in infobases, whereas Word uses no gap by default
 
-// One column of one row. RTF has a cell for each, also where another one covers it.
+// One column in one row. RTF requires a cell for each of them, even if it is covered by a merged cell.
 struct Slot {
   const Table::Cell* cell;
-  size_t columnsBefore = 0, columnsAfter = 0;  // of the same cell
-  size_t rowsBefore = 0, rowsAfter = 0;        // the latter may pass the table's end until `CountRowsAfter`
+  size_t columnsBefore = 0, columnsAfter = 0;  // columns to the left and right that belong to the same cell
+  size_t rowsBefore = 0, rowsAfter = 0;        // rows above and below that belong to the same cell; until
+                                               // `CountRowsAfter` is called, `rowsAfter` may exceed the table
 };
 using Slots = std::vector<Slot>;
 
-// The cells of a row take the columns that no cell from above reaches down into. Rows that are covered in all
-// `columns` have no cells, and are left out.
+// Places the cells of a row in the columns that aren't covered by a cell from a row above. If a row was
+// covered in all `columns`, the infobase has no cells for it, and it is left out.
 Slots PlaceRow(const Table::Row& row, Slots above, size_t columns) {
   static constexpr Table::Cell kFiller;
   if (!above.empty() && above.size() == columns) {
@@ -56,7 +57,7 @@ void CountRowsAfter(std::vector<Slots>& grid) {
   }
 }
 
-// A column without a width of its own gets an equal share of the line.
+// Returns the right edge of each column in twips. Columns without a width get an equal share of the line.
 std::vector<int64_t> RightEdges(const tagTAVTABLE& table, size_t columns) {
   const size_t given =
       table.mask & TAVTABLE_COLUMNS ? std::min<size_t>(table.columnCount, TAVTABLE_MAX_COLUMNS) : 0;
@@ -99,7 +100,7 @@ constexpr Side kRightSide{TAVCELL_RIGHTBORDER, &tagTAVCELL::rightBorder, "clbrdr
 constexpr Side kTopSide{TAVCELL_TOPBORDER, &tagTAVCELL::topBorder, "clbrdrt", kTop, kBetweenRows};
 constexpr Side kBottomSide{TAVCELL_BOTTOMBORDER, &tagTAVCELL::bottomBorder, "clbrdrb", kBottom, kBetweenRows};
 
-// What stands before the contents of each row.
+// Writes the definition that precedes the content of each row.
 struct RowDefinitions {
   void Write(const Table::Row& row, size_t number) const {
     WriteProperties(row);

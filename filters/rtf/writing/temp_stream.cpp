@@ -9,7 +9,7 @@ std::string Scratch::MakePath() {
     SetFailure("RTF", error);
     return {};
   }
-  // Such a name is not taken for that of an object's original file.
+  // A name of this form is never mistaken for the name of an object's original file.
   return folder_.GetPath() + "/TMF" + std::to_string(++files_);
 }
 

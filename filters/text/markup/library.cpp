@@ -1,4 +1,4 @@
-// Markup: the chain filter that makes fields of dates, times and numbers.
+// Markup: the chain filter that adds fields to dates, times and numbers.
 #include "filters/kit/entry_points.h"
 #include "filters/text/markup/markup.h"
 #include "filters/text/text.enu.h"

@@ -121,7 +121,7 @@ void MarkupFilter::SendWithFields(std::string_view text) {
   flt::Check(next_.Text(text.substr(passed)));
 }
 
-// The accepted ones.
+// Returns only accepted values.
 std::vector<MarkupFilter::Value> MarkupFilter::FindValues(std::string_view text) const {
   std::vector<Value> values, next;
   for (const Kind kind : {kDate, kTime, kInteger, kReal})
@@ -150,7 +150,7 @@ std::optional<MarkupFilter::Value> MarkupFilter::Find(Kind kind, std::string_vie
     value.end += from;
     value.isAccepted &= isOn_[kind];
     if (value.isAccepted || !value.isLoneYear) return value;
-    from = value.end;  // it may still be a number
+    from = value.end;  // A year that isn't accepted as a date may still be a number.
   }
   return std::nullopt;
 }

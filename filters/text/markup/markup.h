@@ -1,4 +1,4 @@
-// Puts fields around the dates, times and numbers in the text, so that queries can ask for ranges of them.
+// Adds fields to the dates, times and numbers in a text, so that queries can search for ranges of them.
 #pragma once
 
 #include <optional>
@@ -16,9 +16,9 @@ class MarkupFilter final : public flt::ChainFilter {
   int32_t WriteCode(const flt::Code& code) override;
 
  private:
-  // Of two values in one place, the earlier kind wins.
+  // If two values begin and end at the same positions, the kind that comes first in this list is used.
   enum Kind { kDate, kTime, kInteger, kReal, kKindCount };
-  // One that is not accepted gets no field, but still hides what lies inside it.
+  // A value that isn't accepted gets no field, but other values within it are still ignored.
   struct Value {
     Kind kind;
     size_t start, end;

@@ -1,4 +1,4 @@
-// TextIO: the tools for plain text and table text.
+// TextIO: the filters for plain text and table text.
 #include <algorithm>
 #include <utility>
 
@@ -27,7 +27,7 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_CHAIN, "TableText", nullptr, msg::kTableText, nullptr, "{Options:Delimiter=,}"},
 };
 
-// For projects that name the filters of version 3.1.
+// For projects that use the filter names of version 3.1.
 void WriteOlderNames(tagTOOLSESSION* tool) {
   const uikit::Key key = tool->tools.GetSubkey("RemapV31FromFlt\\FRASCII.DLL");
   if (!key.Write("", "Text::UnWrap") || !key.Write("FRASCGEN.INI", "Text")) Fail(TFERR_GENERAL);
@@ -69,7 +69,7 @@ std::vector<OptionPage> ReaderPages(const tagFLTOPTDATA&) {
                     CheckRow(kStrip, "Strip Blank Lines")}}};
 }
 
-// Three buttons stand for two options.
+// Three option buttons represent two options.
 class LineEnds final : public PageProcedure {
  public:
   explicit LineEnds(const tagFLTOPTDATA& data) : data_(data) {}
@@ -102,7 +102,7 @@ std::vector<OptionPage> WriterPages(const tagFLTOPTDATA& data) {
   return {page};
 }
 
-// The option has an "s" for each blank.
+// In the stored option, each blank is replaced with "s".
 class BlanksInDelimiter final : public PageProcedure {
  public:
   explicit BlanksInDelimiter(const tagFLTOPTDATA& data) : data_(data) {}

@@ -96,7 +96,7 @@ tagTAVTABLE EvenColumns(uint32_t count) {
 
 }  // namespace
 
-// An option cannot begin with a blank, so "s" and "b" stand for one.
+// An option can't begin with a blank, so "s" and "b" represent blanks.
 Delimiter::Delimiter(const tagFLTOPTREAD* options)
     : mergesRepeated(flt::FltOptGetInt(options, "MultiAsOne", 0)) {
   const std::string value = flt::FltOptGetStr(options, "Delimiter");
@@ -140,7 +140,7 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
   const auto beginTable = [&] {
     WriteRecordNew(nullptr);
     SendStatus(input.GetPercent());
-    // The file may have grown since.
+    // The file may have grown since its tables were measured.
     const Size size = tables < sizes.size() ? sizes[tables] : Size{};
     const tagTAVTABLE format = EvenColumns(size.columns);
     Send(TF_BEGIN_TABLE, size.rows > kMaxRows ? &format : nullptr, FLTTABLE_AUTOMATIC);

@@ -1,5 +1,5 @@
-// Lines of values with a delimiter between them, as tables: a whole file of them, or those that a flat file
-// hands to the chain filter with its code UX.
+// Converts lines with delimited values to tables. The lines can be a whole text file, or a part of a flat
+// file that is passed to the chain filter with the code UX.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -10,12 +10,12 @@ struct Delimiter {
   explicit Delimiter(const tagFLTOPTREAD* options);
 
   char character = '\t';
-  size_t minCount = 1;  // of blanks in a row
+  size_t minCount = 1;  // number of consecutive blanks that count as a delimiter
   bool mergesRepeated = false;
 };
 
-// A long table becomes several records, each with a table of the same columns, so that each opens and changes
-// at once.
+// A long table is divided into several records, which open and can be edited quickly. Each of them contains a
+// table with the same columns.
 class FromTableText final : public flt::CFromFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_STREAM;
@@ -30,7 +30,7 @@ class FromTableText final : public flt::CFromFilter {
     uint32_t rows = 1;
     uint32_t columns = 1;
   };
-  // Of each table in the file.
+  // Returns the size of each table in the file.
   std::vector<Size> MeasureTables(uikit::IZRStream& stream);
 
   const Delimiter delimiter_;

@@ -35,7 +35,7 @@ TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
   isUtf8_ = !isKnown && IsUtf8();
 }
 
-// A block never ends inside what may be a character of UTF-8.
+// Reads the next block. It never ends in the middle of a character in UTF-8.
 bool TextInput::ReadBlock() {
   constexpr uint32_t kBlock = 64 << 10;
   bytes_ = std::exchange(incompleteBytes_, {});
@@ -82,7 +82,7 @@ void TextInput::LogReplacedCharacters() const {
   if (replacedCount_) reader_.FltLogMessage(msg::kMissingCharacters, {replacedCount_});
 }
 
-// Up to a letter that needs another font.
+// Converts the text up to the first character that requires a different font.
 void TextInput::Convert() {
   while (!unconverted_.empty()) {
     if (characterSet_ == 0) {

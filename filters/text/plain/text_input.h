@@ -1,4 +1,4 @@
-// A text file in blocks, as records have its letters.
+// Reads a text file in blocks, and converts it to the encoding of records.
 #pragma once
 
 #include <string>
@@ -7,24 +7,24 @@
 
 namespace plain {
 
-// Letters of one character set: 0 for Windows-1252, else that of the font which they need.
+// Characters in one character set: 0 for Windows-1252, otherwise the set of the font that they require.
 struct CharacterRun {
   uint8_t characterSet = 0;
   std::string_view bytes;
 };
 
-// Without the zeros behind the text, with which DOS and CP/M filled the last block. The stream then stands at
-// its start.
+// Returns the size of the text without the zeros after it, with which DOS and CP/M filled the last block.
+// Also returns to the start of the stream.
 uint32_t GetTextSize(uikit::IZRStream& stream);
 
 class TextInput {
  public:
-  // A file in UTF-8 is converted, unless the options say what its bytes mean.
+  // A file in UTF-8 is converted, unless the options specify a different encoding.
   TextInput(const flt::CFilter& reader, uikit::IZRStream& stream);
 
-  // Without bytes at the end. Throws TFERR_FILE when the stream ends early.
+  // Returns no bytes at the end of the file. Throws TFERR_FILE if the file can't be read completely.
   CharacterRun Next();
-  // Tells how many characters were lost.
+  // Logs how many characters were lost in the conversion.
   void LogReplacedCharacters() const;
   uint32_t GetPercent() const { return static_cast<uint32_t>(read_ * 100 / (size_ + 1)); }
 
@@ -36,22 +36,22 @@ class TextInput {
   const flt::CFilter& reader_;
   uikit::IZRStream& stream_;
   const uint64_t size_;
-  const bool hasPadding_;  // zeros follow behind that
+  const bool hasPadding_;  // whether the text is followed by zeros
   uint64_t read_ = 0;
   bool isUtf8_ = false;
   std::string bytes_, incompleteBytes_, converted_;
-  std::string_view unconverted_;  // of `bytes_`
-  uint8_t characterSet_ = 0;      // of what is converted
+  std::string_view unconverted_;  // the part of `bytes_` that hasn't been converted yet
+  uint8_t characterSet_ = 0;      // character set of `converted_`
   size_t replacedCount_ = 0;
 };
 
-// Sends text, with a font where its letters need one.
+// Sends text, and selects a suitable font if its characters require one.
 class TextSender {
  public:
   explicit TextSender(const flt::CodeSink& next) : next_(next) {}
 
   void SendText(const CharacterRun& text);
-  // Before a paragraph or cell ends.
+  // Call this before a paragraph or cell ends.
   void EndFont() { UseFont(0); }
 
  private:
@@ -61,7 +61,7 @@ class TextSender {
   uint8_t characterSet_ = 0;
 };
 
-// A control character that old word processors wrote for the section sign.
+// the control character that old word processors used for the section sign
 constexpr char kOldSectionSign = 21, kSectionSign = '\xA7';
 
 }  // namespace plain

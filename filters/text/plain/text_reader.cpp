@@ -110,7 +110,7 @@ void FromASCII::ProcessLineEnds() {
 }
 
 void FromASCII::SendBlankLines() {
-  // Where lines are joined, it takes an empty one to end a paragraph.
+  // If lines are joined, an empty line is necessary to end a paragraph. It isn't kept as a blank line.
   const uint32_t usual = break_ == kBlank || break_ == kNothing ? 2 : 1;
   for (uint32_t count = std::exchange(lineEnds_, 0); count > usual && !stripsBlankLines_; --count)
     Send(TF_END_LINE);

@@ -1,5 +1,5 @@
-// Makes records of a text file. An empty line, or one that begins with a blank or a tab, always begins a
-// record.
+// Converts a text file to records. A new record always begins after an empty line, and at a line that begins
+// with a blank or a tab.
 #pragma once
 
 #include <array>
@@ -11,7 +11,7 @@ namespace plain {
 class FromASCII final : public flt::CFromFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_STREAM;
-  // What any other line end becomes.
+  // The options determine what any other line break is converted to.
   enum Break { kBlank, kRecord, kParagraph, kLine, kNothing };
 
   explicit FromASCII(const flt::FilterStartInfo& start);
@@ -31,7 +31,7 @@ class FromASCII final : public flt::CFromFilter {
   const TextInput* input_ = nullptr;
   TextSender sender_;
   std::string text_;
-  uint8_t characterSet_ = 0;  // of that text
+  uint8_t characterSet_ = 0;  // character set of `text_`
   uint32_t lineEnds_ = 0;
   bool isIndented_ = false;
 };

@@ -23,7 +23,7 @@ bool BeginsLetter(char byte) {
   return (byte & 0xC0) != 0x80;
 }
 
-// Letters that Windows-1252 lacks.
+// Counts the characters that Windows-1252 lacks.
 size_t CountForeign(std::string_view text) {
   size_t count = 0;
   while (!text.empty()) {
@@ -68,7 +68,7 @@ void ToASCII::ApplyFormat(const flt::Code& code) {
     text.isHidden = false;
   if (isFormat && code.DataAs<tagTAVCHARA>()->mask & TAVCHAR_FONT) {
     const auto& format = *code.DataAs<tagTAVCHARA>();
-    // What the bytes of other symbol fonts mean, no text can say.
+    // The characters of other symbol fonts have no known equivalents.
     text.characterSet = format.charSet == flt::kSymbolCharacterSet ? 0 : format.charSet;
     text.signs = platform::FindSymbolConverter(format.fontName);
   } else if (code.code == TF_CHARFORMAT || code.code == TF_RECORD_NEW) {
@@ -129,7 +129,7 @@ int32_t ToASCII::Write(const flt::Code& code) {
   }
 }
 
-// One line, whatever it has been.
+// Writes the text of a popup or note on a single line.
 int32_t ToASCII::WriteNoteText(const flt::Code& code) {
   std::string& aside = texts_.back().noteText;
   const bool isBreak = code.code == TF_RECORD_NEW ||
@@ -192,7 +192,8 @@ int32_t ToASCII::WriteLine(const flt::Code& code) {
   return 0;
 }
 
-// Senders begin rows and cells, or break them, or both.
+// Some senders use codes for the beginning of rows and cells, some use codes for the breaks between them, and
+// some use both.
 void ToASCII::WriteTableCode(TFCODE code) {
   if (code == TF_CELLFORMAT) return;
   const TFCODE last = std::exchange(line_.last, code);
@@ -260,7 +261,7 @@ void ToASCII::EndLine(std::string_view bytes) {
   line_.column = 0;
 }
 
-// Whatever comes before the first letter that is no ASCII is the same in both.
+// ASCII text is the same in both encodings, so it can be written before the encoding has been chosen.
 void ToASCII::WriteBytes(std::string_view text) {
   if (isUtf8_ == true || (heldText_.empty() && IsAscii(text))) {
     out_ << text;

@@ -1,7 +1,9 @@
-// Writes the bare text, wrapped or not. A table becomes lines of cells with tabs between them; the text of a
-// popup follows its link in brackets, and that of a note its paragraph.
+// Writes text without formats, with or without line wrapping. Tables become lines with tabs between the
+// cells. The text of a popup is written in brackets after its link, and the text of a note at the position of
+// the note.
 //
-// The file is in Windows-1252, or in UTF-8 when the text has letters that this lacks. Inside, all is UTF-8.
+// The file is encoded in Windows-1252, or in UTF-8 if the text contains characters that Windows-1252 lacks.
+// Before it is written, all text is in UTF-8.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -34,31 +36,34 @@ class ToASCII final : public flt::FileWriter {
   void WriteBytes(std::string_view text);
   void SetEncoding(bool isUtf8);
 
-  const size_t width_, tabSize_;  // a width of 0: not wrapped
+  const size_t width_, tabSize_;  // `width_` is 0 if lines aren't wrapped.
   const std::string lineEnd_;
 
-  // The file's own, then those of the popups and notes that are open, from the outermost.
+  // The state of the file, followed by the states of the open popups and notes, beginning with the outermost
+  // one.
   struct Level {
     std::string noteText;
-    std::string popup;              // waits for the end of its link
-    std::optional<bool> showsLink;  // once that has text
+    std::string popup;              // text of a popup, which is written at the end of its link
+    std::optional<bool> showsLink;  // whether the link has visible text; nullopt before its first text
     bool isHidden = false;
     uint8_t characterSet = 0;
-    platform::SignToUnicode signs = nullptr;  // of a face that has them in place of letters
+    platform::SignToUnicode signs =
+        nullptr;  // converts the characters of a symbol font to Unicode; null for other fonts
   };
   std::vector<Level> texts_{1};
 
   struct {
     bool hasText = false;
-    size_t column = 0, blanks = 0, letters = 0;  // the last is that of the word
+    size_t column = 0, blanks = 0, letters = 0;  // `letters` is the number of characters in the current word.
     std::string word;
-    // Each has been begun, or has something in it.
+    // whether a row or cell has been begun, or already has content
     bool isRowOpen = false, isCellOpen = false;
     TFCODE last = TF_NONE;
   } line_;
 
-  std::optional<bool> isUtf8_;  // once that is decided
-  std::string heldText_;        // from the first letter that is no ASCII on, until then
+  std::optional<bool> isUtf8_;  // nullopt until the encoding has been chosen
+  std::string
+      heldText_;  // text from the first character that isn't ASCII, until the encoding has been chosen
   size_t replacedCount_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// What the transforms share that leave their work to a program which is not part of the suite.
+// Functions for transforms that convert documents with an external program.
 #pragma once
 
 #include "filters/kit/entry_points.h"
@@ -7,8 +7,8 @@ namespace transforms {
 
 std::string FullPath(const std::string& path);
 
-// Runs the program that an option names, and waits for it while the user may stop. Unless it succeeds, the
-// failure is logged and an output that it has written is deleted.
+// Runs the program whose path is in the option, and waits until it exits or the user cancels. If the program
+// fails, this is logged, and any output that it has written is deleted.
 int32_t RunExternalProgram(const flt::TransformCall& call, const char* pathOption,
                            std::vector<std::string> arguments);
 

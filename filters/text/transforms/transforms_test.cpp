@@ -1,4 +1,4 @@
-// Both transforms as they are built, with a script in place of their programs.
+// Tests the built transforms with a script instead of the external programs.
 #include <gmock/gmock.h>
 
 #include "filters/kit/testing/bench.h"
@@ -14,7 +14,7 @@ class TransformsTest : public flt::Bench {
  protected:
   TransformsTest() {
     WriteTestFile("my source.sgm", "<doc>");
-    // The test's own folder may lie where nothing can be run.
+    // The folder of the test may be on a file system where programs can't be run.
     script_ = testing::TempDir() + "stand_in" + std::to_string(getpid());
   }
   ~TransformsTest() override { fs::remove(script_); }

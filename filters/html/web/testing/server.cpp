@@ -78,7 +78,7 @@ void TestServer::Run() {
   for (const int connection : open) close(connection);
 }
 
-// Whether the connection stays open.
+// Returns true if the connection must remain open.
 bool TestServer::HandleRequest(int connection) {
   std::string request;
   for (char c; !request.ends_with("\r\n\r\n"); request += c)

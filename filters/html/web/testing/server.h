@@ -1,5 +1,5 @@
-// For tests: a web server on the loopback address. Once one has been made, the process has no proxy of the
-// environment.
+// A web server for tests, which uses the loopback address. Creating it removes the proxies from the
+// environment variables of the process.
 #pragma once
 
 #include <map>
@@ -20,14 +20,15 @@ class TestServer {
     return "http://127.0.0.1:" + std::to_string(port_) + path;
   }
 
-  // All other paths are not found.
+  // Sets the response for a path. All other paths result in "404 Not Found".
   void Serve(const std::string& path, const std::string& body, const std::string& type = "text/html");
   void Redirect(const std::string& path, const std::string& location);
-  // These announce more than they send, and then hang up or fall silent.
+  // These responses announce more data than they contain. Afterwards, `ServeTruncated` closes the connection,
+  // and `ServeStalled` keeps it open without sending anything.
   void ServeTruncated(const std::string& path);
   void ServeStalled(const std::string& path, const std::string& type = "text/html");
 
-  // The heads of the requests since the last call.
+  // Returns the headers of all requests since the last call.
   std::vector<std::string> TakeRequests();
 
  private:

@@ -1,4 +1,4 @@
-// KvdXform: has the program KVD turn a document into a file that can be imported.
+// KvdXform: uses the program KVD to convert a document to a file that can be imported.
 #include "filters/text/text.enu.h"
 #include "filters/text/transforms/external_program.h"
 #include "platform/code_page.h"
@@ -22,7 +22,7 @@ int32_t Transform(const TransformCall& call) {
 
 enum Control { kProgram = 1000, kArguments, kOverwrite, kFindProgram = 1009, kFindArguments };
 
-// The box shows what a run does: without the option nothing is overwritten.
+// By default, the check box is cleared, because nothing is overwritten if the option is missing.
 std::vector<OptionPage> Pages(const tagFLTOPTDATA& data) {
   const Messages texts(data.tool);
   return {

@@ -1,4 +1,4 @@
-// SgmlXform: has OmniMark turn SGML into a file that can be imported.
+// SgmlXform: uses the program OmniMark to convert SGML to a file that can be imported.
 #include <filesystem>
 
 #include "filters/text/text.enu.h"
