@@ -1,4 +1,4 @@
-// RtfIO: the tools for the Rich Text Format.
+// RtfIO: the import and export filters for Rich Text Format.
 #include "filters/kit/entry_points.h"
 #include "filters/rtf/reading/reader.h"
 #include "filters/rtf/rtf.enu.h"
@@ -12,7 +12,8 @@ constexpr char kReaderOptions[] =
 constexpr char kWishes[] = "{Options:[FromFlt]NormLevelNULL=1}";
 constexpr char kWriterOptions[] = "{Options:TransCellStyles=0}";
 
-// The writer has three names. Each stands twice, and its key gets both sets of options.
+// The writer is registered under three names. Each name is listed twice, because its key needs both sets of
+// options.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "RTF", "", msg::kRichText, msg::kRichTextFiles, kReaderOptions},
     {FLTTYPE_TO, "RTF", "", msg::kRichText, msg::kRichTextFiles, kWishes},
@@ -27,7 +28,8 @@ enum Control { kObjects = 10010, kNoEmptyRecords, kPictures, kIgnoreStyles, kOnl
 
 std::vector<flt::OptionPage> ReaderPages(const tagFLTOPTDATA& data) {
   using flt::CheckRow;
-  // Where the options have both, each box would keep the other from being cleared.
+  // If both options are set, one of the check boxes must remain enabled. Otherwise, each would disable the
+  // other, and neither could be cleared.
   const bool hasBoth = flt::FltOptGetInt(data.reader, "Stylesheet", 0) &&
                        flt::FltOptGetInt(data.reader, "NoStyleDefinitions", 0);
   const flt::OptionRow onlyStyles = CheckRow(kOnlyStyles, "Stylesheet");

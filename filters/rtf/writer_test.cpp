@@ -319,8 +319,8 @@ TEST_F(WriterTest, AnyStreamOfCodesKeepsItsTextAndBalancesItsBraces) {
     for (int i = 0; i < 80; ++i) {
       codes += kCodes[random() % std::size(kCodes)] + std::string(" ");
       if (random() % 2) continue;
-      const size_t count =
-          1 + random() % (seed % 100 ? 100 : 40000);  // Some texts are so long that temporary files are used.
+      // Some texts are so long that temporary files are used.
+      const size_t count = 1 + random() % (seed % 100 ? 100 : 40000);
       codes += "'" + std::string(count, '#') + "{' ";
       signs += count;
     }

@@ -39,8 +39,8 @@ class ImageMaps {
 
   const std::string_view page_;
   Anchors& anchors_;
-  std::optional<std::unordered_map<std::string, IMAGEMAP>>
-      maps_;  // collected on the first call of `Find`, because few pages use maps
+  // Collected on the first call of `Find`, because few pages use maps.
+  std::optional<std::unordered_map<std::string, IMAGEMAP>> maps_;
 };
 
 }  // namespace html

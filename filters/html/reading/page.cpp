@@ -14,8 +14,8 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
-constexpr size_t kTokensBetweenReports =
-    64;  // The user can also cancel during a page without any line breaks.
+// The user can also cancel during a page without any line breaks.
+constexpr size_t kTokensBetweenReports = 64;
 
 // If the page specifies only the width or the height, the picture keeps its proportions.
 PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
@@ -35,8 +35,8 @@ constexpr bool PartsWords(char c) {
 // The heading from which a page without a title gets its name.
 struct FirstHeading {
   std::string text;  // empty if the page has no heading
-  size_t number =
-      0;  // If the page begins with this heading, its number among all headings, counted from 1. Otherwise 0.
+  // If the page begins with this heading, its number among all headings, counted from 1. Otherwise 0.
+  size_t number = 0;
 };
 
 // Returns nullopt if the page has a title.
@@ -137,8 +137,8 @@ void Page::QueueMenu(const std::string& script) {
     item = run_.retrieval.GetDocument(*address, msg::kNotRetrieved);
   } catch (const flt::Failure& failure) {
     if (failure.result != TFERR_CANCELLED) throw;
-    run_.status
-        .ResumeAfterCancel();  // The user has canceled only the menu. The page itself is still imported.
+    // The user has canceled only the menu. The page itself is still imported.
+    run_.status.ResumeAfterCancel();
   }
   if (!item) return;
   for (const std::string& link : FindMenuLinks(flt::ReadFileStart(item->file).value_or("")))

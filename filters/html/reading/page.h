@@ -22,8 +22,8 @@ struct Run {
   SavedSite site;
   Objects objects;
   Retrieval& retrieval;
-  std::unordered_map<const CUrl*, RetrievedItem> items =
-      {};                            // documents that were retrieved but not converted yet
+  // Documents that were retrieved but not converted yet.
+  std::unordered_map<const CUrl*, RetrievedItem> items = {};
   std::set<std::string> menus = {};  // addresses of the menu scripts whose links have been queued
   bool startHasScripts = false;
   bool sendsUnhandled = true;  // false after the writer has rejected an unknown tag
@@ -94,8 +94,8 @@ class Page {
   CharacterFormats formats_;
   Tables tables_;
   ImageMaps maps_;
-  std::vector<std::vector<LIST_INFO>> lists_{
-      1};  // the open lists of the page, followed by those of each open table
+  // The open lists of the page, followed by those of each open table.
+  std::vector<std::vector<LIST_INFO>> lists_{1};
   std::string pendingText_;
   size_t quotes_ = 0;                   // number of open quotations
   std::string redirectTarget_;          // target of the page's automatic redirect; empty if there is none

@@ -15,8 +15,8 @@ namespace {
 
 using common::FormatPrintf;
 
-constexpr uint64_t kLargestItem = 1 << 30,
-                   kLargestPage = 100 << 20;  // necessary because a server could send data endlessly
+// Necessary because a server could send data endlessly.
+constexpr uint64_t kLargestItem = 1 << 30, kLargestPage = 100 << 20;
 
 // in the same order as the messages with their names
 constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 206, 300, 301,
@@ -217,7 +217,8 @@ std::string Retrieval::MakeFileName() {
 }
 
 void Retrieval::RemoveFile(const RetrievedItem& item) const {
-  std::error_code stays;  // If this fails, the file is deleted together with its folder.
+  // If the file can't be deleted here, it is deleted together with its folder.
+  std::error_code stays;
   if (item.IsDownloaded()) std::filesystem::remove(item.file, stays);
 }
 

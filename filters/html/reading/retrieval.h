@@ -64,8 +64,8 @@ class Retrieval {
   platform::TempFolder folder_;
   uint64_t fileCount_ = 0;
   uint64_t totalBytes_ = 0;  // total of the announced sizes and the bytes received
-  bool isFull_ = false;  // If true, nothing more is retrieved, but documents that have already been retrieved
-                         // are still imported.
+  // If true, nothing more is retrieved, but documents that have already been retrieved are still imported.
+  bool isFull_ = false;
   std::string previousHost_;
 };
 

@@ -31,8 +31,8 @@ class SavedSite {
 
   const flt::Messages& messages_;
   std::vector<std::string> folders_;
-  std::map<std::string, size_t>
-      foundFileCounts_;  // number of existing files for each folder that could be the root
+  // Number of existing files for each folder that could be the root.
+  std::map<std::string, size_t> foundFileCounts_;
   std::set<std::string> known_, missing_;
 };
 

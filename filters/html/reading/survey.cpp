@@ -41,8 +41,8 @@ bool IsRow(const Token& tag) {
 
 bool IsHidden(const Token& tag) {
   if (IsRow(tag)) return false;
-  if (HasWord(tag.SearchForAttr("role"), "tabpanel"))
-    return false;  // hidden only until the user clicks its tab, so it counts as text
+  // A tab is hidden only until the user clicks it, so it counts as text.
+  if (HasWord(tag.SearchForAttr("role"), "tabpanel")) return false;
   if (tag.HasAttr("hidden")) return !HasWord(tag.SearchForAttr("hidden"), "until-found");
   std::string style = common::ToAsciiLower(tag.SearchForAttr("style").value_or(""));
   std::erase_if(style, IsWhiteSpace);
@@ -52,8 +52,8 @@ bool IsHidden(const Token& tag) {
 Kind KindOf(const Token& tag, bool isShown = false) {
   const auto isNamed = [&](auto... names) { return (common::EqualIgnoringCase(tag.name, names) || ...); };
   if (tag.element == kTitle) return Kind::kTitle;
-  if (tag.element == kBody || isNamed("html"))
-    return Kind::kOther;  // If the page itself is hidden, scripts make it visible.
+  // If the page itself is hidden, scripts make it visible.
+  if (tag.element == kBody || isNamed("html")) return Kind::kOther;
   if (!isShown && IsHidden(tag)) return Kind::kHidden;
   if (tag.element == kControl || isNamed("annotation", "annotation-xml")) return Kind::kControl;
   if (isNamed("dialog") && !tag.HasAttr("open")) return Kind::kControl;
@@ -68,8 +68,8 @@ bool EndsParagraph(Element element) {
 }
 
 size_t CountWords(std::string_view text) {
-  constexpr char kFirstWithoutBlanks = '\xE3';  // first byte in UTF-8 from which on each character counts as
-                                                // a word, as in Chinese, Japanese and Korean
+  // First byte in UTF-8 from which on each character counts as a word, as in Chinese, Japanese and Korean.
+  constexpr char kFirstWithoutBlanks = '\xE3';
   size_t words = 0;
   bool isInWord = false;
   for (const char c : text) {
@@ -96,8 +96,8 @@ class Elements {
   }
 
  private:
-  using Name = std::pair<const std::string,
-                         size_t>;  // a tag name in lowercase, and the number of open elements with this name
+  // A tag name in lowercase, and the number of open elements with this name.
+  using Name = std::pair<const std::string, size_t>;
   struct Open {
     Name* name;
     Element element;
@@ -294,9 +294,8 @@ class LayoutTables {
 
  private:
   struct Row {
-    size_t words = 0,
-           filledCells =
-               0;  // `words` is the number of words on the page up to the end of the row's last cell.
+    // `words` is the number of words on the page up to the end of the row's last cell.
+    size_t words = 0, filledCells = 0;
     bool holdsHeading = false;
   };
   struct Table {
@@ -317,8 +316,8 @@ class LayoutTables {
     bool hasGrid, holdsTable = false, holdsHeading = false, holdsLoneHeading = false;
     bool beginsWithHeading = false;
     size_t fullRows = 0;
-    size_t words, innerWords = 0,
-                  wordsOfCell = 0;  // `wordsOfCell` is the number of words in the longest cell.
+    // `wordsOfCell` is the number of words in the longest cell.
+    size_t words, innerWords = 0, wordsOfCell = 0;
     Row row;
     std::vector<size_t> tags = {};
   };
@@ -333,8 +332,9 @@ class LayoutTables {
 // Leaves out hidden elements and controls. Some pages are hidden completely, except for a word such as
 // "Loading", until a script has prepared them. The hidden text of these pages is kept.
 void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts) {
-  constexpr size_t kWholePage = 10;  // If there are more than ten times as many hidden words as visible
-                                     // words, the whole page is considered hidden.
+  // If there are more than ten times as many hidden words as visible words, the whole page is considered
+  // hidden.
+  constexpr size_t kWholePage = 10;
   size_t hidden = 0, end = 0;
   for (const Range& range : ranges) hidden += range.kind == Kind::kHidden ? range.words : 0;
   for (const Range& range : ranges) {
@@ -393,8 +393,8 @@ PageSurvey::PageSurvey(std::string_view page) {
   Elements elements;
   LayoutTables tables;
   PlaceMarks marks;
-  std::unordered_set<std::string>
-      opened;  // IDs of hidden elements that are shown when the user clicks a button or link
+  // IDs of hidden elements that are shown when the user clicks a button or link.
+  std::unordered_set<std::string> opened;
   VisibleTokens tokens(page);
   size_t count = 0;
   for (; const Token* token = tokens.Next(); ++count) {

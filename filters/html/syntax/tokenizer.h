@@ -81,9 +81,9 @@ class VisibleTokens {
   const std::string_view page_;
   Tokenizer tokens_;
   size_t suppressedDepth_ = 0;
-  std::optional<std::vector<const char*>>
-      unclosedTags_;  // start tags of suppressed elements without an end tag; determined when the first
-                      // suppressed element is found
+  // Start tags of suppressed elements without an end tag; determined when the first suppressed element is
+  // found.
+  std::optional<std::vector<const char*>> unclosedTags_;
 };
 
 }  // namespace html

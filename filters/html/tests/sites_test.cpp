@@ -350,8 +350,8 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
   for (const char* picture : {"/missing.gif (there is no such file)", "/fake.png (pictures of this format"})
     EXPECT_THAT(complaints, testing::Contains(AllOf(HasSubstr("Warning"), HasSubstr(picture))));
   ImportPage(page);
-  EXPECT_THAT(TakeProblems(),
-              Each(testing::Not(HasSubstr("A picture"))));  // The missing picture has already been reported.
+  // The missing picture has already been reported.
+  EXPECT_THAT(TakeProblems(), Each(testing::Not(HasSubstr("A picture"))));
   EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]'");
   printer_.getResult = [](const flt::Code& code) {
     return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;

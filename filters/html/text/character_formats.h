@@ -33,8 +33,8 @@ class CharacterFormats {
  private:
   struct FONT_INFO {
     flt::CFltChar format;
-    std::optional<int32_t>
-        relativeSize;  // set by a relative font size such as "+1", which nested elements don't inherit
+    // Set by a relative font size such as "+1", which nested elements don't inherit.
+    std::optional<int32_t> relativeSize;
   };
 
   flt::CFltChar GetAttributes(Element element) const;

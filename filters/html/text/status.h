@@ -26,8 +26,8 @@ class ImportStatus {
   }
   void StatusUpdate() const {
     if (isStopped_) return;
-    constexpr uint32_t kOverall =
-        50;  // percent; always the same, because the number of documents isn't known in advance
+    // Percent; always the same, because the number of documents isn't known in advance.
+    constexpr uint32_t kOverall = 50;
     const tagFLTPOSINFO position{.kind = FLTPOS_TEXT,
                                  .file = document_.c_str(),
                                  .text = text_.c_str(),

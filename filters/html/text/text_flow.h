@@ -92,12 +92,8 @@ class TextFlow {
   void AddEmptyParagraph(const tagTAVPARA& format);
 
  private:
-  enum class Paragraph {
-    kEmpty,
-    kBullet,
-    kContent,
-    kAfterTable
-  };  // kBullet: the bullet will be written when content follows
+  // The state of the current paragraph. kBullet: its bullet is written when content follows.
+  enum class Paragraph { kEmpty, kBullet, kContent, kAfterTable };
 
   void BeginRecord();
   void BeginContent();
@@ -120,16 +116,16 @@ class TextFlow {
   Paragraph paragraph_ = Paragraph::kEmpty;
   size_t lineWidth_ = 0, width_ = 0;
   bool endsParagraph_ = false, endsLine_ = false, lineHasContent_ = false;
-  std::optional<flt::CFltChar>
-      pendingSpace_;  // the format of a blank that will be written when content follows
+  // The format of a blank that will be written when content follows.
+  std::optional<flt::CFltChar> pendingSpace_;
   flt::CFltChar format_, sentFormat_;
   flt::CFltPara persistentFormat_, paragraphFormat_;
   std::string bullet_;
   flt::CFltChar bulletFormat_;
   const char *style_ = nullptr, *level_ = nullptr;
   int32_t gap_ = 0;
-  bool isAfterParagraph_ =
-      false;  // Outside a table, this refers to the whole run; in a table, only to the current cell.
+  // Outside a table, this refers to the whole run; in a table, only to the current cell.
+  bool isAfterParagraph_ = false;
   int32_t listDepth_ = 0;
   std::vector<std::string> destinations_;
   std::optional<Link> link_;

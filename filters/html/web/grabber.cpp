@@ -248,8 +248,8 @@ Grabber::~Grabber() {
 
 Response Grabber::GetUrlInfo(const Url& address, const ProgressCallback& onProgress) {
   if (address.IsFile()) return GetFileInfo(address);
-  if (address.scheme == "gopher")
-    return {.failure = Response::kOther};  // Gopher can't request only the headers.
+  // Gopher has no request for the headers alone.
+  if (address.scheme == "gopher") return {.failure = Response::kOther};
   return FollowRedirects(address, onProgress, nullptr);
 }
 
@@ -270,8 +270,8 @@ Response Grabber::FollowRedirects(Url address, const ProgressCallback& onProgres
   if (isStarted && !connections_) connections_ = curl_multi_init();
   if (!connections_) return {.failure = Response::kNotStarted};
 
-  std::vector<std::string>
-      cookies;  // Some servers redirect endlessly until the client returns their cookies.
+  // Some servers redirect endlessly until the client returns their cookies.
+  std::vector<std::string> cookies;
   for (int redirects = 0;; ++redirects) {
     const Url asked = address;
     Transfer transfer(connections_, settings_, asked);

@@ -36,10 +36,11 @@ struct CUrl {
   int32_t level = 0;
   bool isPending = true;                              // true until its anchors are known
   std::unordered_set<uint64_t> anchorChecksums = {};  // checksums of the anchor names
-  std::set<std::string> requestedAnchors =
-      {};  // anchors that links have used before the anchors of the document were known; "" is its start
-  std::vector<std::string> keys =
-      {};  // keys of all addresses of the document, beginning with the requested address
+  // Anchors that links have used before the anchors of the document were known. "" is the start of the
+  // document.
+  std::set<std::string> requestedAnchors = {};
+  // Keys of all addresses of the document, beginning with the requested address.
+  std::vector<std::string> keys = {};
 };
 
 // The documents that this run and others import into the same output, by the keys of their addresses.
@@ -80,10 +81,11 @@ class CUrlManager {
   size_t DocumentsToRetrieve() const { return toRetrieve_.size(); }
 
   struct RetrievalResult {
-    CUrl* document =
-        nullptr;  // the document to convert later; it may be a different one that was still in the queue
-    std::string existingId = {};  // If `document` is null, the ID of the copy that the output already
-                                  // contains. Empty if the document must not be imported.
+    // The document to convert later; it may be a different one that was still in the queue.
+    CUrl* document = nullptr;
+    // If `document` is null, the ID of the copy that the output already contains. Empty if the document must
+    // not be imported.
+    std::string existingId = {};
   };
   // Records that the document was retrieved from this address, which may differ from the requested one after
   // redirects. Servers may have several addresses for a page, so documents with the same content in the same

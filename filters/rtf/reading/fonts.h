@@ -69,8 +69,8 @@ class Fonts {
   uint32_t codePage_ = platform::kWindowsLatin;
   char32_t highSurrogate_ = 0;
   const Font* lastFont_ = nullptr;
-  uint8_t substituteSet_ =
-      0;  // the character set of the last characters if `lastFont_` lacks them, otherwise 0
+  // The character set of the last characters if `lastFont_` lacks them, otherwise 0.
+  uint8_t substituteSet_ = 0;
   size_t replacedCount_ = 0;
 };
 

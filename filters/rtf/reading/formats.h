@@ -46,8 +46,8 @@ struct ParagraphState {
   // If the document's default tabs don't have the standard width, they are added as tab stops.
   flt::CFltPara Resolve(int32_t tabWidth) const;
 
-  const tagTAVPARA* normal =
-      nullptr;  // the format of the normal style, on which `format` is based until another style is selected
+  // The format of the normal style, on which `format` is based until another style is selected.
+  const tagTAVPARA* normal = nullptr;
   flt::CFltPara format;
   Shading shading;
   bool isBoxed = false;          // The top border applies to all four sides.

@@ -48,8 +48,8 @@ class Formatter {
 
   int32_t tabWidth_ = kDefaultTabWidth;
   uint8_t nextTabKind_ = 0;
-  int32_t lineHeight_ = 0;  // The last line spacing in twips. The next word may say that it isn't a multiple,
-                            // but a fixed height.
+  // The last line spacing in twips. The next word may say that it isn't a multiple, but a fixed height.
+  int32_t lineHeight_ = 0;
   tagTAVBORDER* border_ = nullptr;
   int32_t borderLines_ = 1, borderShadow_ = 1;  // factors for the next border width
 };

@@ -10,8 +10,8 @@ namespace rtf::reading {
 namespace {
 
 constexpr int64_t kSameEdge = 30;
-constexpr int64_t kStandInWidth =
-    720;  // in twips; used for a cell whose right edge isn't to the right of the previous cell
+// In twips; used for a cell whose right edge isn't to the right of the previous cell.
+constexpr int64_t kStandInWidth = 720;
 
 using Edges = std::vector<int64_t>;
 
@@ -31,8 +31,8 @@ Edges UniteEdges(const Table& table) {
     for (const int64_t edge : EdgesOf(table.rows[row].definition)) rowsAt[edge].push_back(row);
 
   Edges united;
-  std::vector<size_t> columnsUpToRow(
-      table.rows.size());  // for each row, the number of columns up to its last edge
+  // For each row, the number of columns up to its last edge.
+  std::vector<size_t> columnsUpToRow(table.rows.size());
   int64_t first = 0;
   for (const auto& [edge, rows] : rowsAt) {
     const bool isOfSameRow =
@@ -126,8 +126,8 @@ std::vector<RowCell> LayOutRow(const Row& row, const Edges& grid) {
 Grid MakeGrid(const Table& table) {
   const Edges edges = KeepMostColumns(UniteEdges(table));
   Grid grid{TableFormat(table, edges), {}};
-  std::map<size_t, GridCell*> above;  // cells of the previous row by their first column; the pointers remain
-                                      // valid when rows are added
+  // Cells of the previous row by their first column; the pointers remain valid when rows are added.
+  std::map<size_t, GridCell*> above;
   for (const Row& row : table.rows) {
     std::vector<RowCell> given = LayOutRow(row, edges);
     std::vector<GridCell> cells;

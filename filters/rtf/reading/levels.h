@@ -32,8 +32,8 @@ class Levels {
 
  private:
   struct Level {
-    std::string
-        placeholder;  // Empty if the level isn't a placeholder, and therefore must not be renamed or removed.
+    // Empty if the level isn't a placeholder, and therefore must not be renamed or removed.
+    std::string placeholder;
     std::string name;
     bool isNamed = false;
   };

@@ -6,8 +6,8 @@ namespace rtf::reading {
 namespace {
 
 constexpr uint16_t kOle1Version = 0x0100, kOle2Version = 0x0200;
-constexpr char kNameStart[] =
-    "_OLE";  // start of the name of an embedded object; the whole name until the data has been read
+// Start of the name of an embedded object; the whole name until the data has been read.
+constexpr char kNameStart[] = "_OLE";
 
 int32_t HimetricLength(int32_t own, int32_t shown) {
   return static_cast<int32_t>(std::min<int64_t>(ole::TwipsToHimetric(own ? own : shown), INT32_MAX));
@@ -16,8 +16,8 @@ int32_t HimetricLength(int32_t own, int32_t shown) {
 }  // namespace
 
 Placement::~Placement() {
-  if (!temporaryFile.empty())
-    platform::DeleteFile(temporaryFile);  // If this fails, the file is deleted together with its folder.
+  // If the file can't be deleted here, it is deleted together with its folder.
+  if (!temporaryFile.empty()) platform::DeleteFile(temporaryFile);
 }
 
 void EmbeddedObject::SetData(std::string ole1) {

@@ -20,8 +20,8 @@ struct EmbeddedObject {
   void SetPicture(const Picture& metafile);
 
   FLTOBJECTDEF block;
-  int32_t result =
-      TFERR_NOT_HANDLED;  // the receiver's answer when it was asked whether it accepts the object
+  // The receiver's answer when it was asked whether it accepts the object.
+  int32_t result = TFERR_NOT_HANDLED;
   bool isEmbedded = false;
   int32_t width = 0, height = 0;
 

@@ -58,8 +58,8 @@ class Parser {
     bool isMuted = false;                  // Text is ignored.
     bool isListText = false;               // the number or bullet of a list item
     bool isIndexEntry = false;             // In an index entry, hidden text appears only in the index.
-    bool isInCell = false;  // The group belongs to a table cell, even if its paragraphs don't say so. Tables
-                            // in it are nested.
+    // The group belongs to a table cell, even if its paragraphs don't say so. Tables in it are nested.
+    bool isInCell = false;
     Field* field = nullptr;
     Object* object = nullptr;
     size_t objectsBeforeShape = 0;
@@ -173,12 +173,12 @@ class Parser {
   std::string initials_;
   bool isInHeader_ = false;
   bool isPublished_ = false;  // whether the current bookmark is published; such bookmarks are ignored
-  size_t objectCount_ =
-      0;  // Number of pictures and text boxes. If it has increased, their replacement content is skipped.
+  // Number of pictures and text boxes. If it has increased, their replacement content is skipped.
+  size_t objectCount_ = 0;
   bool skipsFallback_ = false;
   std::string shapeProperty_;
-  std::optional<Picture> macPicture_;  // A Macintosh picture is used only if no other format follows, because
-                                       // few programs can display it.
+  // A Macintosh picture is used only if no other format follows, because few programs can display it.
+  std::optional<Picture> macPicture_;
 };
 
 }  // namespace rtf::reading

@@ -114,8 +114,8 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
   Picture picture;
   Header header;
   DataReader data;
-  ParagraphState frame;  // The borders and shading of a picture are described with the same words as those of
-                         // a paragraph.
+  // The borders and shading of a picture are described with the same words as those of a paragraph.
+  ParagraphState frame;
   for (const size_t depth = tokens.Depth(); const Token* token = tokens.NextInside(depth);) {
     if (token->kind == Token::Kind::kOpen) {
       // Nested groups are ignored, unless they begin with binary data. This data belongs to the picture.

@@ -269,8 +269,8 @@ void Parser::LogFieldWithoutResult(std::string_view instruction) {
 }
 
 bool Parser::AddSymbol(const flt::FieldInstruction& instruction) {
-  constexpr uint32_t kSymbolPage =
-      0xF0;  // high byte of the Unicode characters that represent the bytes of symbol fonts
+  // High byte of the Unicode characters that represent the bytes of symbol fonts.
+  constexpr uint32_t kSymbolPage = 0xF0;
   const char32_t code = ReadCode(instruction.GetArgument());
   const bool isByte = code <= UINT8_MAX || code >> 8 == kSymbolPage;
   if (isByte && (code & UINT8_MAX) < ' ') return false;

@@ -192,9 +192,8 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   const ParagraphState& state = paragraph.state;
   const int32_t number =
       state.outlineNumber < 0 && state.style ? state.style->outlineNumber : state.outlineNumber;
-  const bool isHeading =
-      paragraph.hasContent &&
-      levels_.HasLevel(number);  // An empty heading would appear as a blank line in the table of contents.
+  // An empty heading would appear as a blank line in the table of contents.
+  const bool isHeading = paragraph.hasContent && levels_.HasLevel(number);
   const bool staysBehind =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
   if (staysBehind || (last_ == Last::kTable && !isHeading)) {

@@ -39,8 +39,9 @@ class Story {
   void EndTable();
 
   std::function<void(Block&&)> onBlock_;
-  std::optional<Paragraph> last_;  // The previous paragraph. It is kept until the next one is known, because
-                                   // their borders and spacing may depend on each other.
+  // The previous paragraph. It is kept until the next one is known, because their borders and spacing may
+  // depend on each other.
+  std::optional<Paragraph> last_;
   Paragraph paragraph_;
   std::vector<Paragraph> cell_;
   std::vector<std::vector<Paragraph>> row_;

@@ -10,8 +10,8 @@ namespace rtf::reading {
 
 struct DocumentSurvey {
   struct Section {
-    bool hasHeader = false,
-         hasFooter = false;  // Headers and footers that are only for left or first pages don't count.
+    // Headers and footers that are only for left or first pages don't count.
+    bool hasHeader = false, hasFooter = false;
   };
 
   std::set<int32_t> outlineNumbers;

@@ -111,8 +111,8 @@ class Tokenizer {
   uint64_t lineStart_ = 0;
 
   Token token_;
-  std::vector<int32_t> fallbackCounts_ = {
-      1};  // for each open group, the number of replacement characters after a Unicode character
+  // For each open group, the number of replacement characters after a Unicode character.
+  std::vector<int32_t> fallbackCounts_ = {1};
   int32_t fallbacksLeft_ = 0;
   uint64_t textEnd_ = 0;
   bool hasStopped_ = false;

@@ -190,11 +190,11 @@ enum class Word : uint8_t {
   kDate,
   kTime,
 
-  // The data of a form's field.
+  // The data of a field in a form.
   kFormResult,
   kFormDefault,
 
-  // Destinations: these decide what the rest of their group is.
+  // Destinations: these words determine the meaning of the rest of their group.
   kSkipped,
   kFontTable,
   kColorTable,

@@ -1,4 +1,4 @@
-// For tests: data as RTF holds it.
+// For tests: converts data to hexadecimal digits, as used in RTF.
 #pragma once
 
 #include <cstdint>

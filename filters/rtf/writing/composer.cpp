@@ -149,8 +149,8 @@ int32_t Composer::WriteFormat(const flt::Code& code) {
 int32_t Composer::WriteLink(const flt::Code& code) {
   if (code.code == TF_JUMP_LINK) {
     const FLTJUMPLINK& link = *code.DataAs<FLTJUMPLINK>();
-    if (!flt::ToStringView(link.locator).empty())
-      return TFERR_NOT_HANDLED;  // The link leads to another infobase.
+    // RTF has no links to another infobase.
+    if (!flt::ToStringView(link.locator).empty()) return TFERR_NOT_HANDLED;
     BeginLink("HYPERLINK \\l " + flt::QuoteFieldArgument(flt::ToStringView(link.destination)), link.style);
   } else if (code.code == TF_WWW_URL_LINK) {
     BeginLink("HYPERLINK " + flt::QuoteFieldArgument(code.Name()), code.NumberAs<const char>());

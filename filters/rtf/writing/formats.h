@@ -34,8 +34,8 @@ class FormatWriter {
   size_t FindOrAddBackColor(const tagTAVCHARA& format);
 
   std::vector<tagTAVCHARA> fonts_;
-  std::map<std::pair<std::string, uint8_t>, size_t>
-      fontNumbers_;  // by font name and character set (0 for Western text)
+  // By font name and character set (0 for Western text).
+  std::map<std::pair<std::string, uint8_t>, size_t> fontNumbers_;
   std::vector<uint32_t> colors_;
   std::map<uint32_t, size_t> colorNumbers_;
 };

@@ -20,8 +20,8 @@ const char* FormatFor(const FLTOBJECTDEF& block) {
   constexpr std::pair<std::string_view, const char*> kFormats[] = {
       {"png", "PNG"}, {"jpg", "JPG"}, {"jpeg", "JPG"}, {"jpe", "JPG"}, {"emf", "EMF"}};
   const std::string_view handler = flt::ToStringView(block.handler);
-  if (platform::EqualNoCase(handler, "Metafile"))
-    return nullptr;  // unchanged, because RTF supports both kinds of metafiles
+  // Unchanged, because RTF supports both kinds of metafiles.
+  if (platform::EqualNoCase(handler, "Metafile")) return nullptr;
   const std::string_view name = flt::ToStringView(block.originalFile), type = flt::ToStringView(block.type);
   const std::string_view extension = name.empty() ? type : name.substr(name.rfind('.') + 1);
   for (const auto& [known, format] : kFormats)
@@ -44,8 +44,8 @@ void Objects::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
 void Objects::DefineObject(std::string_view name, const FLTOBJECTDEF& block) {
   Object& object = objects_[std::string(name)];
   std::optional<std::string> bytes = flt::ReadFileStart(block.file ? block.file : object.path);
-  if (!object.path.empty())
-    platform::DeleteFile(object.path);  // If this fails, the file is deleted together with its folder.
+  // If the file can't be deleted here, it is deleted together with its folder.
+  if (!object.path.empty()) platform::DeleteFile(object.path);
   if (!bytes) return;
   if (kind_ == Kind::kPicture) {
     object.picture = StorePicture(*bytes, block.width, block.height);

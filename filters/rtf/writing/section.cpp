@@ -21,8 +21,8 @@ bool NeedsEscape(char byte) {
 }  // namespace
 
 Section& Section::Word(std::string_view name) {
-  BreakLineBefore(name.size() +
-                  2);  // includes the backslash, and the blank that may be necessary after the word
+  // Includes the backslash, and the blank that may be necessary after the word.
+  BreakLineBefore(name.size() + 2);
   line_ += '\\';
   line_ += name;
   endsInWord_ = true;

@@ -65,8 +65,8 @@ class Story {
     std::string link;
     flt::CFltChar characters;
     flt::CFltPara paragraph;
-    size_t flatTables =
-        0;  // number of open tables in another table or in an inner note; they are written as lines of text
+    // Number of open tables in another table or in an inner note; they are written as lines of text.
+    size_t flatTables = 0;
   };
 
   // The text of a note's link. It is written only if more text follows in the link.

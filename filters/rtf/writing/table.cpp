@@ -14,8 +14,9 @@ constexpr int32_t kUsualGap = 108;  // in twips; the default in infobases, where
 struct Slot {
   const Table::Cell* cell;
   size_t columnsBefore = 0, columnsAfter = 0;  // columns to the left and right that belong to the same cell
-  size_t rowsBefore = 0, rowsAfter = 0;        // rows above and below that belong to the same cell; until
-                                               // `CountRowsAfter` is called, `rowsAfter` may exceed the table
+  // Rows above and below that belong to the same cell; until `CountRowsAfter` is called, `rowsAfter` may
+  // exceed the table.
+  size_t rowsBefore = 0, rowsAfter = 0;
 };
 using Slots = std::vector<Slot>;
 

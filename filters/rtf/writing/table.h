@@ -1,5 +1,6 @@
-// A table is collected and written at its end: a row's definition stands before its cells, and depends on
-// them, on the rows around it and on a format that may come last.
+// A table, which is collected first and written at its end. This is necessary because the definition of a row
+// precedes its cells, but depends on these cells, on the rows around it, and on a format that may be sent
+// last.
 #pragma once
 
 #include <optional>
@@ -22,10 +23,10 @@ class Table {
     std::vector<Cell> cells;
   };
 
-  // Any format may be null.
+  // All formats that are passed to this class can be null.
   Table(Scratch& scratch, const tagTAVTABLE* format);
 
-  // Where the open cell's paragraphs go. It opens one when there is none.
+  // Returns the output for the paragraphs of the current cell. Begins a new cell if none is open.
   Section& GetCellOutput();
   void FormatCell(const tagTAVCELL* format, flt::CellAttributes attributes);
   void MarkHeaderRow() { row_.isHeader = true; }
@@ -34,7 +35,7 @@ class Table {
   void EndCell();
   void EndRow();
 
-  // The rows that have been ended. `lateFormat` counts when the table began without one.
+  // Writes all rows that have been ended. `lateFormat` is used only if the table began without a format.
   void Write(Section& out, FormatWriter& formats, const tagTAVTABLE* lateFormat);
 
  private:

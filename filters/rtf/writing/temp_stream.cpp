@@ -9,7 +9,8 @@ std::string Scratch::MakePath() {
     SetFailure("RTF", error);
     return {};
   }
-  // A name of this form is never mistaken for the name of an object's original file.
+  // Other filters recognize "TMF" as the start of a temporary name, so they don't store it as the original
+  // name of an object's file.
   return folder_.GetPath() + "/TMF" + std::to_string(++files_);
 }
 

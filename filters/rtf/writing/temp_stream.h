@@ -1,5 +1,5 @@
-// Bytes that wait for their place in the output: in memory while they are few, else in a file that nobody can
-// read.
+// Temporary storage for parts of the output. A small amount of data is kept in memory. Otherwise, it is
+// written to an encrypted file.
 #pragma once
 
 #include <functional>
@@ -12,12 +12,12 @@
 
 namespace rtf {
 
-// The private folder of one document. Whatever fails in it fails the output.
+// The temporary folder of a document. Any error in this folder is reported as an error of the output file.
 class Scratch {
  public:
   explicit Scratch(flt::OutputFile& output) : output_(output) {}
 
-  // A name that no file has. Empty when the folder can't be made.
+  // Returns the path of a new file, or an empty string if the folder can't be created.
   std::string MakePath();
   void SetFailure(const std::string& path, int error) { output_.SetFailure(path, error); }
   bool HasFailed() const { return output_.GetResult() != 0; }
@@ -38,7 +38,7 @@ class CBufferedTempStream {
 
   explicit CBufferedTempStream(Scratch& scratch) : scratch_(scratch) {}
 
-  // Gives where the bytes lie.
+  // Returns the position of the written bytes.
   Range Write(std::string_view bytes) {
     const uint64_t begin = Size();
     buffer_ += bytes;
@@ -50,7 +50,7 @@ class CBufferedTempStream {
     buffer_.clear();
     flushedSize_ = 0;
   }
-  // In pieces. Nothing is given after a failure.
+  // Passes the bytes to `onData` in blocks. Stops after an error.
   void Read(Range range, const DataCallback& onData);
   void CopyToFile(flt::OutputFile& output);
 

@@ -1,5 +1,5 @@
-// The writer of the Rich Text Format. Links become plain text, levels plain styles, popups and notes
-// endnotes.
+// Exports Rich Text Format. Jumps and web links become hyperlinks, and levels become paragraph styles. Popups
+// and notes become endnotes.
 #pragma once
 
 #include <optional>

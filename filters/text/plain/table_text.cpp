@@ -13,7 +13,8 @@ namespace {
 
 class Splitter {
  public:
-  // `nextLine` sends what begins a row, and is told how many line ends stood before it.
+  // `nextLine` is called before the first character of a new line, with the number of line breaks before it.
+  // It must send the codes that begin a row.
   Splitter(const Delimiter& delimiter, const flt::CodeSink& next, TFCODE nextCell,
            std::function<void(uint32_t)> nextLine, tagFLTPOSINFO& position)
       : delimiter_(delimiter),
@@ -78,7 +79,7 @@ class Splitter {
   tagFLTPOSINFO& position_;
 
   std::string text_;
-  uint8_t characterSet_ = 0;  // of that text
+  uint8_t characterSet_ = 0;  // character set of `text_`
   char before_ = 0;
   size_t blanks_ = 0;
   uint32_t lineEnds_ = 0;

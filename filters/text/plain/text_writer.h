@@ -47,8 +47,8 @@ class ToASCII final : public flt::FileWriter {
     std::optional<bool> showsLink;  // whether the link has visible text; nullopt before its first text
     bool isHidden = false;
     uint8_t characterSet = 0;
-    platform::SignToUnicode signs =
-        nullptr;  // converts the characters of a symbol font to Unicode; null for other fonts
+    // Converts the characters of a symbol font to Unicode; null for other fonts.
+    platform::SignToUnicode signs = nullptr;
   };
   std::vector<Level> texts_{1};
 
@@ -62,8 +62,8 @@ class ToASCII final : public flt::FileWriter {
   } line_;
 
   std::optional<bool> isUtf8_;  // nullopt until the encoding has been chosen
-  std::string
-      heldText_;  // text from the first character that isn't ASCII, until the encoding has been chosen
+  // Text from the first character that isn't ASCII, until the encoding has been chosen.
+  std::string heldText_;
   size_t replacedCount_ = 0;
 };
 
