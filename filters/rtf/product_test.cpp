@@ -35,7 +35,7 @@ class ProductTest : public flt::Bench {
   _FLTBUILDINFO build_;
 };
 
-TEST_F(ProductTest, AllThreeToolsWriteTheSameDocument) {
+TEST_F(ProductTest, AllToolNamesWriteSameDocument) {
   WriteTestFile("garden.def",
                 "<LN:Chapter><LE:Chapter; BD+><LE:\"Normal Level\"; FT:Arial,SN; RP+><ST:Latin,CS; IT+>");
   WriteTestFile(
@@ -62,7 +62,7 @@ TEST_F(ProductTest, AllThreeToolsWriteTheSameDocument) {
     EXPECT_THAT(document, HasSubstr(part));
 }
 
-TEST_F(ProductTest, AConversionTakesAPictureAsItFindsIt) {
+TEST_F(ProductTest, KeepsFormatOfPicturesInConversion) {
   WriteTestFile("rose.jpg", "\xFF\xD8\xFF");
   WriteTestFile("garden.def", "<OD:FO:Rose,Picture,\"rose.jpg\">");
   WriteTestFile("garden.tmf", "<DI:\"garden.def\"><RD><OB:FO:Rose>");
@@ -73,7 +73,7 @@ TEST_F(ProductTest, AConversionTakesAPictureAsItFindsIt) {
   EXPECT_EQ(Get("rose.jpg").size(), 3u);
 }
 
-TEST_F(ProductTest, TheFilesOfABuildShareTheirLevels) {
+TEST_F(ProductTest, FilesOfBuildShareLevels) {
   WriteTestFile("notes.rtf", R"({\rtf1\outlinelevel5 Notes\par\pard\outlinelevel0 Lilies})");
   WriteTestFile(
       "more.rtf",
@@ -99,7 +99,7 @@ TEST_F(ProductTest, TheFilesOfABuildShareTheirLevels) {
 }
 
 // Headings that readers have added refer to these IDs for their position in the table of contents.
-TEST_F(ProductTest, ANewEditionKeepsTheIdsOfItsLevels) {
+TEST_F(ProductTest, NewEditionKeepsLevelIds) {
   WriteTestFile("one.rtf", R"({\rtf1{\stylesheet{\s1 heading 1;}{\s2 heading 2;}}\s1 Trees\par\s2 Oaks})");
   const auto idsAfter = [&](const char* name, const char* options) {
     EXPECT_EQ(Run("Create", {.file = "one.rtf", .tool = "RTF"}, {.file = name}, options), 0)
@@ -117,7 +117,7 @@ TEST_F(ProductTest, ANewEditionKeepsTheIdsOfItsLevels) {
   EXPECT_EQ(idsAfter("second.tav", "{Options:Master=1}"), first);
 }
 
-TEST_F(ProductTest, TheFileTestAndTheOptionPage) {
+TEST_F(ProductTest, RecognizesFilesAndShowsOptionPage) {
   void* const library = platform::LoadModule("rtfio");
   const auto isMine =
       reinterpret_cast<FLTISMYFILEPROC>(platform::FindModuleProcedure(library, "FromFltIsMyFile_"));

@@ -69,7 +69,7 @@ class ReaderTest : public flt::Bench {
   std::vector<std::pair<std::string, std::string>> files_;  // path and content
 };
 
-TEST_F(ReaderTest, AllTextArrivesAndNothingElse) {
+TEST_F(ReaderTest, ReadsAllTextAndNothingElse) {
   Hide({TF_CHARFORMAT});
   Expect(
       {{R"(Caf\u233\'e9s don\u8217\'92t\B0word\b-x)", R"('Caf\xE9s don\x92tword-x')"},
@@ -91,7 +91,7 @@ TEST_F(ReaderTest, AllTextArrivesAndNothingElse) {
       kTables);
 }
 
-TEST_F(ReaderTest, EachComplaintComesOnce) {
+TEST_F(ReaderTest, LogsEachProblemOnce) {
   EXPECT_EQ(Codes("\\zzz\\zzz{\\*\\bkmkend\\yyy}\n\\fs-2\\plain\\u-10179?\\u-8704?\\u20013?"),
             "'?"
             "?'");
@@ -100,7 +100,7 @@ TEST_F(ReaderTest, EachComplaintComesOnce) {
                                      HasSubstr("3105 2 characters")));
 }
 
-TEST_F(ReaderTest, FormatsOfCharacters) {
+TEST_F(ReaderTest, CharacterFormats) {
   Expect({{R"({\b a{\i\b0 b}}c)",
            "CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=0 italic=1}) 'b' CHARFORMAT({}) 'c'"},
           {R"(\b a\par\plain b)", "CHARFORMAT({bold=1}) 'a' RECORD_NEW CHARFORMAT({}) 'b'"},
@@ -126,7 +126,7 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
   EXPECT_EQ(Codes("\\highlight7 a"), "CHARFORMAT({backColor=0xFFFF}) 'a'");
 }
 
-TEST_F(ReaderTest, LettersOfOtherScriptsNameTheirFont) {
+TEST_F(ReaderTest, SelectsFontForOtherScripts) {
   const std::string russian = "CHARFORMAT({font='F' charSet=204}) '\\xDF \\x96 1'";
   for (const char* font : {R"(\f0\fcharset204 F;)", R"(\f0\fcharset1 F;)", R"(\f0 F;)", R"(\f0\cpg1251 F;)"})
     for (const char* use : {"", R"(\f0)"})
@@ -152,7 +152,7 @@ TEST_F(ReaderTest, LettersOfOtherScriptsNameTheirFont) {
         "'\\xDF' END_CHAR_STYLE('C')"}});
 }
 
-TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
+TEST_F(ReaderTest, ParagraphHasFormatAtItsMark) {
   Expect(
       {{R"(a\qc\par b\pard\par{\qr c})",
         "PARAFORMAT({alignment=1}) 'a' RECORD_NEW 'b' RECORD_NEW PARAFORMAT({alignment=2}) 'c'"},
@@ -179,7 +179,7 @@ TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
       kTables);
 }
 
-TEST_F(ReaderTest, OneBoxGoesAroundParagraphsWithTheSameBorders) {
+TEST_F(ReaderTest, SurroundsParagraphsWithSameBordersWithOneBox) {
   const std::string box = R"(\box\brdrs\sb40\sa50)",
                     begin =
                         "PARAFORMAT({spaceBefore=40 spaceAfter=0 leftBorder={width=15} topBorder={width=15} "
@@ -197,7 +197,7 @@ TEST_F(ReaderTest, OneBoxGoesAroundParagraphsWithTheSameBorders) {
            "bottomBorder={width=15}}) 'b' RECORD_NEW 'c'"}});
 }
 
-TEST_F(ReaderTest, ParagraphsOfOneStyleMayStandTogether) {
+TEST_F(ReaderTest, OmitsSpaceBetweenParagraphsOfSameStyle) {
   HideDefinitions();
   const std::string text = R"(\s1\sb40\sa50 a\par\contextualspace b\par c\par\s0 d)";
   const std::string styles = R"({\stylesheet{Normal;}{\s1 List;}})", list = "PARA_STYLE('List') PARAFORMAT(";
@@ -254,7 +254,7 @@ TEST_F(ReaderTest, StylesAndLevels) {
          kStyles, "{Options:NoStyleDefinitions=1}");
 }
 
-TEST_F(ReaderTest, StylesThatAreCalledHeadingsAreLevels) {
+TEST_F(ReaderTest, ConvertsHeadingStylesToLevels) {
   HideDefinitions();
   Hide({TF_PARA_STYLE});
   Expect(
@@ -434,7 +434,7 @@ TEST_F(ReaderTest, Pictures) {
   EXPECT_THAT(files_, IsEmpty());
 }
 
-TEST_F(ReaderTest, TheReceiverMayNameTheFile) {
+TEST_F(ReaderTest, WritesObjectToFileThatReceiverSpecifies) {
   HideDefinitions();
   const char* path = "mine";
   printer_.getResult = [&](const flt::Code& code) {
@@ -479,7 +479,7 @@ TEST_F(ReaderTest, EmbeddedObjects) {
   EXPECT_EQ(Codes(object(whole, "r")), placed);
 }
 
-TEST_F(ReaderTest, BadFiles) {
+TEST_F(ReaderTest, HandlesInvalidFiles) {
   constexpr const char* kInvalid = "Failure FRRTF:1102";
   const std::tuple<std::string, std::string, std::string> cases[] = {
       {"", " => -903", kInvalid},
@@ -516,7 +516,7 @@ TEST_F(ReaderTest, BadFiles) {
 }
 
 // The environment variable ROUNDS sets the number of tests, and SAMPLES a folder with additional files.
-TEST_F(ReaderTest, WhateverTheDamageAllThatBeginsEnds) {
+TEST_F(ReaderTest, BalancesCodesOfDamagedFiles) {
   std::vector<std::string> files = {Get(FIXTURES "roses.rtf"), Get(FIXTURES "tulips.rtf"),
                                     "{\\rtf1" + kTables + kStyles + R"({\object{\objdata )" +
                                         ToHex(BeginEmbeddedObject("X", "a") + NoPicture()) +
@@ -559,7 +559,7 @@ TEST_F(ReaderTest, WhateverTheDamageAllThatBeginsEnds) {
   }
 }
 
-TEST_F(ReaderTest, WhatLibreOfficeSaved) {
+TEST_F(ReaderTest, ReadsFilesFromLibreOffice) {
   HideDefinitions();
   Hide({TF_CHARFORMAT, TF_PARAFORMAT, TF_PARA_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE});
   const auto codes = [&](const char* file) { return WithoutNames(ReadFile<FromRTF>(file)); };

@@ -78,7 +78,7 @@ class RandomDocument {
 };
 
 // Normalizes codes for the comparison: each text is preceded by its format.
-std::string Essence(const std::string& codes) {
+std::string NormalizeCodes(const std::string& codes) {
   struct State {
     flt::CodePrinter printer;
     flt::CFltChar characters;
@@ -110,11 +110,11 @@ std::string Essence(const std::string& codes) {
 
 using RoundTripTest = flt::Bench;
 
-TEST_F(RoundTripTest, TextCellsNotesAndFormatsComeBack) {
+TEST_F(RoundTripTest, KeepsTextCellsNotesAndFormats) {
   for (int seed = 0, rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 40; seed < rounds; ++seed) {
     const std::string codes = RandomDocument(seed).codes, document = Write<ToRTF>(codes);
     const std::string back = Read<FromRTF>(document);
-    ASSERT_EQ(Essence(back), Essence(codes)) << "seed " << seed;
+    ASSERT_EQ(NormalizeCodes(back), NormalizeCodes(codes)) << "seed " << seed;
     ASSERT_EQ(flt::ExtractText(Read<FromRTF>(Write<ToRTF>(back))), flt::ExtractText(back)) << "seed " << seed;
     ASSERT_EQ(TakeLog(), std::vector<std::string>());
   }

@@ -78,7 +78,7 @@ class WriterTest : public flt::Bench {
   std::string format_;  // the picture format that the writer requested
 };
 
-TEST_F(WriterTest, NoCodesGiveAWholeDocument) {
+TEST_F(WriterTest, WritesCompleteDocumentWithoutCodes) {
   EXPECT_EQ(Short(Write<ToRTF>("")),
             R"({\rtf1\ansi\ansicpg1252\deff0 {\fonttbl}{\colortbl;}{\stylesheet {\s0 Normal;}}{\info})"
             R"(\widowctrl\enddoc\aenddoc\fet1\aftnnar\sectd })");
@@ -131,7 +131,7 @@ TEST_F(WriterTest, Links) {
          "DEFINE_LINK_STYLE('L', {char={underline=1}}) ");
 }
 
-TEST_F(WriterTest, ANoteHasOneMark) {
+TEST_F(WriterTest, WritesOnlyOneMarkPerNote) {
   const std::string note = R"(N{\*\footnote\ftnaltPNa})", popup = " POPUP_LINK 'a' START_LINK_TEXT ";
   Expect({{"'word'" + popup + "CHARFORMAT({offset=-60}) '1' CHARFORMAT({}) END_LINK ' on'",
            "P word" + note + " on"},
@@ -144,7 +144,7 @@ TEST_F(WriterTest, ANoteHasOneMark) {
          "DEFINE_CHAR_STYLE('Mark', {char={offset=-60}}) ");
 }
 
-TEST_F(WriterTest, AParagraphStyleThatIsCalledAHeadingIsNone) {
+TEST_F(WriterTest, ParagraphStyleNamedHeadingIsNoHeading) {
   EXPECT_THAT(Write<ToRTF>("DEFINE_PARA_STYLE('Heading 1', {char={bold=1} para={}}) 'a'"),
               HasSubstr(R"(\outlinelevel9\b Heading 1;)"));
 }
@@ -282,7 +282,7 @@ TEST_F(WriterTest, EmbeddedObjects) {
   EXPECT_EQ(Place(true, storage.substr(0, 600), {.version = 0x200}), "100");
 }
 
-TEST_F(WriterTest, AnyStreamOfCodesKeepsItsTextAndBalancesItsBraces) {
+TEST_F(WriterTest, KeepsTextAndBalancesBracesForRandomCodes) {
   constexpr const char* kCodes[] = {"RECORD_NEW",
                                     "END_PARA",
                                     "NOTE",
@@ -339,7 +339,7 @@ TEST_F(WriterTest, AnyStreamOfCodesKeepsItsTextAndBalancesItsBraces) {
   }
 }
 
-TEST_F(WriterTest, AFullDiskFailsAllThatFollowsButNotTheNextDocument) {
+TEST_F(WriterTest, FailsOnFullDiskButNotForNextDocument) {
   struct FullDisk : platform::FileJournal {
     int OnWrite(const std::string& path, uint64_t, const void* bytes, size_t count) override {
       const std::string_view written(static_cast<const char*>(bytes), count);

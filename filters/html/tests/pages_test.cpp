@@ -24,7 +24,7 @@ class Pages : public HtmlBench {
   }
 };
 
-TEST_F(Pages, MarkupIsReadAsItIsWritten) {
+TEST_F(Pages, ReadsMalformedMarkup) {
   Check({
       {"<?xml a?><!DOCTYPE b>c<!-- <p> -->d<!-->e < f <3<x-y z='>'>g<b", "'cde < f <3g'"},
       {"a<br/>b</BR>c<b/>d", "'a' END_LINE 'b' END_LINE 'cd'"},
@@ -42,7 +42,7 @@ TEST_F(Pages, MarkupIsReadAsItIsWritten) {
   });
 }
 
-TEST_F(Pages, NothingIsAddedOrLostAroundAnElement) {
+TEST_F(Pages, KeepsTextAroundElements) {
   Check({
       {"&check;&num;&num &lsqb;&NewLine;&ThickSpace;a", "'v#&num [ a'"},
       {"a <q>b <q>c</q></q></q> d", R"('a \x93b \x91c\x92\x94 d')"},
@@ -55,7 +55,7 @@ TEST_F(Pages, NothingIsAddedOrLostAroundAnElement) {
   });
 }
 
-TEST_F(Pages, MenusAndWhatThePageHidesAreNoText) {
+TEST_F(Pages, LeavesOutMenusAndHiddenElements) {
   Check({
       {"a<nav>b</nav>c <div role='navigation x'><div>d</div></div><form role=search aria-controls=' "
        "'>e</form>f",
@@ -83,7 +83,7 @@ TEST_F(Pages, MenusAndWhatThePageHidesAreNoText) {
   });
 }
 
-TEST_F(Pages, TheEncodingIsTheFirstThatIsNamedOrFits) {
+TEST_F(Pages, DetectsEncoding) {
   Check({
       {"\xC3\xA9\xE2\x80\x9C", R"('\xE9\x93')"},
       {"\xC3\xA9\x93", R"('\xC3\xA9\x93')"},
@@ -97,7 +97,7 @@ TEST_F(Pages, TheEncodingIsTheFirstThatIsNamedOrFits) {
   });
 }
 
-TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
+TEST_F(Pages, MergesWhiteSpaceAndBreaks) {
   Check({
       {" <p> a \n b </p>\n <p> <u>c</u> <u> d</u> </p> ",
        "'a b' | CHAR({underline=1}) 'c' CHAR({}) ' ' CHAR({underline=1}) 'd'"},
@@ -141,7 +141,7 @@ TEST_F(Pages, Lists) {
           "'a' END_PARA PARA({leftIndent=720}) 'b' | PARA({leftIndent=720}) 'c' | 'd'"}});
 }
 
-TEST_F(Pages, ParagraphsStandApartExceptAtTheTopOfACell) {
+TEST_F(Pages, AddsSpaceBetweenParagraphsExceptAtTopOfCell) {
   hidesGaps_ = false;
   const std::string gap = "PARA({spaceBefore=180}) ";
   Check({
@@ -156,7 +156,7 @@ TEST_F(Pages, ParagraphsStandApartExceptAtTheTopOfACell) {
   });
 }
 
-TEST_F(Pages, FontsColoursAndStyles) {
+TEST_F(Pages, FontsColorsAndStyles) {
   Check({
       {"<b>a<font color=#0F0>b</font>c", "CHAR({bold=1}) 'a' CHAR({bold=1 color=0xFF00}) 'b' CHAR({}) 'c'"},
       {"<font size=3>a<font size=+2 color=#12345>b<font size=99999>c</font>d",
@@ -181,7 +181,7 @@ TEST_F(Pages, FontsColoursAndStyles) {
                 "CHAR({font='Segoe UI' family=2}) 'c'"));
 }
 
-TEST_F(Pages, PlacesAndLinks) {
+TEST_F(Pages, AnchorsAndLinks) {
   const std::string x(90, 'x'), cut = "A#" + std::string(81, 'x');
   Check({
       {"<a name=x></a><h1 id=X>a</h1><p id=y>",
@@ -216,7 +216,7 @@ TEST_F(Pages, PlacesAndLinks) {
                             "END_LINE END_NOTE AT[^U]*"));
 }
 
-TEST_F(Pages, OneWithoutATitleIsNamedByItsFirstHeadingOrItsFile) {
+TEST_F(Pages, UsesFirstHeadingOrFileNameAsMissingTitle) {
   const std::pair<const char*, const char*> cases[] = {
       {"<h1><img></h1>a<h2>Oak\n<i>trees</i><a href=#a>&para;</a></h2><h1>b</h1>", "Oak trees"},
       {"<title> </title>a", "page.html"}};
@@ -265,7 +265,7 @@ TEST_F(Pages, Tables) {
               testing::ContainsRegex("CELL..alignment=1.*alignment=2.*columnBorder=.width=15 .*0xFF0000"));
 }
 
-TEST_F(Pages, ATableThatArrangesThePageIsNone) {
+TEST_F(Pages, ConvertsLayoutTablesToText) {
   Check(
       {{"<body bgcolor=red><table border=0><td>a<td id=x><table><td>b<td>c</table><h2>d</h2>e</table>f",
         "'a' | TABLE ROW CELL AT('A#x') 'b' CELL 'c' END_TABLE({columns=[-5000 -5000]}) |('H2') 'd' | 'e' | "
@@ -296,14 +296,14 @@ TEST_F(Pages, Rules) {
                         "PARA({width=150 topBorder={width=30}}) END_PARA 'b'"));
 }
 
-TEST_F(Pages, OnlyAPageWithoutTextOrFramesIsWarnedOf) {
+TEST_F(Pages, WarnsOnlyAboutPagesWithoutTextAndFrames) {
   ImportPage("<p>a"), ImportPage("<frame src=page.html>");
   EXPECT_THAT(TakeProblems(), IsEmpty());
   ImportPage("<title>a</title><script>b</script> ", "UrlNote=1");
   EXPECT_THAT(TakeProblems(), ElementsAre(testing::MatchesRegex("Warning.*no text.*file:///page.html")));
 }
 
-TEST_F(Pages, TheWriterIsOfferedUnknownTagsUntilItRefusesAndOnlyANegativeAnswerStops) {
+TEST_F(Pages, SendsUnknownTagsUntilWriterRejectsThem) {
   printer_.hiddenCodes.erase(TFX_UNHANDLED_DATA);
   printer_.getResult = [](const flt::Code& code) -> int32_t {
     if (code.code == TF_TEXT) return code.Text() == "full" ? TFERR_FILE : TFERR_REFUSED;
@@ -314,7 +314,7 @@ TEST_F(Pages, TheWriterIsOfferedUnknownTagsUntilItRefusesAndOnlyANegativeAnswerS
       "UNHANDLED_DATA('HTML', '<x y>') UNHANDLED_DATA('HTML', '</x>') AT('#A') 'a' END_LINE 'full' => -903");
 }
 
-TEST_F(Pages, LevelsAreDefinedBehindTheDefinitionFile) {
+TEST_F(Pages, DefinesLevelsAfterDefinitionFile) {
   printer_.hiddenCodes = {TF_STATUS_UPDATE};
   const std::string codes = ImportPage("", "DefFile=my.def;AddTitle=0;H3Size=15;PropFont=Arial");
   EXPECT_THAT(codes, testing::ContainsRegex("^0 INCLUDE_DEF.'my.def'. DEFINE_LEVEL_STYLE.'Normal "

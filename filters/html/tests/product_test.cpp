@@ -85,7 +85,7 @@ class Product : public HtmlBench {
   std::vector<std::string> errors_;
 };
 
-TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
+TEST_F(Product, BuildsSameInfobaseFromSiteAndFromFlatFile) {
   TestServer server;
   server.Serve("/", kPage);
   server.Serve("/b.html", "<h1>B</h1><a href=/#TOP>back</a><p id=end>");
@@ -104,7 +104,7 @@ TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
   EXPECT_THAT(text + log_ + Get("flat.tmf"), Not(HasSubstr("cret")));
 }
 
-TEST_F(Product, PagesThatAreListedSideBySideJumpToEachOther) {
+TEST_F(Product, LinksPagesFromSeveralSources) {
   const std::string a = WriteTestFile("a.html",
                                       "<title>A</title><a href=b.html#x>on</a> <a href=c.html>out</a>"),
                     b = WriteTestFile("b.html", "<title>B</title><a href=a.html>back</a><p id=x>there");
@@ -116,7 +116,7 @@ TEST_F(Product, PagesThatAreListedSideBySideJumpToEachOther) {
     EXPECT_THAT(text, HasSubstr(part));
 }
 
-TEST_F(Product, WhatSeveralSourcesLeadToComesInOnceAndHasTheSamePlaceInEachBuild) {
+TEST_F(Product, ImportsSharedPagesOnceWithStableIds) {
   WriteTestFile("a.html", "<a href=shared.html>1</a><a href=gone.html>2</a>");
   WriteTestFile("b.html", "<a href=alias.html>3</a><a href='shared.html#x'>4</a><a href=gone.html>5</a>");
   WriteTestFile("shared.html", "common<p id=x>end");
@@ -138,7 +138,7 @@ TEST_F(Product, WhatSeveralSourcesLeadToComesInOnceAndHasTheSamePlaceInEachBuild
   EXPECT_EQ(text.find("alias"), text.npos);
 }
 
-TEST_F(Product, ACancelledImportLeavesNoDeadLinks) {
+TEST_F(Product, LeavesNoDeadLinksAfterCancel) {
   WriteTestFile("b.html", "b<p id=x>c");
   WriteTestFile("a.html", "<a href='b.html#x'>1</a>");
   tool_.tools.GetSubkey("FromFlt\\HTMLLocal\\Options").Write("LevelsDeep", "1");
@@ -161,7 +161,7 @@ TEST_F(Product, ACancelledImportLeavesNoDeadLinks) {
               testing::ContainsRegex("JL:Jump,\"B#x\">1<EL>.*<JD:\"B#x\"><WW:Web,\"file:.*b.html"));
 }
 
-TEST_F(Product, AGermanInfobaseGetsNoSecondNormalLevel) {
+TEST_F(Product, AddsNoSecondNormalLevelToGermanInfobase) {
   TearDown();
   locale_ = 0x407;
   SetUp();
@@ -171,7 +171,7 @@ TEST_F(Product, AGermanInfobaseGetsNoSecondNormalLevel) {
 }
 
 // Set the environment variable ROUNDS for a longer test.
-TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
+TEST_F(Product, BuildsTruncatedAndDamagedPages) {
   const auto seed = getenv("SEED") ? atoll(getenv("SEED")) : std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -202,7 +202,7 @@ TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
   }
 }
 
-TEST_F(Product, PagesAreRecognisedAndDescribed) {
+TEST_F(Product, RecognizesAndDescribesPages) {
   const auto detect = [&](const std::string& file) {
     char local[] = "HTMLLocal", text[] = "Text";
     char* candidates[] = {text, local, nullptr};
@@ -233,7 +233,7 @@ TEST_F(Product, PagesAreRecognisedAndDescribed) {
   EXPECT_EQ(ask(server.GetAddress("/missing")), TFERR_GENERAL);
 }
 
-TEST_F(Product, AManualOnDiskKeepsToTheDiskAndDoesNotTellWhereItLay) {
+TEST_F(Product, LocalManualsOmitWebPagesAndOriginalLocation) {
   const auto read = [&](const std::string& tool, const char* option) {
     return tool_.tools.GetSubkey("FromFlt\\" + tool + "\\Options").Read(option);
   };
@@ -244,13 +244,13 @@ TEST_F(Product, AManualOnDiskKeepsToTheDiskAndDoesNotTellWhereItLay) {
   EXPECT_EQ(read("HTMLLocal", "MaxDocs"), "10");
 }
 
-TEST_F(Product, TheWriterPassesTextThroughAndHandsTheRestOn) {
+TEST_F(Product, WritesTextAndPassesOtherCodesOn) {
   EXPECT_EQ(Write<HTMLToFilter>("RECORD_NEW '<p>a' DISABLE DISABLE 'b' ENABLE TAB 'c' ENABLE END_PARA 'd'"),
             "<p>ad");
   EXPECT_EQ(frameworkCodes_.TakeText(), "RECORD_NEW END_PARA");
 }
 
-TEST_F(Product, TheGeneralPageCutsAndErasesTheHistory) {
+TEST_F(Product, GeneralPageShortensAndErasesHistory) {
   const uikit::Key filter = tool_.tools.GetSubkey("FromFlt\\HTMLRemote");
   flt::AddToUrlHistory(filter, {"a", "b", "c"});
   const auto describe = [](tagFLTOPTDATA& data) {

@@ -50,7 +50,7 @@ class Sites : public HtmlBench {
   TestServer server_;
 };
 
-TEST_F(Sites, AManualOnDisk) {
+TEST_F(Sites, ImportsManualFromDisk) {
   fs::create_directory("a b");
   mkfifo("pipe.html", 0600);
   WriteTestFile(
@@ -71,7 +71,7 @@ TEST_F(Sites, AManualOnDisk) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
 }
 
-TEST_F(Sites, APageBringsNothingAlongFromHiddenFolders) {
+TEST_F(Sites, IncludesNoFilesFromHiddenFolders) {
   for (const char* folder : {"home/.ssh", "home/.app/book/.git", "home/saved/book", "home/images"})
     fs::create_directories(folder);
   for (const char* file : {"home/.ssh/key", "home/.netrc", "home/.app/book/.git/key"})
@@ -107,7 +107,7 @@ TEST_F(Sites, APageBringsNothingAlongFromHiddenFolders) {
               ElementsAre(EndsWith(": /home/.app/own.txt"), EndsWith(": /home/.app/book/.git/key")));
 }
 
-TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {
+TEST_F(Sites, FailsIfStartPageCannotBeRetrieved) {
   server_.ServeTruncated("/cut");
   server_.Redirect("/loop", "/loop");
   server_.Redirect("/local", "file://" + folder_ + '/' + WriteTestFile("secret.html", "secret"));
@@ -135,7 +135,7 @@ TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {
   EXPECT_THAT(Import("secret.html", "Source=3"), EndsWith("=> -901"));
 }
 
-TEST_F(Sites, RedirectsFramesAndMissingPages) {
+TEST_F(Sites, HandlesRedirectsFramesAndMissingPages) {
   server_.Redirect("/docs", "docs/");
   server_.Redirect("/docs/old", "/docs/");
   server_.Serve("/docs/",
@@ -151,7 +151,7 @@ TEST_F(Sites, RedirectsFramesAndMissingPages) {
   EXPECT_THAT(server_.TakeRequests(), Each(HasSubstr("From: me@example.org")));
 }
 
-TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeTooAndAreCounted) {
+TEST_F(Sites, ImportsPagesThatOnlyMenusLinkTo) {
   std::string shown;
   printer_.getResult = [&](const flt::Code& code) {
     if (code.code == TF_STATUS_UPDATE) shown = code.DataAs<tagFLTPOSINFO>()->file;
@@ -166,7 +166,7 @@ TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeTooAndAreCounted) {
   EXPECT_THAT(shown, EndsWith("/b.html (page 2 of 2)"));
 }
 
-TEST_F(Sites, TheMenuThatAScriptDrawsLeadsToPagesToo) {
+TEST_F(Sites, ImportsPagesFromScriptedMenus) {
   const std::string menu = R"(/* "AS IS" */ var menudata={children:[{text:"\"A\"",url:"index.html"},)"
                            R"({text:"B",url:"b.html#x",children:[{text:"no.html",url:""}]})",
                     tree =
@@ -192,7 +192,7 @@ TEST_F(Sites, TheMenuThatAScriptDrawsLeadsToPagesToo) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("3107 Only this page")));
 }
 
-TEST_F(Sites, AFolderStandsForThePageInIt) {
+TEST_F(Sites, LinkToFolderOpensIndexPage) {
   fs::create_directory("a"), fs::create_directory("empty");
   WriteTestFile("index.html", "<a href=a>1</a><a href=a/index.html>2</a><a href=empty/>3</a>");
   WriteTestFile("a/index.html", "<a href=b.html>4</a>");
@@ -201,7 +201,7 @@ TEST_F(Sites, AFolderStandsForThePageInIt) {
             "AT('#B') WEB('file:///a/b.html') '4' END_LINK");
 }
 
-TEST_F(Sites, APageThatWasSavedFromAServerNamesOthersFromItsRoot) {
+TEST_F(Sites, ResolvesRootRelativeLinksInSavedSites) {
   fs::create_directories("site/guide/install");
   WriteTestFile("secret.html", "secret"), WriteTestFile("site/dot.gif", kGif);
   WriteTestFile("site/index.html", "<a href=/guide/install.html#x>1</a><a href='/index.html'>2</a>");
@@ -218,7 +218,7 @@ TEST_F(Sites, APageThatWasSavedFromAServerNamesOthersFromItsRoot) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("/site/secret.html (there is no such file)")));
 }
 
-TEST_F(Sites, NothingOutsideTheFolderOfTheFirstPageIsLookedForFromTheRoot) {
+TEST_F(Sites, ResolvesRootRelativeLinksOnlyInFolderOfStartPage) {
   fs::create_directories("site/guide");
   WriteTestFile("site/dot.gif", kGif), WriteTestFile("site/index.html", "home"),
       WriteTestFile("site/guide/a.html", "a");
@@ -229,7 +229,7 @@ TEST_F(Sites, NothingOutsideTheFolderOfTheFirstPageIsLookedForFromTheRoot) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("first page: /. If"), HasSubstr(": /dot.gif.")));
 }
 
-TEST_F(Sites, OnlyTheInnermostFoldersAreAskedForTheRoot) {
+TEST_F(Sites, SearchesOnlyInnermostFoldersForRoot) {
   for (const auto& [below, link] : {std::pair(19, "JUMP('#A') '1'"), std::pair(20, "'1'")}) {
     const std::string site = "site" + std::to_string(below) + '/';
     std::string way;
@@ -243,13 +243,13 @@ TEST_F(Sites, OnlyTheInnermostFoldersAreAskedForTheRoot) {
   }
 }
 
-TEST_F(Sites, HowManyPagesAreLeftOutIsSaid) {
+TEST_F(Sites, ReportsNumberOfPagesLeftOut) {
   WriteTestFile("index.html", "<a href=b.html>1</a><a href=c.html>2</a>");
   Import("index.html", "FollowLinks=1;LevelsDeep=1;MaxDocs=1");
   EXPECT_THAT(TakeProblems(), ElementsAre(ContainsRegex("3103 2 more pages.* allows 1\\.")));
 }
 
-TEST_F(Sites, APageWithSeveralAddressesComesOnce) {
+TEST_F(Sites, ImportsPageWithSeveralAddressesOnce) {
   const std::string start =
       "<a href=old#end>1</a><a href=new>2</a><a href=home>3</a><a href=index.html>4</a>";
   server_.Serve("/", start), server_.Serve("/index.html", start);
@@ -260,7 +260,7 @@ TEST_F(Sites, APageWithSeveralAddressesComesOnce) {
             "JUMP('#A') '4' END_LINK | AT('#B') JUMP('#B') '5' END_LINK | AT('B#end') 'new'");
 }
 
-TEST_F(Sites, ARedirectBringsInNoOtherHostAndAFeedIsNoPage) {
+TEST_F(Sites, RejectsFeedsAndRedirectsToOtherHosts) {
   const std::string far = ReplaceAll(server_.GetAddress("/far"), "127.0.0.1", "localhost");
   server_.Serve("/", "<a href=away>1</a><a href=news.xml>2</a>");
   server_.Redirect("/away", far);
@@ -269,7 +269,7 @@ TEST_F(Sites, ARedirectBringsInNoOtherHostAndAFeedIsNoPage) {
   EXPECT_THAT(Fetch("/"), EndsWith("WEB('~/away') '1' END_LINK WEB('~/news.xml') '2' END_LINK"));
 }
 
-TEST_F(Sites, APageFromTheWebDoesNotReachLocalFiles) {
+TEST_F(Sites, WebPagesCannotIncludeLocalFiles) {
   WriteTestFile("dot.gif", kGif), WriteTestFile("secret.html", "secret");
   const std::string here = "file://" + folder_;
   server_.Serve("/", "<base href=" + here +
@@ -277,7 +277,7 @@ TEST_F(Sites, APageFromTheWebDoesNotReachLocalFiles) {
   EXPECT_EQ(Fetch("/", "AnyHost=1"), "AT('#A') WEB('file:///secret.html') '[a]' END_LINK");
 }
 
-TEST_F(Sites, APageOnDiskSendsNothingToOthersUnlessAnyHostIsAllowed) {
+TEST_F(Sites, LocalPagesAccessWebOnlyIfAnyHostIsAllowed) {
   const std::string gopher =
       "gopher://127.0.0.1:" + std::to_string(server_.GetPort()) + "/_SET%20a%20b%0D%0A%0D%0A";
   server_.Serve("/dot.gif", kGif, "image/gif");
@@ -296,7 +296,7 @@ TEST_F(Sites, APageOnDiskSendsNothingToOthersUnlessAnyHostIsAllowed) {
   EXPECT_THAT(server_.TakeRequests(), IsEmpty());
 }
 
-TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
+TEST_F(Sites, CancelStopsTransfersPicturesAndPauses) {
   server_.ServeStalled("/slow");
   server_.Serve("/picture", "<a href=#end>a</a><table><td>b<img src=slow>c<p id=end>");
   server_.Serve("/link", "<a href=picture>a</a>");
@@ -312,7 +312,7 @@ TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
   EXPECT_EQ(Fetch("/link", "RequestInterval=900"), "ENABLE AT('#A') WEB('~/picture') 'a' END_LINK => -906");
 }
 
-TEST_F(Sites, OnlyDrawingsWithWordsAreMissed) {
+TEST_F(Sites, WarnsOnlyAboutSkippedDrawingsWithText) {
   EXPECT_EQ(ImportPage("a<svg><path d='M0 0'/></svg><svg><text x=1>word</text></svg>b"), "AT('#A') 'ab'");
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Drawings with words")));
   ImportPage("a<svg><svg><path/></svg><text>word</text></svg>");
@@ -326,7 +326,7 @@ TEST_F(Sites, OnlyDrawingsWithWordsAreMissed) {
   EXPECT_LT(clock() - start, 15 * CLOCKS_PER_SEC);
 }
 
-TEST_F(Sites, LimitsOfSize) {
+TEST_F(Sites, AppliesSizeLimits) {
   server_.Serve("/", "<a href=large>1</a><a href=small>2</a><a href=last>3</a>");
   server_.Serve("/large", std::string(3000, 'a'));
   server_.Serve("/small", "b" + std::string(900, ' '));
@@ -338,7 +338,7 @@ TEST_F(Sites, LimitsOfSize) {
   EXPECT_THAT(TakeProblems(), testing::Contains(HasSubstr("limit for all files")));
 }
 
-TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
+TEST_F(Sites, DefinesSupportedPicturesOnce) {
   WriteTestFile("dot.gif", kGif), WriteTestFile("fake.png", "<svg>");
   const std::string page =
       "<img src=dot.gif><img src=./dot.gif usemap=#none width=20> <img src=fake.png alt='a  b'>"
@@ -363,7 +363,7 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
   EXPECT_THAT(ImportPage("<img src=dot.gif alt=a>"), EndsWith("'[a]'"));
 }
 
-TEST_F(Sites, APictureInThePageItselfComesOnceToo) {
+TEST_F(Sites, DefinesEmbeddedPicturesOnce) {
   const std::string dot =
       "<img src='data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAkQBADs='>";
   printer_.getResult = [](const flt::Code& code) {
@@ -378,7 +378,7 @@ TEST_F(Sites, APictureInThePageItselfComesOnceToo) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("left out: data:image/svg+xml (pictures of this")));
 }
 
-TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
+TEST_F(Sites, ConvertsImageMapsToHypergraphics) {
   server_.Serve("/dot.gif", kGif, "image/gif");
   server_.Serve(
       "/",
@@ -402,7 +402,7 @@ TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
   EXPECT_EQ(Get("map.hgx.gif"), kGif);
 }
 
-TEST_F(Sites, OtherFilesAreCopiedWithoutReplacingAnyOrBecomeData) {
+TEST_F(Sites, CopiesOtherFilesWithoutReplacingExistingOnes) {
   const std::string path = "/..%2F..%5C.a%0A%22b.pdf";
   server_.Serve(path, "%PDF", "application/pdf");
   server_.Serve("/tune", "la", "audio/basic");

@@ -16,7 +16,7 @@ Url At(const std::string& text) {
   return Url::Parse(text).value();
 }
 
-TEST(Url, ReferencesResolveToTheNormalForm) {
+TEST(Url, ResolvesAndNormalizesReferences) {
   const std::pair<std::string, std::string> cases[] = {
       {"g", "http://a/b/c/g"},
       {"", "http://a/b/c/d;p?q"},
@@ -50,7 +50,7 @@ TEST(Url, ReferencesResolveToTheNormalForm) {
   EXPECT_EQ(At("file://other/a").GetLocalPath() + At("file:///a%00b").GetLocalPath(), "");
 }
 
-TEST(Url, AnAddressMayHoldItsData) {
+TEST(Url, ReadsDataInAddresses) {
   const std::pair<const char*, std::optional<std::string>> cases[] = {
       {"data:image/gif;base64,R0lG\n ODlh", "GIF89a"},
       {"DATA:image/gif;charset=x;BASE64,R0lGODk%3D", "GIF89"},
@@ -63,7 +63,7 @@ TEST(Url, AnAddressMayHoldItsData) {
   for (const auto& [address, data] : cases) EXPECT_EQ(ReadDataUrl(At(address)), data) << address;
 }
 
-TEST(UrlManager, LimitsRefuseOnlyWhatIsNotKnown) {
+TEST(UrlManager, AppliesLimitsOnlyToNewDocuments) {
   const struct {
     QueueLimits limits;
     std::string address;
@@ -89,7 +89,7 @@ TEST(UrlManager, LimitsRefuseOnlyWhatIsNotKnown) {
   }
 }
 
-TEST(UrlManager, OrderSkippingAndRedirects) {
+TEST(UrlManager, HandlesOrderSkippedDocumentsAndRedirects) {
   for (const auto& [traversal, expected] : {std::pair{0, "/s/a/b/c"}, {1, "/s/a/b/c"}, {2, "/s/b/a/c"}}) {
     CUrlManager urls({.levelsDeep = 9, .traversal = traversal});
     urls.AddUrl(At("http://h/s"), 0);
@@ -118,7 +118,7 @@ TEST(UrlManager, OrderSkippingAndRedirects) {
   EXPECT_EQ(urls.DocumentsLeftOut(), 1);
 }
 
-TEST(UrlManager, IdsStayTheSameWhereverTheFolderIs) {
+TEST(UrlManager, KeepsIdsWhenFolderMoves) {
   const Url one = Url::FromFilePath("/a/project"), other = Url::FromFilePath("/elsewhere");
   const std::string id =
       MakeDocumentId(Url::FromFilePath("/a/project/pages/My page, the very first.html"), one);
@@ -134,7 +134,7 @@ Response Get(const GrabberSettings& settings, const std::string& address) {
       At(address), [](auto, auto&) {}, [](auto, auto) { return true; });
 }
 
-TEST(Grabber, ProxiesAndTheirExceptions) {
+TEST(Grabber, UsesProxyExceptForBypassedHosts) {
   TestServer proxy, server;
   proxy.Serve("http://far.invalid/", "a");
   server.Serve("/", "b");
@@ -148,7 +148,7 @@ TEST(Grabber, ProxiesAndTheirExceptions) {
   EXPECT_EQ(Get(settings, server.GetAddress("/")).status, 200);
 }
 
-TEST(Grabber, AnswersAreUnpackedAndCookiesLastForOneRequest) {
+TEST(Grabber, DecompressesResponsesAndKeepsCookiesForOneRequest) {
   constexpr std::string_view kPacked =
       "\037\213\010\000\000\000\000\000\002\003\355\303\061\015\000\000\010\003\060\053\130\343\346\230\377\157\102\150\223\146\157\242\252\252\252\252\252\252\252\317\027\207\050\034\302\100\037\000\000"sv;  // 2000 times "oak "
   TestServer server;
@@ -168,7 +168,7 @@ TEST(Grabber, AnswersAreUnpackedAndCookiesLastForOneRequest) {
               ElementsAre(Not(HasSubstr("Cookie")), HasSubstr("Cookie: id=1"), Not(HasSubstr("Cookie"))));
 }
 
-TEST(Grabber, OnlySoMuchOfAPackedAnswerWaits) {
+TEST(Grabber, LimitsSizeOfDecompressedResponses) {
   constexpr std::string_view kZeros =  // ten million bytes, compressed twice
       "\037\213\010\000\000\000\000\000\002\003\355\330\275\011\302\100\000\200\321\113\242\020\054\164\004\335\103\010\126\301\322\306\041\154\134\301\003\113\101\254\304\005\122\073\203\265\003\210\205\033\210\033\370\167\153\034\357\125\337\014\337\170\127\207\244\254\236\227\242\370\107\074\174\316\257\172\020\000\000\000\200\314\305\373\266\112\063\040\114\276\267\166\261\004\000\000\000\162\267\032\015\347\351\005\364\336\233\307\176\326\167\107\000\162\263\056\257\335\264\211\307\123\370\001\153\311\107\034\026\046\000\000"sv;
   TestServer server;
@@ -185,7 +185,7 @@ TEST(Grabber, OnlySoMuchOfAPackedAnswerWaits) {
   }
 }
 
-TEST(Grabber, SilenceFailsAndAPasswordStaysWithItsServer) {
+TEST(Grabber, TimesOutAndSendsPasswordOnlyToItsServer) {
   TestServer server, other;
   server.ServeStalled("/slow");
   EXPECT_EQ(Get({.timeout = 100}, server.GetAddress("/slow")).failure, Response::kTimeout);

@@ -15,7 +15,7 @@ class MarkupTest : public flt::Bench {
   }
 };
 
-TEST_F(MarkupTest, MarksWhatTheOptionsAccept) {
+TEST_F(MarkupTest, AddsFieldsForValuesThatOptionsAccept) {
   const struct {
     std::string text, options, codes;
   } kCases[] = {
@@ -35,7 +35,7 @@ TEST_F(MarkupTest, MarksWhatTheOptionsAccept) {
     EXPECT_EQ(RunChainFilter<MarkupFilter>("'" + text + "'", "{Options:" + options + "}"), codes);
 }
 
-TEST_F(MarkupTest, GoesOnBehindARefusalButNotBehindAFailure) {
+TEST_F(MarkupTest, ContinuesAfterRejectionButNotAfterError) {
   printer_.getResult = [](const flt::Code& code) { return code.code == TF_TEXT ? 0 : TFERR_NOT_HANDLED; };
   EXPECT_EQ(RunChainFilter<MarkupFilter>("'12 men' TAB '3'"),
             "FIELD('Integer') '12 men' TAB FIELD('Integer') '3'");
@@ -43,7 +43,7 @@ TEST_F(MarkupTest, GoesOnBehindARefusalButNotBehindAFailure) {
   EXPECT_EQ(RunChainFilter<MarkupFilter>("'men' TAB"), "'men' => -903");
 }
 
-TEST_F(MarkupTest, GivesTheSameHoweverItsTextIsCut) {
+TEST_F(MarkupTest, ResultDoesNotDependOnHowTextIsSplit) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);

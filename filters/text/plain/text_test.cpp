@@ -14,7 +14,7 @@ namespace {
 using namespace std::string_literals;
 class TextTest : public flt::Bench {};
 
-TEST_F(TextTest, LineEndsBecomeWhatTheOptionsSay) {
+TEST_F(TextTest, ConvertsLineBreaksAsOptionsSay) {
   const char kText[] = "a\r\nb\n\n\nc\r d\te\f\x15\1";
   const std::string kRest = "RECORD_NEW 'c' RECORD_NEW ' d' TAB 'e' PAGE_BREAK '\\xA7'";
   const std::pair<const char*, const char*> kCases[] = {{"Break=0", "'a b' END_LINE"},
@@ -26,7 +26,7 @@ TEST_F(TextTest, LineEndsBecomeWhatTheOptionsSay) {
     EXPECT_EQ(Read<FromASCII>(kText, "{Options:"s + options + "}"), "RECORD_NEW "s + codes + ' ' + kRest);
 }
 
-TEST_F(TextTest, Utf8IsConvertedOnlyWhereNothingElseIsMeant) {
+TEST_F(TextTest, ConvertsUtf8UnlessOptionsSpecifyEncoding) {
   EXPECT_EQ(Read<FromASCII>("\xEF\xBB\xBF"
                             "café ﬁn"),
             "RECORD_NEW 'caf\\xE9 fin'");
@@ -45,7 +45,7 @@ TEST_F(TextTest, Utf8IsConvertedOnlyWhereNothingElseIsMeant) {
   EXPECT_THAT(TakeLog(), testing::ElementsAre(testing::HasSubstr("Unicode or binary")));
 }
 
-TEST_F(TextTest, ZerosAtTheEndAreTheFillingOfABlock) {
+TEST_F(TextTest, IgnoresZerosAtEndOfFile) {
   const std::string filling(70'000, '\0');
   EXPECT_EQ(Read<FromASCII>("a" + filling), "RECORD_NEW 'a'");
   EXPECT_EQ(Read<FromTableText>("a\n" + filling), "RECORD_NEW BEGIN_TABLE(-, 0x1000) 'a' END_TABLE");
@@ -54,7 +54,7 @@ TEST_F(TextTest, ZerosAtTheEndAreTheFillingOfABlock) {
   EXPECT_EQ(Read<FromASCII>(filling), "RECORD_NEW => -903");
 }
 
-TEST_F(TextTest, TableTextIsSplitIntoRowsAndCells) {
+TEST_F(TextTest, SplitsTableTextIntoRowsAndCells) {
   const std::string kBegin = "RECORD_NEW BEGIN_TABLE(-, 0x1000) ";
   EXPECT_EQ(
       Read<FromTableText>("a, b\r\nc,,d\n\ne\tf\n", "{Options:Delimiter=,}"),
@@ -73,7 +73,7 @@ TEST_F(TextTest, TableTextIsSplitIntoRowsAndCells) {
   EXPECT_EQ(Read<FromTableText>("a\tb"), kBegin + "'a' COLBRK => -903");
 }
 
-TEST_F(TextTest, ALongTableBecomesSeveralWithTheSameColumns) {
+TEST_F(TextTest, DividesLongTablesAndKeepsColumns) {
   std::string lines, rows = "'a' END_TABLE ";
   for (uint32_t i = 0; i < FromTableText::kMaxRows; ++i)
     lines += "a\n", rows = (i ? "'a' ROWBRK " : "") + rows;
@@ -110,7 +110,7 @@ TEST_F(TextTest, ExportsParagraphsAndReadableTables) {
             "abcde\nfgh i\n\n");
 }
 
-TEST_F(TextTest, ExportsLettersOfOtherScriptsInUtf8) {
+TEST_F(TextTest, ExportsOtherScriptsInUtf8) {
   const std::string latin = "RECORD_NEW '\xE9 \x93' END_LINE ",
                     greek = "CHARFORMAT({font='Arial' charSet=161}) '\xE1\xE2' NOTE 'b' END_NOTE",
                     symbols = "CHARFORMAT({font='Symbol' charSet=3}) '\xE5 \xA5' CHARFORMAT({}) 'a'";
@@ -124,7 +124,7 @@ TEST_F(TextTest, ExportsLettersOfOtherScriptsInUtf8) {
   }
 }
 
-TEST_F(TextTest, WrappedTextHasTheSameWordsAndNoLineTooLong) {
+TEST_F(TextTest, WrapsTextWithoutChangingWords) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);

@@ -34,7 +34,7 @@ class TransformsTest : public flt::Bench {
   std::string script_;
 };
 
-TEST_F(TransformsTest, GiveTheirProgramsFullPaths) {
+TEST_F(TransformsTest, PassesFullPathsToPrograms) {
   const std::string in = folder_ + '/';
   EXPECT_EQ(Run("KVD", "", "KVD Argument File=a.kvd;Overwrite=yes"), 0);
   EXPECT_EQ(Get("called"), in + "my source.sgm|" + in + "out.tmf|/f" + in + "a.kvd|/o|");
@@ -49,7 +49,7 @@ TEST_F(TransformsTest, GiveTheirProgramsFullPaths) {
   EXPECT_EQ(Run("OmniMark", "exit 1", kOptions), 0) << "the output is up to date";
 }
 
-TEST_F(TransformsTest, AFailureIsOneAndLeavesNoOutput) {
+TEST_F(TransformsTest, ReportsFailureAndDeletesOutput) {
   for (const char* end : {"exit 3", "kill -9 $$"}) {
     EXPECT_EQ(Run("KVD", std::string("echo half > out.tmf; ") + end, ""), TFERR_GENERAL);
     EXPECT_FALSE(fs::exists("out.tmf"));
