@@ -22,8 +22,8 @@ class Anchors {
   Anchors(TextFlow& flow, CUrlManager& urls, SavedSite& site, CUrl& document)
       : flow_(flow), urls_(urls), site_(site), document_(document), base_(document.address) {}
 
-  // Call these functions before the first word of the page is written. Only then is the target of each link
-  // known.
+  // Call these functions before the first word of the page is written, so that the targets of all its links
+  // are known in time.
   void SetBase(std::string_view reference);
   void QueueLink(std::string_view reference);
   void QueueFrame(std::string_view reference);
@@ -42,10 +42,10 @@ class Anchors {
   // Returns a jump if the target document is imported in this run or by another reader, otherwise a web link.
   // Returns nullopt if `reference` isn't an address.
   std::optional<Link> ResolveLink(std::string_view reference);
-  // Reports whether the target was queued but not retrieved.
+  // Reports whether the target was queued for import, but left out later.
   bool IsMissing(std::string_view reference) const;
-  // Returns nullopt if there is no address, or if this document may not include the picture: a page on disk
-  // includes pictures from the web only if the option for any host is set.
+  // Returns nullopt if `reference` isn't an address, or if this document may not include the picture. A page
+  // on disk can include pictures from the web only if the user allows any host.
   std::optional<Url> FindPicture(std::string_view reference);
   bool HasSkippedPictures() const { return hasSkippedPictures_; }
 

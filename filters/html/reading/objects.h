@@ -28,7 +28,7 @@ class Objects {
   // Defines each combination of address and map only once per run. `areas` contains the area lines of a
   // hypergraphic.
   std::optional<std::string> DefineInline(const Url& address, const std::optional<std::string>& areas);
-  // The picture must have been defined.
+  // The picture must have been defined with `DefineInline`.
   PictureSize GetPictureSize(const Url& address) const;
   std::optional<std::string> DefinePicture(const RetrievedItem& item);
   std::optional<std::string> DefineData(const RetrievedItem& item, const std::string& id,

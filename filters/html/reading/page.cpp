@@ -14,7 +14,8 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
-// The user can also cancel during a page without any line breaks.
+// Progress is also reported after this number of tokens, so that the user can cancel even if the page has no
+// line breaks.
 constexpr size_t kTokensBetweenReports = 64;
 
 // If the page specifies only the width or the height, the picture keeps its proportions.
@@ -161,7 +162,8 @@ void Page::Read() {
     } else {
       AddAnchors(*token);
       CheckSkippedDrawing(*token);
-      // If tables arrange the page, the page's background is behind these tables, not behind the text.
+      // If tables are used for the layout of the page, its background color belongs behind these tables, not
+      // behind the text. Therefore, it is ignored.
       if (token->element != kBody || !survey_.HasLayout()) formats_.HandleTag(*token);
       // A heading in a table can't have a level, so it becomes bold text.
       if (IsHeading(token->element) && tables_.GetDepth() > 0)
@@ -302,8 +304,8 @@ void Page::HandleTag(const Token& tag) {
     case kArea:
       return;
     case kSpan:
-      // In the page, only the style separates a line number from the code. Here, a blank is added after the
-      // number.
+      // In a browser, only the style separates line numbers from the code. Here, a blank is added after each
+      // number instead.
       isLineNumber_ = tag.IsStart() && tag.SearchForAttr("class").value_or("").starts_with("lineno");
       return;
     case kTab:
@@ -437,8 +439,8 @@ void Page::HandleListItem(const Token& tag) {
   flow_.BeginItem(std::to_string(next++) + '.');
 }
 
-// A description is indented as far as the following lines of its term. If the end tag of the term has already
-// begun a paragraph, the description begins in this paragraph, without an empty line.
+// A description begins on a new line in the paragraph of its term, and is indented. If the end tag of the
+// term has already begun a new paragraph, the description begins there, without an empty line.
 void Page::HandleDescription() {
   if (flow_.LineHasContent()) return flow_.BreakLine();
   flow_.ParagraphFormat().setFirstIndent(0);

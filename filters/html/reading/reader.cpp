@@ -105,7 +105,7 @@ int32_t HTMLFromFilter::Parse(const std::string& given) {
   return result;
 }
 
-// The module with the dialogs is never unloaded.
+// Lets the user enter an address or choose a recent one. The module with this dialog is never unloaded.
 int32_t HTMLFromFilter::GetRemoteFileName(std::string* name) const {
   void* windows = platform::LoadModule("TavFltUI4.dll");
   auto* run = reinterpret_cast<decltype(&TavFltUI_RunHistoryDialog)>(
@@ -179,7 +179,7 @@ void HTMLFromFilter::FinishStoppedRun(Run& run) {
   }
 }
 
-// Returns the web pages among the sources of the session.
+// Returns the addresses of all HTML pages among the sources of the session.
 std::vector<Url> HTMLFromFilter::GetSources() const {
   std::vector<Url> pages;
   for (const tagFLTSOURCE& source : Session()->sources)

@@ -15,10 +15,10 @@ namespace {
 
 using common::FormatPrintf;
 
-// Necessary because a server could send data endlessly.
+// Limits in bytes. They are necessary because a server could send data endlessly.
 constexpr uint64_t kLargestItem = 1 << 30, kLargestPage = 100 << 20;
 
-// in the same order as the messages with their names
+// The HTTP statuses that have a name, in the same order as the messages with these names.
 constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 206, 300, 301,
                                       302, 303, 304, 305, 400, 401, 402, 403, 404, 405, 406,
                                       407, 408, 409, 410, 411, 412, 500, 501, 502, 503, 504};

@@ -37,7 +37,8 @@ class Retrieval {
   // `failureMessageId`.
   std::optional<RetrievedItem> GetDocument(const Url& address, uint32_t failureMessageId);
   std::optional<RetrievedItem> GetPicture(const Url& address);
-  // Call this when the item is added to the infobase.
+  // Records that the item was added to the infobase. At the end of the run, the log lists local files from
+  // other folders.
   void AddIncluded(const RetrievedItem& item) const;
 
   // Returns an unused file name in the temporary folder, which `RemoveFiles` deletes.

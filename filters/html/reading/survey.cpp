@@ -52,7 +52,7 @@ bool IsHidden(const Token& tag) {
 Kind KindOf(const Token& tag, bool isShown = false) {
   const auto isNamed = [&](auto... names) { return (common::EqualIgnoringCase(tag.name, names) || ...); };
   if (tag.element == kTitle) return Kind::kTitle;
-  // If the page itself is hidden, scripts make it visible.
+  // If the whole page is hidden, a script makes it visible, so its text counts.
   if (tag.element == kBody || isNamed("html")) return Kind::kOther;
   if (!isShown && IsHidden(tag)) return Kind::kHidden;
   if (tag.element == kControl || isNamed("annotation", "annotation-xml")) return Kind::kControl;
@@ -68,7 +68,8 @@ bool EndsParagraph(Element element) {
 }
 
 size_t CountWords(std::string_view text) {
-  // First byte in UTF-8 from which on each character counts as a word, as in Chinese, Japanese and Korean.
+  // The first byte in UTF-8 of Chinese, Japanese and Korean characters. From this byte on, each character
+  // counts as a word.
   constexpr char kFirstWithoutBlanks = '\xE3';
   size_t words = 0;
   bool isInWord = false;

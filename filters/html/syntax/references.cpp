@@ -89,7 +89,8 @@ std::optional<char32_t> TakeNumber(std::string_view& text) {
 std::optional<char32_t> TakeName(std::string_view& text) {
   const std::string_view name(text.begin(), std::ranges::find_if_not(text, IsAsciiAlphanumeric));
   const SpecialCharInfo* const found = FindName(name);
-  // Old pages omit the semicolon, but in "?a=1&copy=2", "copy" is a parameter of a query.
+  // Old pages omit the semicolon after a name. In an address such as "?a=1&copy=2", however, "copy" is a
+  // parameter.
   const std::string_view rest = text.substr(name.size());
   if (!found || (!rest.starts_with(';') && (found->code > kLastByte || rest.starts_with('='))))
     return std::nullopt;

@@ -4,8 +4,8 @@ namespace html {
 namespace {
 
 constexpr size_t kDeepestList = 40;
-// In twips. This is about the width of a fixed font, because a column should rather be too wide than too
-// narrow.
+// In twips. This is about the width of a character in a fixed-width font, because a column should rather be
+// too wide than too narrow.
 constexpr size_t kCharacterWidth = 145;
 constexpr int32_t kUnknownPictureWidth = 4320;
 

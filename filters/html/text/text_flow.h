@@ -65,7 +65,7 @@ class TextFlow {
   // Ends the link, writes the pending destinations, and resets all formats.
   void EndDocument();
 
-  // ---- What waits for content
+  // ---- State that is applied when content follows
 
   void AddDestination(std::string name) { destinations_.push_back(std::move(name)); }
   void BeginLink(Link link);
@@ -124,7 +124,7 @@ class TextFlow {
   flt::CFltChar bulletFormat_;
   const char *style_ = nullptr, *level_ = nullptr;
   int32_t gap_ = 0;
-  // Outside a table, this refers to the whole run; in a table, only to the current cell.
+  // Whether there is an earlier paragraph. In a table, only paragraphs in the same cell count.
   bool isAfterParagraph_ = false;
   int32_t listDepth_ = 0;
   std::vector<std::string> destinations_;

@@ -127,7 +127,7 @@ class Transfer {
     Set(CURLOPT_USERAGENT, "Brixa/4");
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_COOKIEFILE, "");  // There is no such file, but this option enables cookies.
-    Set(CURLOPT_QUICK_EXIT, 1L);  // A canceled request doesn't wait for the name server.
+    Set(CURLOPT_QUICK_EXIT, 1L);  // If the user cancels, the library doesn't wait for the name server.
     Set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     Set(CURLOPT_WRITEFUNCTION, OnBody);
     Set(CURLOPT_WRITEDATA, this);

@@ -38,7 +38,7 @@ struct Response {
     kNone,
     kStatus,  // an HTTP status outside 200 to 299
     kNotStarted,
-    kNoSuchHost,  // From here on, the order is that of the messages.
+    kNoSuchHost,  // The values from here on are in the same order as their messages.
     kNoConnection,
     kCertificate,
     kTimeout,

@@ -25,7 +25,7 @@ struct Font {
 
 // Consecutive characters in the same character set.
 struct CharacterRun {
-  uint8_t characterSet = 0;  // 0 if the font of the text can be used
+  uint8_t characterSet = 0;  // 0 if the current font contains these characters
   std::string bytes;
 };
 

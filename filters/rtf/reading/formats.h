@@ -43,7 +43,8 @@ struct CharacterState {
 
 struct ParagraphState {
   ParagraphState() { format.setDefault(); }
-  // If the document's default tabs don't have the standard width, they are added as tab stops.
+  // Returns the complete format of the paragraph. If the document's default tabs don't have the standard
+  // width, they are added as tab stops.
   flt::CFltPara Resolve(int32_t tabWidth) const;
 
   // The format of the normal style, on which `format` is based until another style is selected.

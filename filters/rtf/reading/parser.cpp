@@ -41,7 +41,7 @@ Parser::Parser(const flt::CFromFilter& out, const Options& options, platform::CF
       receiver_{out, tokens_, formatter_},
       records_(receiver_, levels_, options.avoidsEmptyRecords),
       body_([this](Block&& block) { records_.SendRecordBlock(block); }) {
-  groups_.reserve(2 * (kMaxDepth + 2));  // Each group may contain a destination with a state of its own.
+  groups_.reserve(2 * (kMaxDepth + 2));  // twice the depth, because each group may contain a destination
   groups_.push_back({.story = &body_});
 }
 
@@ -151,7 +151,8 @@ void Parser::ProcessText(const Token& text) {
 void Parser::AddCharacterRun(const CharacterRun& letters) {
   CharacterState& characters = CurrentGroup().characters;
   const uint8_t set = letters.characterSet;
-  const bool isSymbol = set == flt::kSymbolCharacterSet;  // Other symbol fonts contain different characters.
+  // Only the font "Symbol" has these characters. Other symbol fonts have different ones.
+  const bool isSymbol = set == flt::kSymbolCharacterSet;
   if (!set || (!isSymbol && characters.font && characters.font->characterSet == set))
     return AddText(letters.bytes);
   const CharacterState before = characters;
@@ -186,8 +187,8 @@ void Parser::ProcessWord(const Token& word) {
     if (!group.isInCell && !group.paragraph.isInNestedTable)
       formatter_.Apply(word, group.story->CurrentRowDefinition());
   } else if (word.word == kPlain && group.isListText && hasParagraphFormat_) {
-    // If the format of the paragraph precedes its list number, this format also applies to the number. Word
-    // writes them in the opposite order.
+    // `plain` is ignored here. If the format of the paragraph precedes its list number, this format also
+    // applies to the number. Word writes them in the opposite order.
   } else if (word.word == kPublished) {
     isPublished_ = true;
   } else if (word.word != kUnhandled && !ApplyFormat(word, group.characters, group.paragraph) &&
@@ -212,8 +213,8 @@ bool Parser::ProcessBreak(Word word) {
   if (const char character = CharacterOf(word)) {
     AddText({character});
   } else if (word == kSection && !hasParagraphFormat_ && !CurrentGroup().story->HasContent()) {
-    // LibreOffice also ends the last paragraph of a section, so the end of the section must not add another
-    // one.
+    // The end of the section is ignored here, because LibreOffice has already ended the last paragraph of the
+    // section.
   } else if (word == kParagraph && CurrentGroup().paragraph.isDropCap &&
              !CurrentGroup().story->HasContent()) {
     hasParagraphFormat_ = false;  // The large first letter belongs to the next paragraph.
@@ -240,7 +241,8 @@ bool Parser::ProcessBreak(Word word) {
 }
 
 void Parser::ProcessTableBreak(Word word) {
-  // Around tables that are nested three levels deep, LibreOffice ends the outermost cells too early.
+  // Around tables that are nested three levels deep, LibreOffice ends the outermost cells too early. Such an
+  // end is ignored.
   const bool isTooEarly = word == kCell && tokenCount_ == nestedCellEnd_ + 1;
   nestedCellEnd_ = word == kNestedCell || isTooEarly ? tokenCount_ : 0;
   if (isTooEarly) return;

@@ -55,19 +55,19 @@ class Parser {
     std::shared_ptr<const Link> link;
     Story* story = nullptr;
     std::string* collectedText = nullptr;  // if not null, text is added here in UTF-8 instead of to the story
-    bool isMuted = false;                  // Text is ignored.
-    bool isListText = false;               // the number or bullet of a list item
-    bool isIndexEntry = false;             // In an index entry, hidden text appears only in the index.
+    bool isMuted = false;                  // The text is ignored.
+    bool isListText = false;               // The text is the number or bullet of a list item.
+    bool isIndexEntry = false;  // The text is an index entry. If it is hidden, it appears only in the index.
     // The group belongs to a table cell, even if its paragraphs don't say so. Tables in it are nested.
     bool isInCell = false;
     Field* field = nullptr;
     Object* object = nullptr;
     size_t objectsBeforeShape = 0;
     int64_t shapeWidth = 0, shapeHeight = 0;  // size of the shape, which is used for the picture in it
-    bool isInShape = false;                   // in the definition of a shape, where text is ignored
-    bool shapeIsMuted = false;                // Text around the shape is ignored, too.
-    bool isLettering = false;         // decorative text, in which control characters separate the lines
-    bool isPreferredPicture = false;  // the preferred one of two versions of a picture
+    bool isInShape = false;     // The group is part of the definition of a shape. Text is ignored there.
+    bool shapeIsMuted = false;  // The text around the shape is ignored, too.
+    bool isLettering = false;   // The text is decorative. Control characters separate its lines.
+    bool isPreferredPicture = false;  // The picture is the preferred one of two versions.
   };
 
   // parser.cpp

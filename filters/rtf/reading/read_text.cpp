@@ -156,7 +156,8 @@ void Parser::ReadNote(std::string linkText, const TextAttributes& attributes) {
 
 void Parser::ReadInformation(TFCODE code) {
   const std::string text = CollectLatinText(), name = ToName(platform::ToUtf8(text));
-  if (name.find_first_not_of("? ") == std::string::npos) return;  // Windows-1252 has none of its characters.
+  if (name.find_first_not_of("? ") == std::string::npos)
+    return;  // None of its characters exist in Windows-1252.
   if (code == TF_TITLE) {
     out_.Send(code, name.c_str(), FLTDEF_KEEP);
   } else if (out_.Send(code) == 0) {
@@ -214,8 +215,8 @@ void Parser::ReadForm() {
   }
 }
 
-// Applies the instruction of a field to the current group. Returns false if the result that the document
-// contains must not be shown.
+// Applies the instruction of a field to the current group. Returns false if the saved result of the field
+// must not be imported.
 bool Parser::BeginField(Field& field) {
   field.isDone = true;
   const flt::FieldInstruction instruction = flt::ParseFieldInstruction(field.instruction);

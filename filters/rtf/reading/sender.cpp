@@ -192,7 +192,8 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   const ParagraphState& state = paragraph.state;
   const int32_t number =
       state.outlineNumber < 0 && state.style ? state.style->outlineNumber : state.outlineNumber;
-  // An empty heading would appear as a blank line in the table of contents.
+  // A paragraph without content is never a heading, because it would be a blank line in the table of
+  // contents.
   const bool isHeading = paragraph.hasContent && levels_.HasLevel(number);
   const bool staysBehind =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);

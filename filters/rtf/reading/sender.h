@@ -10,7 +10,7 @@
 
 namespace rtf::reading {
 
-// Data that the body, notes and headers of a document share.
+// The filter that receives the codes, and data that the body, notes and headers of a document share.
 struct Receiver {
   // Sends text. Tabs and line ends are sent as codes.
   void SendText(std::string_view text) const;

@@ -122,7 +122,7 @@ enum class Word : uint8_t {
   kCellJoinsAbove,
   kCellEdge,
 
-  // Breaks and characters with a name.
+  // Breaks and special characters.
   kParagraph,
   kSection,
   kLine,
@@ -142,7 +142,7 @@ enum class Word : uint8_t {
   kBullet,
   kSpace,
 
-  // The head of a document.
+  // Properties of the document, its fonts, colors and styles.
   kRtf,
   kMac,
   kPc,

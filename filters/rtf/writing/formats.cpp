@@ -99,8 +99,8 @@ void FormatWriter::WriteCharacterFormat(Section& out, const tagTAVCHARA& format)
   if (format.mask & TAVCHAR_OFFSET) WriteOffset(out, format.offset);
 }
 
-// If a style and its text both specify shading, LibreOffice doesn't display it. Therefore, styles get only
-// the word "cb", which LibreOffice ignores.
+// If characters and their style both have shading, LibreOffice doesn't display it. Therefore, the shading of
+// styles is written only as "cb", but not as "chcbpat".
 void FormatWriter::WriteStyleCharacterFormat(Section& out, const tagTAVCHARA& format) {
   tagTAVCHARA unshaded = format;
   unshaded.mask &= ~TAVCHAR_BACKCOLOR;

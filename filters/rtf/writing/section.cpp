@@ -31,7 +31,7 @@ Section& Section::Word(std::string_view name) {
 
 Section& Section::Word(std::string_view name, int64_t number) {
   char digits[20];
-  // Programs store such a number in 32 bits.
+  // Programs store the number in 32 bits, so it must not be larger.
   const char* const end =
       std::to_chars(digits, std::end(digits), std::clamp<int64_t>(number, -INT32_MAX, INT32_MAX)).ptr;
   const size_t count = end - digits;

@@ -13,7 +13,7 @@ namespace rtf {
 // Data that the body, headers and notes of a document share.
 struct Document {
   Scratch scratch;
-  bool expandsCellStyles;  // If true, formats replace the styles in table cells.
+  bool expandsCellStyles;  // In table cells, write the formats of the styles instead of references to them.
   FormatWriter formats;
   StyleSheet styles;
 };

@@ -20,8 +20,8 @@ struct Slot {
 };
 using Slots = std::vector<Slot>;
 
-// Places the cells of a row in the columns that aren't covered by a cell from a row above. If a row was
-// covered in all `columns`, the infobase has no cells for it, and it is left out.
+// Places the cells of a row in the columns that aren't covered by a cell from a row above. Rows whose
+// `columns` are all covered are missing in the infobase, so they are skipped.
 Slots PlaceRow(const Table::Row& row, Slots above, size_t columns) {
   static constexpr Table::Cell kFiller;
   if (!above.empty() && above.size() == columns) {

@@ -18,7 +18,8 @@ class MarkupFilter final : public flt::ChainFilter {
  private:
   // If two values begin and end at the same positions, the kind that comes first in this list is used.
   enum Kind { kDate, kTime, kInteger, kReal, kKindCount };
-  // A value that isn't accepted gets no field, but other values within it are still ignored.
+  // If a value isn't accepted, it gets no field. Values within it, such as the numbers in a date, don't get
+  // one either.
   struct Value {
     Kind kind;
     size_t start, end;

@@ -109,7 +109,7 @@ Delimiter::Delimiter(const tagFLTOPTREAD* options)
 std::vector<FromTableText::Size> FromTableText::MeasureTables(uikit::IZRStream& stream) {
   struct Counter {
     std::vector<Size> tables{1};
-    uint32_t cells = 1;  // in the row
+    uint32_t cells = 1;  // cells in the current row
   } counter;
   const auto nextCell = [](void* context, TFCODE code, const void*, uintptr_t) {
     auto& [tables, cells] = *static_cast<Counter*>(context);
@@ -136,7 +136,7 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
   position_ = {.kind = FLTPOS_LINE, .line = 1};
   const std::vector<Size> sizes = MeasureTables(stream);
   size_t tables = 0;
-  uint32_t rows = 1;  // of this one
+  uint32_t rows = 1;  // rows in the current table
   TextInput input(*this, stream);
   const auto beginTable = [&] {
     WriteRecordNew(nullptr);

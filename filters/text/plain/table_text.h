@@ -14,8 +14,8 @@ struct Delimiter {
   bool mergesRepeated = false;
 };
 
-// A long table is divided into several records, which open and can be edited quickly. Each of them contains a
-// table with the same columns.
+// A long table is divided into several records, so that each of them can be opened and edited quickly. Each
+// record contains a table with the same columns.
 class FromTableText final : public flt::CFromFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_STREAM;
