@@ -18,7 +18,8 @@ constexpr char kBullet[] = "\x95";
 // line breaks.
 constexpr size_t kTokensBetweenReports = 64;
 
-// If the page specifies only the width or the height, the picture keeps its proportions.
+// Returns the size that the page specifies for a picture. If it specifies only the width or the height, the
+// picture keeps its proportions.
 PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
   const auto read = [&](const char* name) {
     return std::max(ReadColumnWidth(tag.SearchForAttr(name).value_or("")), 0);

@@ -320,7 +320,8 @@ void HTMLFromFilter::LogAndSkip(Run& run, CUrl& document) {
   Skip(run, document);
 }
 
-// Links to the skipped document may have been written already, so they need a destination.
+// Leaves a document out. If links to it have already been written, they lead to a paragraph with a link to
+// the original document.
 void HTMLFromFilter::Skip(Run& run, CUrl& document) {
   if (!document.requestedAnchors.empty())
     WriteLink(run, document, Anchors::MakeWebLink(document.address), document.address.Text());

@@ -29,8 +29,8 @@ struct Token {
   Element element = Element::kUnknown;
   Content content = Content::kTags;  // the kind of content of the tag's element
   std::string_view name;
-  // Text with decoded character references, the markup of a tag, or a style rule as "selectors { declarations
-  // }" with single blanks.
+  // The text with decoded character references, the markup of a tag, or a style rule. Style rules have the
+  // form "selectors { declarations }" with single blanks.
   std::string_view text;
   std::vector<Attribute> attributes;
 };

@@ -35,7 +35,7 @@ bool BeginsWithTag(std::string_view head, std::initializer_list<std::string_view
 // and they contain titles, so they could be mistaken for pages.
 bool IsFeed(std::string_view head);
 
-// Use this if no server has specified the type.
+// Determines the content type of a document if no server has specified it.
 std::string GuessContentType(const Url& url, std::string_view head);
 // Reports whether a document is really plain text. Servers also use this type for pages whose file extension
 // is unknown to them.

@@ -10,7 +10,7 @@ namespace rtf::reading {
 namespace {
 
 constexpr int64_t kSameEdge = 30;
-// In twips; used for a cell whose right edge isn't to the right of the previous cell.
+// The width, in twips, of a cell whose right edge isn't to the right of the previous cell.
 constexpr int64_t kStandInWidth = 720;
 
 using Edges = std::vector<int64_t>;

@@ -32,7 +32,8 @@ class Levels {
 
  private:
   struct Level {
-    // Empty if the level isn't a placeholder, and therefore must not be renamed or removed.
+    // Name of the placeholder. Empty if the level existed before or is in use, so that it is neither renamed
+    // nor removed.
     std::string placeholder;
     std::string name;
     bool isNamed = false;

@@ -243,8 +243,8 @@ bool Parser::BeginField(Field& field) {
   return true;
 }
 
-// Adds the state of a check box, or the selected entry of a list. Returns false for other fields, whose
-// results are in the document, and if no entry is selected.
+// Adds the state of a check box, or the selected entry of a list. Returns false if no entry is selected, or
+// if the field is neither of the two. The results of other fields are in the document.
 bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
   const int32_t result = form.result == Form::kUntouched ? form.defaultResult : form.result;
   const bool isChoice =

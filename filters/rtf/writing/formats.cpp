@@ -154,7 +154,8 @@ void FormatWriter::WriteShading(Section& out, std::string_view word, const tagTA
 size_t FormatWriter::GetDefaultFont(const tagTAVCHARA& normal) {
   if (normal.mask & TAVCHAR_FONT) return Font(normal);
   if (fonts_.empty()) return 0;
-  // Otherwise, all text without a font would use the first font in the table, which may be a symbol font.
+  // Adds a standard font. Otherwise, all text without a font would use the first font in the table, which may
+  // be a symbol font.
   flt::CFltChar standard;
   standard.setDefault();
   return Font(standard);

@@ -35,8 +35,8 @@ class Story {
   bool IsInTable() const { return table_.has_value(); }
 
   void EndParagraph();
-  // Ends the previous paragraph. Before the first record, there is none, unless text was sent without a
-  // record.
+  // Ends the previous paragraph, if there is one. Before the first record, this is the case only if text was
+  // sent without a record.
   void BeginRecord(const Style* level);
   // If `style` is null, the style of this kind ends. For levels, the normal level applies in this case.
   void SetStyle(StyleKind kind, const Style* style);

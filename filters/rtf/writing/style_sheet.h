@@ -19,7 +19,7 @@ constexpr size_t kBodyText = 9;  // the outline number of ordinary text
 struct Style {
   size_t number;
   StyleKind kind;
-  std::string name;  // as written in the style sheet
+  std::string name;  // unique name in the style sheet
   flt::CFltChar characters;
   flt::CFltPara paragraph;
   size_t outlineNumber = kBodyText;
