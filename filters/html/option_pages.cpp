@@ -19,7 +19,7 @@ using Question = PageControls::MessageKind;
 struct TextField {
   int control;
   std::string option;
-  std::string placeholder = {}, otherwise = {};
+  std::string placeholder = {}, defaultText = {};
 };
 
 class PageWithFields : public PageProcedure {
@@ -28,7 +28,7 @@ class PageWithFields : public PageProcedure {
 
   void OnOpen(PageControls& page) override {
     for (const TextField& field : fields_) {
-      const std::string text = FltOptGetStr(data_.reader, field.option, field.otherwise);
+      const std::string text = FltOptGetStr(data_.reader, field.option, field.defaultText);
       page.SetText(field.control, text.empty() ? field.placeholder : text);
     }
   }
@@ -36,7 +36,7 @@ class PageWithFields : public PageProcedure {
     for (const TextField& field : fields_) {
       std::string text = page.GetText(field.control);
       if (text == field.placeholder) text.clear();
-      if (text != field.otherwise || (data_.reader && data_.reader->Read("", field.option)))
+      if (text != field.defaultText || (data_.reader && data_.reader->Read("", field.option)))
         Write(field.option, text);
     }
   }

@@ -24,7 +24,7 @@ std::string NameDestination(const std::string& id, std::string_view name) {
   return whole.substr(0, kLongestName - checksum.size()) + checksum;
 }
 
-std::string PlaceIn(const CUrl& document, const std::string& name) {
+std::string ExistingAnchorOrStart(const CUrl& document, const std::string& name) {
   return document.HasAnchor(name) ? name : "";
 }
 
@@ -86,7 +86,8 @@ void Anchors::QueueFromMenu(const Url& menu, std::string_view reference) {
 
 std::optional<Link> Anchors::ResolveLink(std::string_view reference) {
   if (IsInDocument(reference))
-    return MakeJump(document_.id, PlaceIn(document_, NormalizeAnchorName(Trim(reference).substr(1))));
+    return MakeJump(document_.id,
+                    ExistingAnchorOrStart(document_, NormalizeAnchorName(Trim(reference).substr(1))));
   const std::optional<Url> address = Resolve(base_, reference);
   if (!address) return std::nullopt;
   const std::string name = NormalizeAnchorName(address->fragment.value_or(""));
@@ -94,7 +95,7 @@ std::optional<Link> Anchors::ResolveLink(std::string_view reference) {
   if (other && !other->name.empty()) return MakeJump(other->name, other->hasDestinations ? name : "");
   CUrl* const target = Find(*address);
   if (!target || target->id.empty()) return MakeWebLink(*address);
-  if (!target->isPending) return MakeJump(target->id, PlaceIn(*target, name));
+  if (!target->isPending) return MakeJump(target->id, ExistingAnchorOrStart(*target, name));
   target->requestedAnchors.insert(name);
   return MakeJump(target->id, name);
 }

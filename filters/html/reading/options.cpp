@@ -9,8 +9,8 @@ namespace html {
 using namespace flt;
 
 ReaderOptions::ReaderOptions(const tagFLTOPTREAD* options) {
-  const auto flag = [&](const char* name, bool otherwise) {
-    return FltOptGetInt(options, name, otherwise) != 0;
+  const auto flag = [&](const char* name, bool defaultValue) {
+    return FltOptGetInt(options, name, defaultValue) != 0;
   };
   const auto size = [&](const std::string& name, int32_t points) {
     return ClampMeasure(int64_t{FltOptGetInt(options, name + "Size", points)} * kTwipsPerPoint);

@@ -30,7 +30,7 @@ PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
   return size.width && size.height ? size : PictureSize();
 }
 
-constexpr bool PartsWords(char c) {
+constexpr bool SeparatesWords(char c) {
   return c == ' ' || IsControl(c);
 }
 
@@ -48,10 +48,10 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey&
   std::string text;
   Element open = kUnknown;
   size_t count = 0;
-  bool isBehindContent = false;
+  bool isAfterContent = false;
   const auto end = [&] {
-    const bool hasWords = !std::ranges::all_of(text, PartsWords);
-    if (open != kTitle && hasWords && first.text.empty()) first = {text, isBehindContent ? 0 : count};
+    const bool hasWords = !std::ranges::all_of(text, SeparatesWords);
+    if (open != kTitle && hasWords && first.text.empty()) first = {text, isAfterContent ? 0 : count};
     text.clear();
     return std::exchange(open, kUnknown) == kTitle && hasWords;
   };
@@ -59,7 +59,7 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey&
     if (survey.GetPart(number) != PageSurvey::kText) continue;
     if (token->kind == Token::kText) {
       if (open == kUnknown)
-        isBehindContent |= !std::ranges::all_of(token->text, PartsWords);
+        isAfterContent |= !std::ranges::all_of(token->text, SeparatesWords);
       else
         text += token->text;
     } else if (token->kind != Token::kStyleRule && (token->element == kTitle || IsHeading(token->element))) {
@@ -67,7 +67,7 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey&
       if (token->IsStart()) open = token->element;
       count += token->IsStart() && open != kTitle;
     } else {
-      isBehindContent |= token->element == kTable || token->element == kImage;
+      isAfterContent |= token->element == kTable || token->element == kImage;
     }
   }
   return end() ? std::nullopt : std::optional(first);
@@ -81,7 +81,7 @@ bool IsLinkToFollow(const Token& tag) {
 }
 
 // Returns the new address of a page that has moved: <meta http-equiv=refresh content="0; url=new.html">.
-std::optional<std::string> FindForward(const Token& meta) {
+std::optional<std::string> FindRedirectTarget(const Token& meta) {
   if (!common::EqualIgnoringCase(meta.SearchForAttr("http-equiv").value_or(""), "refresh"))
     return std::nullopt;
   const std::string content = meta.SearchForAttr("content").value_or("");
@@ -110,7 +110,8 @@ void Page::QueueLinks() {
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
     const PageSurvey::Part part = survey_.GetPart(number);
     if (token->kind == Token::kText)
-      hasText_ |= part == PageSurvey::kText && !isInTitle && !std::ranges::all_of(token->text, PartsWords);
+      hasText_ |=
+          part == PageSurvey::kText && !isInTitle && !std::ranges::all_of(token->text, SeparatesWords);
     if (token->element == kTitle) isInTitle = token->IsStart();
     if (token->IsStart() && common::EqualIgnoringCase(token->name, "script")) {
       hasScripts_ = true;
@@ -118,7 +119,7 @@ void Page::QueueLinks() {
     }
     const bool isFrame = token->element == kFrame && part != PageSurvey::kHidden;
     const auto reference = token->IsStart() ? token->SearchForAttr(isFrame ? "src" : "href") : std::nullopt;
-    if (token->element == kMeta) redirectTarget_ = FindForward(*token).value_or(redirectTarget_);
+    if (token->element == kMeta) redirectTarget_ = FindRedirectTarget(*token).value_or(redirectTarget_);
     if (!reference) continue;
     if (token->element == kBase) anchors_.SetBase(*reference);
     if (isFrame) anchors_.QueueFrame(*reference);
@@ -213,7 +214,7 @@ void Page::HandleText(std::string_view text) {
   const std::string_view original = text;
   std::string converted;
   if (!std::ranges::all_of(text, IsAscii)) text = converted = ToInfobaseText(text);
-  const bool isBlank = std::ranges::all_of(text, PartsWords);
+  const bool isBlank = std::ranges::all_of(text, SeparatesWords);
   if (isBlank && tables_.IsBetweenCells()) return;
   tables_.EnsureCell();
   if (converted.find('?') != converted.npos) return WriteForeignText(original);
@@ -247,18 +248,18 @@ void Page::WriteForeignText(std::string_view text) {
 
 void Page::WriteWords(std::string_view text) {
   pendingText_.clear();
-  bool isBehindBlank = false;
+  bool isAfterBlank = false;
   for (const char c : text) {
-    if (PartsWords(c)) {
-      isBehindBlank = true;
+    if (SeparatesWords(c)) {
+      isAfterBlank = true;
       continue;
     }
-    if (std::exchange(isBehindBlank, false))
+    if (std::exchange(isAfterBlank, false))
       pendingText_.empty() ? flow_.AddSpace() : pendingText_.push_back(' ');
     pendingText_ += c;
   }
   flow_.Text(pendingText_);
-  if (isBehindBlank) flow_.AddSpace();
+  if (isAfterBlank) flow_.AddSpace();
 }
 
 void Page::WriteRawText(std::string_view text) {

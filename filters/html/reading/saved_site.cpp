@@ -21,7 +21,7 @@ std::vector<std::string> FoldersAround(const Url& page) {
   return folders;
 }
 
-Url Below(const std::string& root, Url named) {
+Url PrependRoot(const std::string& root, Url named) {
   named.path.insert(0, root);
   return named;
 }
@@ -58,7 +58,7 @@ void SavedSite::AddReferences(const Url& page, const std::set<std::string>& refe
     const std::optional<Url> named = page.Resolve(reference);
     if (!named || !known_.insert(roots.back() + '?' + named->path).second) continue;
     for (const std::string& root : roots)
-      if (const Url address = Below(root, *named); IsInside(address) && IsFile(address))
+      if (const Url address = PrependRoot(root, *named); IsInside(address) && IsFile(address))
         ++foundFileCounts_[root];
   }
 }
@@ -70,7 +70,7 @@ std::optional<Url> SavedSite::Find(const Url& page, const Url& namedAddress) {
     return found == foundFileCounts_.end() ? 0 : found->second;
   };
   const std::string& root = *std::ranges::max_element(roots, {}, count);
-  Url address = Below(root, namedAddress);
+  Url address = PrependRoot(root, namedAddress);
   if (count(root) > 0 && IsInside(address)) return address;
   if (missing_.insert(namedAddress.path).second)
     messages_.FltLogMessage(msg::kNotInFolder, {namedAddress.path});

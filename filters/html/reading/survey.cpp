@@ -185,7 +185,7 @@ bool IsSign(char32_t code) {
   return std::ranges::any_of(kSigns, [&](auto range) { return code >= range.first && code <= range.second; });
 }
 
-bool IsPlaceMark(std::string_view text, bool isInHeading) {
+bool IsHeadingLinkSign(std::string_view text, bool isInHeading) {
   std::u32string signs;
   while (!text.empty()) {
     const char32_t code = platform::ReadDamagedUtf8Character(text);
@@ -202,7 +202,7 @@ using Parts = std::vector<PageSurvey::Part>;
 
 // Finds the signs, such as "#", with which generated pages link a heading to itself. Browsers show them only
 // while the mouse is over the heading, so they are left out.
-class PlaceMarks {
+class HeadingLinkSigns {
  public:
   void Add(const Token& token, size_t number) {
     if (token.kind == Token::kText && isInLink_) {
@@ -229,7 +229,7 @@ class PlaceMarks {
 
  private:
   void EndLink() {
-    const bool isMark = isInLink_ && IsPlaceMark(text_, isInHeading_);
+    const bool isMark = isInLink_ && IsHeadingLinkSign(text_, isInHeading_);
     if (isMark) marks_.insert(marks_.end(), texts_.begin(), texts_.end());
     hasContent_ |= isInLink_ && !isMark;
     isInLink_ = false;
@@ -393,7 +393,7 @@ bool PageSurvey::HasLayout() const {
 PageSurvey::PageSurvey(std::string_view page) {
   Elements elements;
   LayoutTables tables;
-  PlaceMarks marks;
+  HeadingLinkSigns marks;
   // IDs of hidden elements that are shown when the user clicks a button or link.
   std::unordered_set<std::string> opened;
   VisibleTokens tokens(page);

@@ -9,7 +9,7 @@ namespace {
 
 using enum Element;
 
-constexpr int32_t kUsualSize = 12 * kTwipsPerPoint, kSmallSize = 10 * kTwipsPerPoint;
+constexpr int32_t kDefaultSize = 12 * kTwipsPerPoint, kSmallSize = 10 * kTwipsPerPoint;
 constexpr int32_t kSubscriptOffset = 60;
 constexpr int32_t kLastSizeStep = 7;  // A larger number is a size in points.
 
@@ -64,7 +64,8 @@ flt::CFltChar CharacterFormats::GetAttributes(Element element) const {
     format.setOffset(element == kSub ? kSubscriptOffset : -kSubscriptOffset);
     const flt::CFltChar around = GetStacked();
     // The font size of a heading is defined by the style of its level, so it isn't known here.
-    if (!isInHeading_) format.setPoints((around.mask & TAVCHAR_SIZE ? around.fontSize : kUsualSize) * 3 / 4);
+    if (!isInHeading_)
+      format.setPoints((around.mask & TAVCHAR_SIZE ? around.fontSize : kDefaultSize) * 3 / 4);
   }
   if (element == kFixed || element == kFixedBlock || element == kSmallFixedBlock)
     SetFixedFontFace(fixedFont_, &format);
@@ -92,15 +93,15 @@ void CharacterFormats::BeginBody(const Token& tag) {
   flt::CFltChar colors;
   if (const auto text = ReadColor(tag.SearchForAttr("text"))) {
     const auto background = ReadColor(tag.SearchForAttr("bgcolor"));
-    const bool isUsual = *text == kBlack && background.value_or(kWhite) == kWhite;
-    if (!isUsual) colors.setFgColorRaw(background ? *text : EnsureContrast(*text));
-    if (background && !isUsual) colors.setBgColorRaw(*background);
+    const bool isBlackOnWhite = *text == kBlack && background.value_or(kWhite) == kWhite;
+    if (!isBlackOnWhite) colors.setFgColorRaw(background ? *text : EnsureContrast(*text));
+    if (background && !isBlackOnWhite) colors.setBgColorRaw(*background);
   }
   if (const flt::CFltChar* found = styles_.FindTag("body")) {
     flt::CFltChar style = *found;
-    const bool isUsual = (!(style.mask & TAVCHAR_TEXTCOLOR) || style.textColor == kBlack) &&
-                         (!(style.mask & TAVCHAR_BACKCOLOR) || style.backColor == kWhite);
-    if (isUsual) style.mask &= ~(TAVCHAR_TEXTCOLOR | TAVCHAR_BACKCOLOR);
+    const bool isBlackOnWhite = (!(style.mask & TAVCHAR_TEXTCOLOR) || style.textColor == kBlack) &&
+                                (!(style.mask & TAVCHAR_BACKCOLOR) || style.backColor == kWhite);
+    if (isBlackOnWhite) style.mask &= ~(TAVCHAR_TEXTCOLOR | TAVCHAR_BACKCOLOR);
     style.Merge(colors);
     ApplyStyle(&style);
   } else if (colors.mask) {
@@ -158,7 +159,7 @@ flt::CFltChar CharacterFormats::GetStacked() const {
 
 int32_t CharacterFormats::GetStackedSize() const {
   return !fonts_.empty() && fonts_.back().format.mask & TAVCHAR_SIZE ? fonts_.back().format.fontSize
-                                                                     : kUsualSize;
+                                                                     : kDefaultSize;
 }
 
 void CharacterFormats::SetPreformatted(bool isPreformatted) {

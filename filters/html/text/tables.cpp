@@ -15,8 +15,8 @@ enum CellAlignment : uint32_t { kTop, kBottom, kMiddle };
 constexpr uint32_t kMostCells = 31;
 constexpr int32_t kPercent = -100, kAutomatic = 100 * kPercent;
 // In twips. Columns without a width share this line width, because the width of the page isn't known yet.
-constexpr int32_t kUsualLine = 9360, kCellPadding = 220;
-constexpr int32_t kSolid = 1, kUsualRuleWidth = 30;
+constexpr int32_t kAssumedLineWidth = 9360, kCellPadding = 220;
+constexpr int32_t kSolid = 1, kDefaultRuleWidth = 30;
 
 constexpr uint32_t ToTableAlignment(uint32_t justification) {
   return justification == kCentered ? kTableCentered : justification == kRight ? kTableRight : kTableLeft;
@@ -67,7 +67,7 @@ tagTAVBORDER ReadRuleLine(const Token& tag) {
   const bool isNumber =
       digits.size() == 6 && std::ranges::all_of(digits, [](char c) { return HexValue(c) >= 0; });
   const auto size = tag.SearchForAttr("size");
-  return {.width = size ? PixelsToTwips(ReadNumber(*size)) / 2 : kUsualRuleWidth,
+  return {.width = size ? PixelsToTwips(ReadNumber(*size)) / 2 : kDefaultRuleWidth,
           .color = (isNumber ? MakeRGBFromString('#' + digits) : LookupColor(color)).value_or(kBlack)};
 }
 
@@ -200,8 +200,8 @@ void Tables::AddSpannedCells() {
 void Tables::SetColumnWidth(int32_t width) {
   tagTABLE& table = openTables_.back();
   if (cellCount_ == table.format.columnCount) {
-    const int32_t otherwise = cellCount_ == 0 && table.firstWidth ? table.firstWidth : kAutomatic;
-    return AddColumn(width ? width : otherwise, &table.format);
+    const int32_t defaultWidth = cellCount_ == 0 && table.firstWidth ? table.firstWidth : kAutomatic;
+    return AddColumn(width ? width : defaultWidth, &table.format);
   }
   int32_t& known = table.format.columnWidths[cellCount_];
   if (width == 0 || width == kAutomatic) return;
@@ -221,7 +221,7 @@ void Tables::FixColumnWidths() {
     automatic += width == kAutomatic;
     if (width < 0 && width != kAutomatic) left -= width / kPercent;
   }
-  const auto need = [&](size_t column) { return neededWidths_[column] * 100 / kUsualLine + 1; };
+  const auto need = [&](size_t column) { return neededWidths_[column] * 100 / kAssumedLineWidth + 1; };
   for (bool isFair = false; automatic && !isFair;) {
     const int32_t share = std::max(left / automatic, 1);
     int32_t narrow = 0, saved = 0;

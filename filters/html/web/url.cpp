@@ -37,19 +37,19 @@ std::optional<char> ReadEscape(std::string_view text) {
 // Makes the percent-encoding uniform: only characters that require it are encoded, and letters and digits
 // never are. Delimiters stay as they were written, because servers distinguish between encoded and plain
 // delimiters.
-std::string WithEscapesAlike(std::string_view text) {
-  std::string alike;
+std::string NormalizeEscapes(std::string_view text) {
+  std::string normalized;
   for (size_t i = 0; i < text.size(); ++i) {
     const std::optional<char> escaped = ReadEscape(text.substr(i));
     const char c = escaped.value_or(text[i]);
     if (escaped) i += 2;
     if (IsAmong(c, kUnreserved) || (!escaped && (IsAmong(c, kDelimiters) || c == '?'))) {
-      alike += c;
+      normalized += c;
     } else {
-      AppendEscape(c, &alike);
+      AppendEscape(c, &normalized);
     }
   }
-  return alike;
+  return normalized;
 }
 
 std::string EncodeFilePath(std::string_view path) {
@@ -66,7 +66,7 @@ std::string EncodeFilePath(std::string_view path) {
 }
 
 // Removes the segments "." and "..". The result begins with a slash.
-std::string WithoutDotSteps(std::string_view path) {
+std::string RemoveDotSegments(std::string_view path) {
   std::vector<std::string_view> steps;
   path.remove_prefix(path.starts_with('/'));
   for (bool isLast = false; !isLast;) {
@@ -139,9 +139,9 @@ std::optional<Url> Normalize(Url url) {
   url.port.erase(0, std::min(url.port.find_first_not_of('0'), url.port.size() - 1));
   if (url.port == *FindDefaultPort(url.scheme)) url.port.clear();
   url.path =
-      WithoutDotSteps(url.IsFile() ? EncodeFilePath(PercentDecode(url.path)) : WithEscapesAlike(url.path));
-  if (url.query) url.query = WithEscapesAlike(*url.query);
-  if (url.fragment) url.fragment = WithEscapesAlike(*url.fragment);
+      RemoveDotSegments(url.IsFile() ? EncodeFilePath(PercentDecode(url.path)) : NormalizeEscapes(url.path));
+  if (url.query) url.query = NormalizeEscapes(*url.query);
+  if (url.fragment) url.fragment = NormalizeEscapes(*url.fragment);
   if (url.IsFile() && url.host == "localhost") url.host.clear();
   // A line break in the user name or password would be interpreted as a command by the server.
   const bool isSound = std::ranges::none_of(PercentDecode(url.user + ':' + url.password), IsControl) &&
@@ -165,7 +165,7 @@ std::optional<Url> Url::Parse(std::string_view text) {
 }
 
 Url Url::FromFilePath(const std::string& fullPath) {
-  return {.scheme = "file", .hasAuthority = true, .path = WithoutDotSteps(EncodeFilePath(fullPath))};
+  return {.scheme = "file", .hasAuthority = true, .path = RemoveDotSegments(EncodeFilePath(fullPath))};
 }
 
 bool Url::IsRootRelative(std::string_view reference) {

@@ -46,9 +46,10 @@ std::string MakeDocumentId(const Url& address, const Url& folder) {
   std::erase_if(name, [](char c) { return !IsAsciiAlphanumeric(c) && c != '.' && c != '_'; });
   name.resize(std::min(name.size(), kLongestName));
 
-  std::string way = address.GetKey();
-  if (const std::string start = folder.GetKey() + '/'; way.starts_with(start)) way.erase(0, start.size());
-  const uint64_t sum = ComputeChecksum(way);
+  std::string relativeKey = address.GetKey();
+  if (const std::string start = folder.GetKey() + '/'; relativeKey.starts_with(start))
+    relativeKey.erase(0, start.size());
+  const uint64_t sum = ComputeChecksum(relativeKey);
   return name + common::FormatPrintf("-%08x%08x", {sum >> 32, sum & UINT32_MAX});
 }
 

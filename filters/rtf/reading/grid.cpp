@@ -11,7 +11,7 @@ namespace {
 
 constexpr int64_t kSameEdge = 30;
 // The width, in twips, of a cell whose right edge isn't to the right of the previous cell.
-constexpr int64_t kStandInWidth = 720;
+constexpr int64_t kFallbackWidth = 720;
 
 using Edges = std::vector<int64_t>;
 
@@ -19,7 +19,7 @@ Edges EdgesOf(const RowDefinition& row) {
   Edges edges;
   int64_t last = row.leftEdge;
   for (const CellDefinition& cell : row.cells)
-    edges.push_back(last = cell.rightEdge > last ? cell.rightEdge : last + kStandInWidth);
+    edges.push_back(last = cell.rightEdge > last ? cell.rightEdge : last + kFallbackWidth);
   return edges;
 }
 

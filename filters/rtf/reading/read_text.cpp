@@ -133,9 +133,9 @@ Blocks Parser::ReadStory() {
 void Parser::ReadHeader(const Token& word) {
   const DocumentSurvey::Section section = survey_.GetSectionAt(word.offset);
   const bool isHeader = word.word == kHeader || word.word == kOtherHeader;
-  const bool givesWay =
+  const bool isReplaced =
       (word.word == kOtherHeader && section.hasHeader) || (word.word == kOtherFooter && section.hasFooter);
-  if (givesWay || CurrentGroup().story != &body_ || !ShowsContent()) {
+  if (isReplaced || CurrentGroup().story != &body_ || !ShowsContent()) {
     tokens_.SkipRestOfGroup();
     return;
   }

@@ -12,8 +12,8 @@ int32_t FromRTF::Parse(const std::string& path) {
     FltLogMessage(msg::kNotRichText, {path});
     return TFERR_FILE;
   }
-  const auto isOn = [this](const char* option, bool otherwise) {
-    return flt::FltOptGetInt(Options(), option, otherwise) != 0;
+  const auto isOn = [this](const char* option, bool defaultValue) {
+    return flt::FltOptGetInt(Options(), option, defaultValue) != 0;
   };
   const reading::Options options{.readsOnlyStyles = isOn("Stylesheet", false),
                                  .definesStyles = !isOn("NoStyleDefinitions", false),

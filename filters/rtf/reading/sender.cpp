@@ -41,9 +41,9 @@ void Receiver::SendText(std::string_view text) const {
 
 void Sender::SendBlocks(const Blocks& blocks) {
   for (const Block& block : blocks) {
-    const bool isParted =
+    const bool isSeparated =
         &block == &blocks.front() || (followsTable_ && std::holds_alternative<Paragraph>(block));
-    if (!isParted && IsShown(block)) out_.Send(TF_END_PARA);
+    if (!isSeparated && IsShown(block)) out_.Send(TF_END_PARA);
     SendBlock(block);
   }
 }
@@ -195,9 +195,9 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph) {
   // A paragraph without content is never a heading, because it would be a blank line in the table of
   // contents.
   const bool isHeading = paragraph.hasContent && levels_.HasLevel(number);
-  const bool staysBehind =
+  const bool joinsPreviousRecord =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
-  if (staysBehind || (last_ == Last::kTable && !isHeading)) {
+  if (joinsPreviousRecord || (last_ == Last::kTable && !isHeading)) {
     if (!followsTable_) out_.Send(TF_END_PARA);
     return Last::kText;
   }

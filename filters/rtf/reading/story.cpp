@@ -6,7 +6,7 @@
 namespace rtf::reading {
 namespace {
 
-void Meet(Paragraph& above, Paragraph& below) {
+void AdjustAdjacentParagraphs(Paragraph& above, Paragraph& below) {
   if (flt::FltShareBorderBox(above.state.Resolve(0), below.state.Resolve(0)))
     above.state.sharesBoxBelow = below.state.sharesBoxAbove = true;
   if (above.state.style != below.state.style) return;
@@ -15,7 +15,7 @@ void Meet(Paragraph& above, Paragraph& below) {
 }
 
 void Append(Paragraph&& paragraph, std::vector<Paragraph>& cell) {
-  if (!cell.empty()) Meet(cell.back(), paragraph);
+  if (!cell.empty()) AdjustAdjacentParagraphs(cell.back(), paragraph);
   cell.push_back(std::move(paragraph));
 }
 
@@ -89,7 +89,7 @@ void Story::StoreParagraph() {
 }
 
 void Story::SendParagraph(Paragraph&& paragraph) {
-  if (last_) Meet(*last_, paragraph);
+  if (last_) AdjustAdjacentParagraphs(*last_, paragraph);
   SendLastParagraph();
   last_ = std::move(paragraph);
 }

@@ -6,7 +6,7 @@ namespace rtf::reading {
 namespace {
 
 // Collects data about the document up to the brace that ends it.
-void Look(Tokenizer& tokens, DocumentSurvey& survey) {
+void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
   DocumentSurvey::Section* section = &survey.sections.rbegin()->second;
   size_t depthOfStyles = SIZE_MAX;
   while (const Token* token = tokens.NextInside(1)) {
@@ -25,7 +25,7 @@ void Look(Tokenizer& tokens, DocumentSurvey& survey) {
 // Returns where the last paragraph with text ends after the closing brace of the document, or 0 if there is
 // none. Usually, only garbage follows this brace, but LibreOffice writes a superfluous brace after nested
 // text boxes.
-uint64_t FindTextBehindEnd(Tokenizer& tokens) {
+uint64_t FindTextAfterEnd(Tokenizer& tokens) {
   const Tokenizer::State end = tokens.GetState();
   uint64_t last = 0;
   bool hasWords = false;
@@ -50,10 +50,10 @@ DocumentSurvey::Section DocumentSurvey::GetSectionAt(uint64_t offset) const {
 DocumentSurvey SurveyDocument(Tokenizer& tokens) {
   const Tokenizer::State start = tokens.GetState();
   DocumentSurvey survey{.sections = {{0, {}}}};
-  Look(tokens, survey);
-  if (const uint64_t last = FindTextBehindEnd(tokens)) {
+  CollectData(tokens, survey);
+  if (const uint64_t last = FindTextAfterEnd(tokens)) {
     tokens.SetTextEnd(last);
-    Look(tokens, survey);
+    CollectData(tokens, survey);
   }
   tokens.GoBack(start);
   return survey;

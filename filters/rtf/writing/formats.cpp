@@ -115,12 +115,12 @@ void FormatWriter::WriteParagraphFormat(Section& out, const tagTAVPARA& format) 
   if (format.mask & (TAVPARA_LINEHEIGHT | TAVPARA_LINESPACING)) WriteLineSpacing(out, format);
   // A border without a line can still have a distance to the text, as between paragraphs in the same box. In
   // RTF, this must be written as space before or after the paragraph.
-  const auto room = [&](uint32_t bit, const tagTAVBORDER& border) {
+  const auto getSpace = [&](uint32_t bit, const tagTAVBORDER& border) {
     return format.mask & bit && border.width <= 0 ? int64_t{border.space} : 0;
   };
   for (const auto& [bit, member, word] : kMeasures) {
-    const int64_t more = bit == TAVPARA_SPACEBEFORE  ? room(TAVPARA_TOPBORDER, format.topBorder)
-                         : bit == TAVPARA_SPACEAFTER ? room(TAVPARA_BOTTOMBORDER, format.bottomBorder)
+    const int64_t more = bit == TAVPARA_SPACEBEFORE  ? getSpace(TAVPARA_TOPBORDER, format.topBorder)
+                         : bit == TAVPARA_SPACEAFTER ? getSpace(TAVPARA_BOTTOMBORDER, format.bottomBorder)
                                                      : 0;
     if (format.mask & bit || more) out.Word(word, more + (format.mask & bit ? format.*member : 0));
   }

@@ -8,7 +8,8 @@ namespace rtf {
 namespace {
 
 constexpr int64_t kWholeShare = 10000;
-constexpr int32_t kUsualGap = 108;  // in twips; the default in infobases, whereas Word uses no gap by default
+constexpr int32_t kDefaultGap =
+    108;  // in twips; the default in infobases, whereas Word uses no gap by default
 
 // One column in one row. RTF requires a cell for each of them, even if it is covered by a merged cell.
 struct Slot {
@@ -124,7 +125,7 @@ struct RowDefinitions {
   void WriteProperties(const Table::Row& row) const {
     constexpr std::string_view kAlignments[] = {"trql", "trqr", "trqc", "trql"};
     out.EndLine().Word("trowd");
-    out.Word("trgaph", table.mask & TAVTABLE_GAP ? table.gap : kUsualGap);
+    out.Word("trgaph", table.mask & TAVTABLE_GAP ? table.gap : kDefaultGap);
     if (table.mask & TAVTABLE_ALIGNMENT && table.alignment < std::size(kAlignments))
       out.Word(kAlignments[table.alignment]);
     for (const auto& [bit, member, word] : {kTop, kBottom, kLeft, kRight, kBetweenRows, kBetweenColumns})
