@@ -187,8 +187,8 @@ void Parser::ProcessWord(const Token& word) {
     if (!group.isInCell && !group.paragraph.isInNestedTable)
       formatter_.Apply(word, group.story->CurrentRowDefinition());
   } else if (word.word == kPlain && group.isListText && hasParagraphFormat_) {
-    // `plain` is ignored here. If the format of the paragraph precedes its list number, this format also
-    // applies to the number. Word writes them in the opposite order.
+    // The word "plain" is ignored here. If the format of the paragraph precedes its list number, this format
+    // also applies to the number. Word writes them in the opposite order.
   } else if (word.word == kPublished) {
     isPublished_ = true;
   } else if (word.word != kUnhandled && !ApplyFormat(word, group.characters, group.paragraph) &&

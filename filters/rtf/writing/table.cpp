@@ -8,8 +8,8 @@ namespace rtf {
 namespace {
 
 constexpr int64_t kWholeShare = 10000;
-constexpr int32_t kDefaultGap =
-    108;  // in twips; the default in infobases, whereas Word uses no gap by default
+// In twips. This is the default gap in infobases, whereas Word uses no gap by default.
+constexpr int32_t kDefaultGap = 108;
 
 // One column in one row. RTF requires a cell for each of them, even if it is covered by a merged cell.
 struct Slot {
