@@ -1,4 +1,4 @@
-// What the readers do differently: modifiers, tables and numbers.
+// Tests for modifiers, tables and numbering, which each reader implements in its own way.
 #include <random>
 
 #include "filters/word/testing/bench.h"
@@ -82,7 +82,7 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
        "alignment=1 lineSpacing=2 topBorder={width=60 color=0x1000000}"},
   };
   ShowCodes({TF_PARAFORMAT});
-  // The list in the stream of data refers to itself.
+  // The list of modifiers in the stream "Data" refers to itself.
   const std::string data = Words({9}) + Sprm(0x2403, 1) + Sprm(0x6646, 0);
   for (const auto& [version, modifiers, format, style] : kCases) {
     EXPECT_THAT(Codes({.version = version, .text = {{u"x\r", "", modifiers, style}}, .data = data}),
@@ -185,7 +185,7 @@ TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
             "CHARFORMAT({font='F' family=1 charSet=204}) '\\xD8'");
 }
 
-// Other documents have styles of the same names.
+// The infobase may already have a style with the same name and another font.
 TEST_F(FormatsTest, LettersOfOtherScriptsNameTheirFontThoughTheirStyleHasIt) {
   ShowCodes({TF_CHARFORMAT, TF_DEFINE_PARA_STYLE});
   const std::string fonts = Bytes({7, 0x10, 0, 0, 204, 0, 'F', 0});
@@ -367,7 +367,7 @@ TEST_F(FormatsTest, AnOlderTableIsSplitWhereItsRowsChange) {
           "})");
 }
 
-// The numbers in its text are characters below 9.
+// Returns a level of a list. In its text, characters below 9 are placeholders for the numbers of the levels.
 std::string ListLevel(int64_t format, std::u16string_view text, int64_t flags = 0,
                       const std::string& chp = {}, const std::string& pap = {}) {
   std::string places;
@@ -474,7 +474,7 @@ TEST_F(FormatsTest, OldStyleNumbersHaveTheirTexts) {
                               {kHeading2, {"H2", 2, 1, 0, own(2, Descriptor(0, 0, 0, 4), "")}}}}),
             "'1. 1.1 -1.2 '");
 
-  // Czech: the number and the author have the letters of the font.
+  // A Czech font: the texts around the number and the author's name use its code page.
   EXPECT_EQ(Codes({.version = kWord6,
                    .text = {{u"x\r", "", own(10, Descriptor(0, 1, 1), "\xC8)")}},
                    .information = {"", "", "", "", "", "", "\xC8"},

@@ -14,10 +14,10 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-// 1440 by 720 twips, shown at half that width.
+// Returns a stored picture with a size of 1440 by 720 twips, which is scaled to half its width.
 std::string Picture(int64_t kind, const std::string& data) {
   std::string header = Longs({68 + std::ssize(data)}) + Words({68, kind, 1765, 1765});
-  // What a device's bitmap of two by two pixels has there.
+  // For device-dependent bitmaps, the header also contains the format: here, two by two pixels.
   header.resize(14);
   header += Words({0, 2, 2, 2, 0x101, 0, 0, 1440, 720, 500, 1000});
   header.resize(68);
@@ -69,7 +69,7 @@ class ObjectsTest : public ReaderBench {
     };
   }
 
-  // The text, with what is defined and placed.
+  // Returns the text of the document, with the objects that are defined and placed.
   std::string Import(const Builder& document, const std::string& options = {}) {
     EXPECT_THAT(Codes(document, options), testing::Not(HasSubstr("=>")));
     return std::exchange(seen_, {});
@@ -87,7 +87,7 @@ class ObjectsTest : public ReaderBench {
   int32_t pictureAnswer_ = 0, objectAnswer_ = 0;
   const char* ownFile_ = nullptr;
   std::string seen_, bytes_, file_;
-  std::map<std::string, std::string> named_;  // the bytes of all so far
+  std::map<std::string, std::string> named_;  // the contents of all objects so far
 };
 
 TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {
@@ -129,7 +129,7 @@ TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {
   }
 }
 
-// A record of the drawing layer; `instance` counts properties.
+// Returns a record of the drawing layer. For tables of properties, `instance` is the number of properties.
 std::string Record(int64_t type, const std::string& data, int64_t instance = 0) {
   return Words({instance << 4 | 15, type}) + Longs({std::ssize(data)}) + data;
 }
@@ -146,7 +146,7 @@ TEST_F(ObjectsTest, AnchoredPicturesStandInParagraphsOfTheirOwn) {
   };
   const std::string entry = std::string(36, 0) + Record(0xF01A, png, 0x6E0);
   const std::string lettering = Record(0xF122, Words({0xC0C0}) + Longs({8}) + Wide(u"A\rB") + Words({0}), 1),
-                    cut = Record(0xF122, Property(0x102, 1 << 15), 1);  // half of it
+                    cut = Record(0xF122, Property(0x102, 1 << 15), 1);  // crops half of the picture
   const std::string group = Record(
       0xF003, shape(2, 0, box + lettering) + shape(9, 1, cut + Record(0xF00F, Longs({0, 0, 250, 1000}))));
   Builder document{.text = {{u"a\x08z\x08\r"}},
@@ -248,7 +248,7 @@ TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
     EXPECT_EQ(Import(document, "OLE=0"), "Metafile wmf 720x720");
     EXPECT_EQ(Import(document, "Picture=0"), "");
 
-    // Without a metafile it can only be a picture.
+    // Without a metafile, the object can only be imported as a picture.
     document.data = Picture(98, "II*");
     EXPECT_EQ(Import(document), "Picture tif 720x720");
     storage.SetStream("\3META", Words({8, 100, 100, 0}) + HalfBlackMetafile());
@@ -258,7 +258,7 @@ TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
     objectAnswer_ = TFERR_NOT_HANDLED;
     EXPECT_EQ(Import(document), "Metafile wmf 600x200");
 
-    // Only what arrives in no form is told.
+    // A message is only logged if the object can't be imported in any form.
     document.data = Picture(98, "");
     objectAnswer_ = 0;
     EXPECT_EQ(Import(document), "Icon 600x200");

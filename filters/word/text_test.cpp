@@ -1,4 +1,5 @@
-// What the three layouts have in common: records, styles, fields, notes, headers, revisions.
+// Tests for everything that works alike in all versions: records, styles, fields, notes, headers and
+// revisions.
 #include <random>
 
 #include "filters/word/testing/bench.h"
@@ -36,7 +37,8 @@ TEST_P(TextTest, ParagraphsBecomeRecords) {
       {{{u"A\fB\x0EZ\r"}}, version_ == kWord97 ? "'A' PAGE_BREAK RECORD_NEW 'B' RECORD_NEW 'Z'" : "'A B Z'"},
       {{{u"H\r", "", "", kHeading1}, {u"\rQ\r", "", "", kQuote}},
        Level(1) + " 'H' RECORD_NEW PARA_STYLE('Quote') RECORD_NEW PARA_STYLE('Quote') 'Q'"},
-      // The empty heading stays in the record before it, and the break's paragraph gives nothing to the next.
+      // The empty heading becomes part of the previous record. The section break's paragraph doesn't affect
+      // the next paragraph.
       {{{u"A\r"}, {u"\r", "", "", kHeading2}, {SECTION, "", "", kHeading2}, {u"H\r", "", "", kHeading1}},
        "'A' END_PARA RECORD_NEW " + Level(1) + " 'H'"},
       {{{u"H\r", "", "", kHeading1}, {u"\r", "", "", kHeading2}, {u"B\r"}},
@@ -106,7 +108,7 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
 }
 
 TEST_P(TextTest, AStyleThatIsCalledAHeadingIsOne) {
-  if (version_ == kWord2) return;  // all its headings are built in
+  if (version_ == kWord2) return;  // all headings of Word 2.0 are built-in styles
   const Builder document{
       .version = version_, .text = {{u"a\r", "", "", kQuote}}, .styles = {{kQuote, {"Heading 3"}}}};
   EXPECT_EQ(Codes(document), "APPLY_LEVEL('Heading 3') 'a'");
@@ -290,7 +292,7 @@ TEST_P(TextTest, StylesAndInformationComeFirst) {
   EXPECT_EQ(Codes(document, "UseTitle=1"),
             (version_ == kWord97 ? "TITLE('Roses', 3) " : "") + information + " 'a'");
 
-  // Heading 1 is based on Heading 2, and that on Heading 1.
+  // Heading 1 is based on Heading 2, which is based on Heading 1.
   document.styles[kHeading1] = {"Heading 1", 1, 1, kHeading2};
   std::string defined;
   getResult_ = [&](const flt::Code& code) {
@@ -323,7 +325,7 @@ TEST_P(TextTest, FilesThatCannotBeReadAreRefusedByName) {
   }
 }
 
-// Something of everything.
+// Returns a document that contains every kind of content.
 Builder RichDocument(Version version) {
   const std::string cell = InTable(version);
   return {.version = version,
@@ -353,7 +355,7 @@ TEST_P(TextTest, DamagedFilesEndWithAMessageAndBalancedCodes) {
     std::string damaged = round % 10 ? file : file.substr(0, random() % file.size());
     for (int changes = round % 10; changes > 0;) {
       const size_t place = random() % (file.size() - 1);
-      if (!file[place] && random() % 16) continue;  // most of a file is padding
+      if (!file[place] && random() % 16) continue;  // skips most zeros, because most of the file is padding
       damaged[place + random() % 2] = static_cast<char>(random() % 2 ? random() : random() % 22);
       --changes;
     }

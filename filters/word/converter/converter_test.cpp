@@ -1,4 +1,4 @@
-// Through the built framework, with a script in the place of LibreOffice, and once with the real one.
+// Tests the filter in the built framework. A script replaces LibreOffice, except in the last test.
 #include <gmock/gmock.h>
 
 #include "filters/kit/testing/bench.h"
@@ -35,14 +35,14 @@ class ConverterTest : public flt::Bench {
     setenv("PATH", path_.c_str(), 1);
   }
 
-  // The eighth argument is the folder for its output.
+  // Installs a script as LibreOffice. Its eighth argument is the output folder.
   void Play(const std::string& script) {
     WriteTestFile("bin/soffice", "#!/bin/sh\nPATH=" + path_ + "\n" + script);
     fs::permissions("bin/soffice", fs::perms::owner_all);
     setenv("PATH", (folder_ + "/bin").c_str(), 1);
   }
 
-  // The text, or the result.
+  // Returns the converted text, or the error code if the conversion fails.
   std::string Convert(const std::string& options = {}, const char* file = "in.doc") {
     const std::string own = "{Options:" + options + "}";
     const tagFLTFILENODE from{.file = file, .tool = "W2K", .options = own.c_str()},
@@ -55,7 +55,7 @@ class ConverterTest : public flt::Bench {
     return result ? std::to_string(result) : Get("out.rtf");
   }
 
-  // Whether the process that the script has noted ends soon.
+  // Reports whether the process whose ID the script has written to a file ends within ten seconds.
   static bool Ends() {
     const std::string state = "/proc/" + std::to_string(flt::ParseLeadingNumber(Get("process"))) + "/stat";
     for (int tries = 0; tries < 1000; ++tries, usleep(10'000))

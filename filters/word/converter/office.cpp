@@ -17,7 +17,8 @@ namespace fs = std::filesystem;
 std::string MakeSettings() {
   static constexpr char kScripting[] = "/org.openoffice.Office.Common/Security/Scripting",
                         kInternet[] = "/org.openoffice.Inet/Settings";
-  // Linked pictures would be fetched in spite of the block, were it not for a proxy that leads nowhere.
+  // LibreOffice loads linked pictures from the internet even if `BlockUntrustedRefererLinks` is set. The
+  // proxy settings prevent this, because nothing answers at that address.
   constexpr const char* kValues[][3] = {{kScripting, "DisableMacrosExecution", "true"},
                                         {kScripting, "BlockUntrustedRefererLinks", "true"},
                                         {kInternet, "ooInetProxyType", "2"},
@@ -47,7 +48,8 @@ std::string PercentEncoded(std::string_view path) {
   return encoded;
 }
 
-// Its exit code is 0 also when it has failed.
+// Returns the path of the converted file, or an empty string if the conversion failed. The exit code of
+// LibreOffice can't be used for this, because it is 0 even after a failure.
 std::string FindRichText(const std::string& folder) {
   constexpr std::string_view kStart = "{\\rtf";
   std::error_code none;
@@ -65,7 +67,8 @@ bool Office::PrepareProfile() {
   if (fs::remove_all(root / "out", error); error) return false;
   for (const fs::path& folder : {root / "out", root / "temp", user})
     if (fs::create_directories(folder, error); error) return false;
-  // Each time, since the program rewrites it and may have been ended meanwhile.
+  // Write the settings for each conversion, because LibreOffice changes the file and may have been stopped
+  // while it was writing.
   return ole::WriteFile(user / "registrymodifications.xcu", MakeSettings());
 }
 
@@ -79,7 +82,8 @@ Office::Result Office::ConvertToRtf(const std::string& document, uint32_t timeOu
       .arguments = {program, "-env:UserInstallation=file://" + PercentEncoded(root) + "/profile",
                     "--headless", "--norestore", "--nolockcheck", "--convert-to", "rtf:Rich Text Format",
                     "--outdir", out, fs::absolute(document)},
-      .variables = {"TMPDIR=" + root + "/temp"},  // it leaves files there when it is ended
+      // If LibreOffice is stopped, it leaves its temporary files behind.
+      .variables = {"TMPDIR=" + root + "/temp"},
       .isQuiet = true};
   const platform::ProgramResult run = platform::RunProgram(
       call,

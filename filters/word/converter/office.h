@@ -1,5 +1,5 @@
-// LibreOffice as the program that turns a document into Rich Text. It runs with a profile of its own, in
-// which it starts no macro and fetches nothing.
+// Conversion of documents to Rich Text with LibreOffice. It runs with a separate profile, in which macros are
+// disabled and nothing is loaded from the internet.
 #pragma once
 
 #include <cstdint>
@@ -21,8 +21,9 @@ class Office {
     kTimedOut = -5
   };
 
-  // `rtf` becomes a file that lasts until the next call. The time-out is in milliseconds, 0 for none.
-  // `whileWaiting` may throw, which ends the program too.
+  // Converts the document and returns the path of the RTF file, which exists until the next call. `timeOut`
+  // is in milliseconds; 0 waits forever. `onWait` is called repeatedly while LibreOffice is running. If it
+  // throws, LibreOffice is stopped, too.
   Result ConvertToRtf(const std::string& document, uint32_t timeOut, const std::function<void()>& onWait,
                       std::string* rtfPath);
 

@@ -1,4 +1,4 @@
-// Wd2kIn.
+// The filter library `wd2kin`.
 #include "filters/word/converter/reader.h"
 
 #include <stdlib.h>
@@ -19,9 +19,10 @@ namespace word::converter {
 namespace {
 
 constexpr char kVariant[] = "RTF::W2K", kTimeOut[] = "W2kConversionTimeout";
-constexpr int64_t kRichTextFormat = 6;  // among those in which Word saves
+constexpr int64_t kRichTextFormat = 6;  // number of this file format in Word's list of formats for saving
 
-// The slow way is for what no other filter recognizes by its content.
+// `LastResort`: this filter is slow, so it is only used for files that no other filter recognizes by their
+// content.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "W2K", "", msg::kConvertedWord, "*.DOC",
      "{:LastResort=1}{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0;"
@@ -36,8 +37,8 @@ constexpr Boxes kBoxes{.stylesOnly = 10178,
                        .revisions = 10183};
 constexpr int kTimeOutField = 10186;
 
-// The import filter that reads the file without a word processor; empty when there is none. Variants are for
-// special cases.
+// Returns the name of the filter that can import the file without a word processor, or an empty string if
+// there is none. Ignores variants of filters, which are for special cases.
 std::string FindOtherFilter(tagTOOLSESSION* tool, const std::string& file) {
   char** filters = nullptr;
   uint32_t count = 0;
@@ -54,7 +55,8 @@ std::string FindOtherFilter(tagTOOLSESSION* tool, const std::string& file) {
   return found;
 }
 
-// The framework registers the Remapper itself.
+// Registers the hidden variant of the RTF filter that imports the converted file. This variant uses the
+// filter "Remapper", which the framework itself registers.
 void WriteVariant(tagTOOLSESSION* tool) {
   const uikit::Key key = tool->tools.GetSubkey(FLTTYPE_FROM).GetSubkey(kVariant);
   if (!key.Write("Hidden", "1") || !key.GetSubkey("ChainFlt\\Remapper").Write("", "0"))
@@ -81,8 +83,9 @@ std::string FromW2K::Convert2RTF(const std::string& path) {
     if (platform::GetMonotonicMilliseconds() - lastStatus < kStatusInterval) return;
     lastStatus = platform::GetMonotonicMilliseconds();
     SendStatus(0, &nowhere);
-    if (!ShouldContinue())
-      flt::Fail(TFERR_CANCELLED);  // a status without news need not reach the application
+    // The application may not receive a status that hasn't changed, so the status alone can't tell whether
+    // the user has canceled the import.
+    if (!ShouldContinue()) flt::Fail(TFERR_CANCELLED);
   };
 
   std::string rtf;
@@ -139,8 +142,9 @@ int32_t FromW2K::ImportUsingFilter(const std::string& rtf) const {
   return result;
 }
 
-// Plain text needs no word processor, but Word has XML documents, too, some behind a byte order mark. A
-// filter that can't work is not offered.
+// Rejects plain text, because it can be imported without a word processor. Text with a "<" in the first four
+// bytes is not rejected: it may be an XML document from Word, possibly with a byte order mark. If LibreOffice
+// isn't installed, rejects all files, so that this filter isn't offered.
 ISMYFILE IsMyFile(const flt::FileCall& call) {
   constexpr size_t kEnough = 8191;
   const std::string start = flt::ReadFileStart(call.file, kEnough).value_or("");

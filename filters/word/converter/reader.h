@@ -1,4 +1,5 @@
-// The reader that has a word processor save the document as Rich Text, and hands that to the reader for it.
+// The import filter that converts a document to Rich Text with a word processor, and then imports it with the
+// RTF filter.
 #pragma once
 
 #include "filters/kit/entry_points.h"
@@ -13,10 +14,12 @@ class FromW2K final : public flt::CFromFilter {
   int32_t Parse(const std::string& path) override;
 
  private:
-  // The file with the Rich Text; empty after a message.
+  // Returns the path of the converted file. If the conversion fails, logs a message and returns an empty
+  // string.
   std::string Convert2RTF(const std::string& path);
   void ReportMissingOffice(const std::string& document) const;
-  // Moves it to where the options want it kept. False when that fails.
+  // Moves the converted file to the folder that the user has chosen in the options, and updates `rtfPath`.
+  // Returns false if that fails.
   bool KeepRtfFile(const std::string& document, std::string* rtfPath) const;
   int32_t ImportUsingFilter(const std::string& rtf) const;
 

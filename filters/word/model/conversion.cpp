@@ -9,7 +9,7 @@ namespace {
 constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
 constexpr int32_t kTwipsPerHalfPoint = 10;
 
-// The share of the foreground in each pattern, in thousandths.
+// The share of the foreground color in each pattern, in thousandths.
 constexpr uint16_t kDensities[64] = {0,   1000, 50,  100, 200, 250, 300, 400, 500, 600, 700, 750, 800,
                                      900, 750,  750, 750, 750, 750, 750, 500, 500, 500, 500, 500, 500,
                                      0,   0,    0,   0,   0,   0,   0,   0,   0,   25,  75,  125, 150,
@@ -69,7 +69,8 @@ void ConvertTabs(const Pap& pap, flt::CFltPara* format) {
   format->setTabs(stops);
 }
 
-// Whole lines in the low byte, 256ths above it.
+// Returns the line spacing in the format of an infobase: whole lines in the low byte, 256ths of a line in the
+// next byte.
 int32_t LineSpacingOf(int32_t dyaLine) {
   const int32_t parts = std::max(std::abs(dyaLine) * 256 / 240, 256);
   return parts >> 8 | (parts & 0xFF) << 8;
@@ -127,7 +128,7 @@ flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation
     format.setUnderline(isNew && chp.kul == kDoubleUnderline ? 2 : chp.kul != 0);
   if (chp.mask & Chp::kFont && !fonts.empty()) {
     SetFont(fonts[chp.ftc < fonts.size() ? chp.ftc : 0], &format);
-    // There the text is in Unicode.
+    // New documents store their text in Unicode, so a font doesn't need a character set.
     if (isNew && flt::FltForeignCodePage(format.charSet)) format.charSet = 0;
   }
   if (chp.mask & Chp::kSize || (isNew && chp.mask & Chp::kScript))
@@ -154,7 +155,7 @@ flt::CFltPara ConvertPap(Pap pap, Generation generation) {
   if (pap.mask & Pap::kRightIndent) format.setRightIndent(pap.dxaRight);
   if (pap.mask & Pap::kFirstIndent) format.setFirstIndent(pap.dxaLeft1);
 
-  // In Word the indent of a hanging paragraph stops a tab.
+  // In Word, the left indent of a paragraph with a hanging first line also acts as a tab stop.
   const bool changesStops = pap.mask & (Pap::kLeftIndent | Pap::kFirstIndent | Pap::kTabs);
   if (changesStops && pap.dxaLeft1 < 0 && !pap.nLvlAnm) pap.AddTab({static_cast<int16_t>(pap.dxaLeft)});
   if (pap.mask & (Pap::kTabs | Pap::kDefaultTabs)) ConvertTabs(pap, &format);
@@ -187,7 +188,7 @@ tagTAVCELL ConvertCell(const Tap& tap, size_t index) {
   auto cell = flt::NewRecord<tagTAVCELL>();
   if (tap.mask & Tap::kHeight) {
     cell.mask |= TAVCELL_HEIGHT;
-    cell.height = std::abs(tap.dyaRowHeight);  // negative means exact
+    cell.height = std::abs(tap.dyaRowHeight);  // a negative height is exact, a positive one is a minimum
   }
   if (const std::optional<uint32_t> shading = tap.GetShading(index)) {
     cell.mask |= TAVCELL_SHADE;

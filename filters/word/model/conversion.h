@@ -1,4 +1,5 @@
-// From Word's formats to those of the code stream. A format gets only what the record's mask names.
+// Conversion of Word's formats to those that filters exchange. Only the values that are selected by the
+// `mask` of a `Chp`, `Pap` or `Tap` are converted.
 #pragma once
 
 #include <span>
@@ -9,37 +10,40 @@
 
 namespace word {
 
-// Word 97 and all that came later, or Word 2.0 to 95. The two show some formats differently.
+// Word 97 and later, or Word 2.0 to 95. They display some formats differently.
 enum class Generation { kNew, kOld };
 
 struct Font {
   static constexpr uint8_t kSymbols = 2;
 
   std::string name;
-  uint8_t family = 0, charSet = 0;  // as the file has them
+  uint8_t family = 0, charSet = 0;  // as stored in the file
 };
 
-// Of one of the numbers that all versions have.
+// Returns the color with this number in Word's palette, which is the same in all versions.
 uint32_t ConvertColor(uint32_t ico);
-// What a pattern of two colours looks like.
+// Returns the color that results from mixing two colors with a pattern.
 uint32_t MixColors(uint32_t fore, uint32_t back, uint32_t pattern);
-// Both colours and the pattern in one word.
+// Converts a stored shading, which contains two colors and the pattern in 16 bits.
 uint32_t ConvertShade(uint16_t shd, Generation generation);
-// Shadows fall to the right and the bottom.
+// Converts a border. `withShadow` is for right and bottom borders, which are wider if there is a shadow.
 tagTAVBORDER ConvertBorder(const Border& border, bool withShadow = false);
 
 void SetFont(const Font& font, flt::CFltChar* format);
-// A font that does not exist is the first; without any, none is given.
+// If the font doesn't exist, the first font of the document is used. If the document has no fonts, the format
+// doesn't set any.
 flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation generation);
 flt::CFltPara ConvertPap(Pap pap, Generation generation);
 
-// A table's alignment and gap, and a cell's height, shading and keeping together.
+// `ConvertRow` sets the table's alignment and gap. `ConvertCell` sets the cell's height and shading, and
+// whether it can be split between pages.
 tagTAVTABLE ConvertRow(const Tap& tap);
 tagTAVCELL ConvertCell(const Tap& tap, size_t index);
-// Word has no space above and below a cell's text; only its borders need some. They come first.
+// Sets the padding to the minimum that the horizontal borders need, because Word leaves no space above and
+// below the text of a cell. Set the table's borders first.
 void SetPadding(tagTAVTABLE* table);
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table);
-// An absent border leaves the side to the table.
+// If the cell has no border on this side, the border of the table applies.
 void SetCellBorder(Side side, const Border& border, tagTAVCELL* cell);
 
 }  // namespace word

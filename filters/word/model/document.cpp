@@ -42,7 +42,8 @@ Chp Document::GetCharactersAt(uint32_t position, const Paragraph& paragraph, uin
   return chp;
 }
 
-// Turkish, Baltic and Central European. Other scripts stay as they are stored, in fonts of their own sets.
+// Only Turkish, Baltic and Central European text is converted. Text in other scripts keeps its bytes and gets
+// a font with the matching character set.
 uint32_t Document::GetCodePage(const Chp& chp) const {
   constexpr std::pair<uint8_t, uint32_t> kLatin[] = {{162, 1254}, {186, 1257}, {238, 1250}};
   if (generation == Generation::kNew || chp.ftc >= fonts.size()) return 0;

@@ -1,5 +1,6 @@
-// What both readers know of a file once it is open. Each derives its own kind, which knows the file's header
-// and its modifiers. Whatever meets a broken structure throws common::DamagedBytes.
+// An open document, as far as it is the same for all versions of Word. Each reader derives a class that reads
+// the file's header and its modifiers. A modifier is a stored change to a format, such as "bold" or "left
+// indent 720". If a structure is damaged, the functions throw common::DamagedBytes.
 #pragma once
 
 #include <map>
@@ -13,7 +14,7 @@
 
 namespace word {
 
-// The texts of a document, which follow each other in this order.
+// The texts of a document. The file stores them one after another in this order.
 enum Subdocument : uint32_t {
   kMainText,
   kFootnotes,
@@ -25,10 +26,12 @@ enum Subdocument : uint32_t {
   kSubdocumentCount
 };
 
-// The tables, by their places in the file's header.
+// The tables in the file, by their position in the header's list of tables.
 enum TableNumber : uint32_t {
   kStyleSheet = 1,
-  kFootnoteReferences = 2,  // the table of the notes' texts follows that of their references
+  // For footnotes, comments and endnotes, the table after this one contains the positions of the notes'
+  // texts.
+  kFootnoteReferences = 2,
   kCommentReferences = 4,
   kSections = 6,
   kHeaderStories = 11,
@@ -73,17 +76,17 @@ struct Bookmark {
 
 struct Field {
   uint32_t begin = 0;
-  uint32_t separator = 0;  // the end, when it has none
-  uint32_t end = 0;        // 0 when it is never ended
+  uint32_t separator = 0;  // position of the end mark if the field has no separator
+  uint32_t end = 0;        // 0 if the field has no end mark
 };
 
 struct Paragraph {
   uint32_t end = 0;
   uint16_t istd = 0;
   const Style* style = nullptr;  // never null
-  uint32_t heading = 0;          // its depth as a heading, mostly its style's; `FindLevel` has the level
+  uint32_t heading = 0;          // heading depth, usually from the style; `FindLevel` returns the level
   Pap pap;
-  Chp chp;  // what its runs start from
+  Chp chp;  // formats of the paragraph's text, to which each run applies its own
 };
 
 struct PictureFile {
@@ -96,7 +99,7 @@ struct StoredPicture {
   enum Kind : int16_t { kTiff = 98, kBitmap = 99 };
 
   int16_t kind = 0;
-  platform::DeviceBitmap device;  // when it is one
+  platform::DeviceBitmap device;  // dimensions of a device-dependent bitmap
   std::string_view data;
 };
 
@@ -107,53 +110,61 @@ class Document {
   Document(const Document&) = delete;
   Document& operator=(const Document&) = delete;
 
-  // `row` may be null.
+  // Returns the paragraph that contains this position. If the paragraph defines a table row, `row` receives
+  // the row's format; `row` may be null.
   Paragraph GetParagraphAt(uint32_t position, Tap* row = nullptr) const;
   Chp GetCharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end = nullptr) const;
-  // Of a run's 8-bit characters, when it is not Windows-1252 and its letters have nearest forms there.
+  // Returns the code page of the run's 8-bit characters if it isn't Windows-1252 but has letters that can be
+  // replaced with similar ones from Windows-1252. Otherwise, returns 0.
   uint32_t GetCodePage(const Chp& chp) const;
-  // The character set, as formats count it, of a font without which they would be others; 0 for any other.
+  // Returns the character set of the run's font if the text would turn into different characters without this
+  // font; otherwise, returns 0. Character sets are numbered as in `flt::CFltChar`.
   uint8_t GetForeignCharacterSet(const Chp& chp) const;
-  // Headings of one depth share a level, which is called after their first style. Null when there is none.
+  // Returns the first style with this heading depth, or null if there is none. All headings of that depth
+  // share a level, which is named after this style.
   const Style* FindLevel(uint32_t heading) const;
   bool IsLevel(const Style& style) const { return style.heading && FindLevel(style.heading) == &style; }
-  // Null when there is no such style, or it is the default one.
+  // Returns null if there is no such style, or if it is the default character style.
   const Style* FindCharacterStyle(uint16_t istd) const;
 
   Range GetRange(Subdocument part) const { return {starts_[part], starts_[part + 1]}; }
-  // A story of a subdocument's table, without its last paragraph mark.
+  // Returns the range of one text of a subdocument, such as a single footnote, without its last paragraph
+  // mark.
   Range GetStoryRange(Subdocument part, const PositionTable& stories, size_t index) const;
-  // Whether it holds more than paragraph marks and empty anchors.
+  // Reports whether the range contains anything except paragraph marks and anchors without text boxes.
   bool HasText(Range range) const;
-  // Those that are anchored at a character.
+  // Returns the texts of the text boxes that are anchored at this character.
   virtual std::vector<Range> GetTextBoxesAt(uint32_t position) const = 0;
-  // The field whose first mark stands there, and its type, which the file may leave unsaid.
+  // `GetFieldAt` returns the field whose first mark is at this position. `GetFieldTypeAt` returns its type,
+  // or nothing if the file doesn't specify the type.
   Field GetFieldAt(uint32_t position) const;
   std::optional<uint8_t> GetFieldTypeAt(uint32_t position) const;
 
   virtual void ApplyToCharacters(std::string_view modifiers, Chp* chp) const = 0;
   virtual Border ReadBorder(Cursor& in) const = 0;
-  // The stream in which pictures lie; null, after a message, when there is none.
+  // Returns the stream that contains the pictures. If there is none, logs a message and returns null.
   virtual const std::string* GetPictureStream() const = 0;
-  // None, after a message, when it can't be read.
+  // Returns nothing if the picture can't be read. In most cases, a message is logged.
   virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
-  // The words of one that is drawn text.
+  // Returns the text of a picture that consists of decorative text (WordArt); otherwise, an empty string.
   virtual std::u16string GetLettering(const StoredPicture& /*stored*/) const { return {}; }
-  // The text that a form's field shows, by its data at `location`; none when these don't say.
+  // Returns the text that a form field displays. The parameter is the offset of the field's data in the
+  // picture stream. Returns nothing if the data doesn't specify a text.
   virtual std::optional<std::u32string> ReadFormResult(uint32_t /*location*/) const { return std::nullopt; }
 
   Output& out;
   const Generation generation;
-  bool isWide = false;     // the characters of its names and numbers
-  bool hasFormats = true;  // false when they do not fit the text, which is then read without them
+  bool isWide = false;  // whether names and numbering texts consist of 16-bit characters
+  // False if the stored formats don't match the text, which is then imported without them.
+  bool hasFormats = true;
   ole::CStorage storage;
   Text text;
   std::vector<Font> fonts;
   std::vector<Style> styles;
   std::vector<std::string> information;
   PositionTable sections, headers;
-  std::vector<Note> notes;  // these two ascend
-  std::vector<Bookmark> bookmarks;
+  std::vector<Note> notes;          // sorted by the position of their references
+  std::vector<Bookmark> bookmarks;  // sorted by position
 
  protected:
   struct TableLocation {
@@ -163,25 +174,29 @@ class Document {
     uint32_t first = 1, format = 0;
   };
   struct Layout {
-    size_t sectionSize, commentSize, bookmarkSize;  // of their entries
+    // The sizes of an entry in the tables of sections, comments and bookmarks.
+    size_t sectionSize, commentSize, bookmarkSize;
     NoteNumbers footnotes, endnotes;
     std::vector<std::u32string> (*readStrings)(std::string_view);
   };
 
-  // Takes the number of the paragraph's style off the front of what its page holds.
+  // Reads the number of the paragraph's style. `stored` contains the number, followed by the modifiers.
   virtual uint16_t ReadStyleNumber(Cursor& stored) const { return stored.ReadU16(); }
   virtual void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const = 0;
   virtual void OnMissingStyle(uint16_t /*istd*/) const {}
 
-  // The lengths of the subdocuments as the header lists them, with that of the macros as the fourth.
+  // Reads the lengths of the first `count` subdocuments from the header. The fourth length in the header is
+  // that of the macros, which is skipped.
   void ReadLengths(Cursor in, size_t count);
   std::string_view Table(uint32_t number) const;
-  // For what the text can do without.
+  // Returns as much of the table as the file contains. Use this function for tables that aren't essential for
+  // importing the text.
   std::string_view GetAvailableTable(uint32_t number) const;
   void ReadTables(const Layout& layout);
-  // What the run does not give itself comes from this style.
+  // Applies a character style to a run. Formats that the run sets itself take precedence.
   void ApplyCharacterStyle(uint16_t istd, Chp* chp) const;
-  // The operand that defines a row's cells: their count, their edges, and for each its flags and borders.
+  // Reads the operand that defines the cells of a row: the number of cells, their edges, and the flags and
+  // borders of each cell.
   void DefineCells(std::string_view operand, size_t maxCells, size_t flagsSize, Tap* row) const;
   void DefineRowBorders(std::string_view operand, Tap* row) const;
   void DefineShadings(std::string_view operand, Tap* row) const;
@@ -199,17 +214,17 @@ class Document {
   const Style noStyle_;
   std::array<uint32_t, kSubdocumentCount + 1> starts_{};
   std::array<PositionTable, kSubdocumentCount> fieldTables_;
-  mutable std::vector<Field> fields_;  // when the first is asked for
+  mutable std::vector<Field> fields_;  // filled when the first field is requested
 };
 
-// None unless they are such a picture.
+// These functions return nothing if the bytes aren't a metafile or a bitmap.
 std::optional<PictureFile> ParseMetafile(std::string bytes);
 std::optional<PictureFile> ParseBitmap(std::string_view bytes, const platform::DeviceBitmap& device = {});
 
 constexpr char kMainStreamName[] = "WordDocument";
-// Among the flags at byte 10 of every header.
+// Flags in the 16-bit number at byte 10 of the header, in all versions.
 enum FileFlag : uint16_t { kFastSaved = 0x4, kEncrypted = 0x100, kSecondTable = 0x200 };
-// The stream in which Word 97 has all tables.
+// Returns the name of the stream that contains all tables in documents of Word 97 and later.
 constexpr const char* GetTableStreamName(uint16_t flags) {
   return flags & kSecondTable ? "1Table" : "0Table";
 }

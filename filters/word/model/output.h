@@ -1,4 +1,4 @@
-// Where the codes and messages of one file go.
+// Sends the codes and messages that result from importing one file.
 #pragma once
 
 #include <set>
@@ -7,9 +7,9 @@
 
 namespace word {
 
-// The numbers of the texts that both readers need.
+// Numbers of the messages that both readers need.
 struct MessageIds {
-  uint32_t opening, fonts, styles, information;  // stages
+  uint32_t opening, fonts, styles, information;  // stages of the import, displayed as its status
   uint32_t damaged, unknownModifier, unsupportedField, badPictureField, pictureNotFound;
   uint32_t unreadableObject, missingCharacters, lostFormats, noTemporaryFile;
 };
@@ -21,41 +21,45 @@ class Output {
   const MessageIds& GetMessageIds() const { return texts_; }
   const std::string& GetPath() const { return path_; }
 
-  // Gives the writer's answer. A negative one is thrown, and nothing is sent after it.
+  // Sends a code to the writer and returns its answer. If the answer is negative, throws it as an error, and
+  // sends nothing more after that.
   int32_t Send(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {});
-  // Neighbouring characters go out together, before the next code.
+  // Consecutive characters are collected and sent together before the next code.
   void Write(char character) {
     text_ += character;
     if (text_.size() >= kMaxTextLength) Flush();
   }
-  // Control characters are left out.
+  // Writes the text without its control characters.
   void Write(std::string_view text);
-  // The nearest form, or the character of a symbol font; else a question mark, which is counted.
+  // Converts a character to the nearest equivalent in Windows-1252. A character from a symbol font keeps its
+  // code in that font. If there is no equivalent, returns a question mark and counts it for the message in
+  // `Finish`.
   std::string ToInfobaseText(char32_t character);
   void WriteUnicode(char32_t character) { Write(ToInfobaseText(character)); }
   void Flush();
 
   void BeginStage(uint32_t textId);
-  // From here on the position is a paragraph.
+  // From now on, the status and messages contain the number of the current paragraph.
   void BeginText();
   void CountParagraph() { ++position_.item; }
   void SendStatus(uint32_t percent);
   void SendStatus() { SendStatus(percent_); }
-  // Reports the characters that had no form, and 100 per cent.
+  // Logs how many characters couldn't be converted, and reports 100 percent.
   void Finish();
 
-  // Ask `MayTake` before reading a file that the document names; call `NoteTaken` when it has come in.
+  // Call `MayInclude` before you read a file that the document refers to, and `AddIncluded` after it has been
+  // imported.
   bool MayInclude(const std::string& file) const;
   void AddIncluded(const std::string& file) const;
 
   void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
-  // Until it is off again, messages are left out: something else may still help.
+  // Turns off messages while a failure doesn't matter yet, because an alternative may still succeed.
   void SetQuiet(bool on) { isQuiet_ = on; }
-  // Once for each number.
+  // Logs the message only once for each number.
   void LogOnce(uint32_t messageId, uint32_t number);
-  // Logs and throws. The position of the message is the file.
+  // Logs a message and throws `result`. The message refers to the file, not to a paragraph.
   [[noreturn]] void Fail(int32_t result, uint32_t messageId, flt::Inserts inserts) const;
-  // The same with the file as insert.
+  // Logs a message whose only insert is the path of the file, and throws `result`.
   [[noreturn]] void Fail(int32_t result, uint32_t messageId) const { Fail(result, messageId, {path_}); }
 
  private:
@@ -73,7 +77,8 @@ class Output {
   bool isStopped_ = false, isQuiet_ = false;
 };
 
-// Does `close` also when `work` fails: the next file of a list goes to the same writer.
+// Calls `close` even if `work` throws. Otherwise, the writer would still be inside an open structure when it
+// receives the next file.
 template <typename Work, typename Close>
 void RunAndClose(Work&& work, Close&& close) {
   try {

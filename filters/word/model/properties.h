@@ -1,7 +1,7 @@
-// The formats of characters, paragraphs and rows, for all versions of Word. A record always holds the values
-// that are in effect, also those that it has from its styles; its mask names those that it gives itself.
-// Members have the names of the file format. Lengths are twips, sizes half points, colours those of an
-// infobase.
+// The formats of characters (`Chp`), paragraphs (`Pap`) and table rows (`Tap`), for all versions of Word.
+// Their members always contain the values in effect, including those from styles. `mask` selects the values
+// that the text or style sets itself. Members are named as in the file format. Lengths are in twips and font
+// sizes in half points; colors are stored as in an infobase.
 #pragma once
 
 #include <array>
@@ -25,10 +25,10 @@ struct Border {
   uint32_t color = TAVCOLOR_SPECIAL;
   int16_t space = 0;
   int16_t width = 0;
-  int16_t widthWithShadow = 0;  // at the right and the bottom
+  int16_t widthWithShadow = 0;  // for right and bottom borders if there is a shadow
 };
 
-// In the order in which files hold them.
+// In the order in which files store the borders.
 enum Side : uint32_t { kTop, kLeft, kBottom, kRight, kBetweenRows, kBetweenColumns };
 using Borders = std::array<Border, 4>;
 
@@ -53,19 +53,19 @@ struct Chp {
   };
   enum Script : uint8_t { kOnLine, kSuperscript, kSubscript };
 
-  // What a run has for itself alone, and never from a style.
+  // Properties that are set for each run of characters and never come from a style.
   struct Run {
     uint16_t istd = kDefaultCharacterStyle;
     bool isSpecial = false, isDeleted = false, isInserted = false;
     bool isObject = false, isFieldData = false, isMacintosh = false;
-    std::optional<uint32_t> location;  // of a picture, or the number of an object
+    std::optional<uint32_t> location;  // offset of a picture, or number of an embedded object
     uint16_t symbolFont = 0;
     char16_t symbol = 0;
   };
 
   bool Is(Bit bit) const { return switches & bit; }
   void Switch(Bit bit, bool on);
-  // The operand says off, on, as it is, or the opposite.
+  // Depending on the operand, turns the format off or on, keeps it as it is, or inverts it.
   void Toggle(Bit bit, uint8_t operand);
   template <typename T>
   void Set(Bit bit, T Chp::*member, int32_t value) {
@@ -74,7 +74,7 @@ struct Chp {
   }
   void IncreaseSize(int32_t halfPoints);
   void IncreaseSizeByPercent(uint32_t percent);
-  // Takes the values that `bits` names; the mask stays.
+  // Copies the values that `bits` selects. Doesn't change `mask`.
   void CopyValues(const Chp& source, uint32_t bits);
 
   uint32_t mask = 0;
@@ -86,19 +86,19 @@ struct Chp {
   Run run;
 };
 
-// A modifier whose operand, a byte, has a member's value in `bits`.
+// A modifier that sets a member. The operand is one byte, and `bits` selects the bits that contain the value.
 struct CharacterModifier {
   uint16_t code;
   Chp::Bit bit;
   uint8_t Chp::*member;
   uint8_t bits;
 };
-// One whose operand, a byte, says whether a run has a flag.
+// A modifier that sets or clears a flag of a run. The operand is one byte.
 struct RunModifier {
   uint16_t code;
   bool Chp::Run::*flag;
 };
-// False when the code is none of them.
+// Applies the modifier if its code is in the list. Otherwise, returns false.
 bool ApplyPlainModifier(std::span<const CharacterModifier> modifiers, uint16_t code, std::string_view operand,
                         Chp* chp);
 bool ApplyPlainModifier(std::span<const RunModifier> modifiers, uint16_t code, std::string_view operand,
@@ -106,7 +106,7 @@ bool ApplyPlainModifier(std::span<const RunModifier> modifiers, uint16_t code, s
 
 struct Tab {
   int16_t position = 0;
-  uint8_t descriptor = 0;  // the kind in bits 0 to 2, the leader in 3 to 5
+  uint8_t descriptor = 0;  // alignment in bits 0 to 2, leader in bits 3 to 5
 };
 
 struct Pap {
@@ -139,48 +139,52 @@ struct Pap {
     this->*member = static_cast<T>(value);
     mask |= bit;
   }
-  // `kBetweenRows` sets `between`.
+  // For the side `kBetweenRows`, sets `borderBetween`.
   void SetBorder(uint32_t side, const Border& border);
-  // Either in 240ths of a line or as a height.
+  // If `isMultiple` is true, `dyaLine` is in 240ths of a line. Otherwise, it is a height in twips.
   void SetLineSpacing(int32_t dyaLine, bool isMultiple);
-  // A stop at that position only gets the new descriptor; one too many is dropped.
+  // Adds a tab stop, or replaces the descriptor of an existing stop at the same position. Does nothing if
+  // there are already `kMaxTabs` stops.
   void AddTab(Tab tab);
   void RemoveTabs(int32_t from, int32_t to);
-  // The operand of a modifier: positions to delete, each `withTolerance` or exact, and then stops to add.
+  // Applies the operand of a modifier that first deletes tab stops and then adds others. `withTolerance`
+  // means that the operand contains a tolerance for each position to delete. Otherwise, these positions must
+  // match exactly.
   void ChangeTabs(std::string_view operand, bool withTolerance);
   uint32_t GetHeadingDepth() const { return lvl < kBodyText ? lvl + 1u : 0; }
-  // Takes the values that `bits` names, and their bits.
+  // Copies the values that `bits` selects, and adds `bits` to `mask`.
   void Merge(const Pap& source, uint32_t bits);
 
   uint32_t mask = 0;
   int32_t jc = 0, dyaLine = 240, dxaWidth = 0, dyaBefore = 0, dyaAfter = 0;
   int32_t dxaLeft = 0, dxaRight = 0, dxaLeft1 = 0, fKeep = 0, fKeepFollow = 0;
-  int32_t dyaLeast = -1;  // of a line; negative unless one was ever given
+  int32_t dyaLeast = -1;  // minimum height of a line; negative if it was never set
   uint32_t shading = TAVCOLOR_SPECIAL;
-  int32_t dxaTab = 0;  // between the default stops, which follow the last of `tabs`
+  int32_t dxaTab = 0;  // distance between the default tab stops, which follow the last stop in `tabs`
   std::vector<Tab> tabs;
   Borders borders;
-  Border borderBetween;  // the border to a neighbour in the same box
+  Border borderBetween;  // between this paragraph and the next one in the same box
 
-  uint8_t lvl = kBodyText;  // in the outline, where headings have 0 to 8
-  uint16_t ilfo = 0;        // a list, and its level
-  uint8_t ilvl = 0;
-  uint8_t nLvlAnm = 0;                 // the level of old-style numbering
-  std::string_view anld;               // its descriptor, in the document's bytes
-  bool omitsSpaceWithinStyle = false;  // without space between paragraphs of one style
-  bool isDropCap = false;              // the large first letter of the next paragraph
+  uint8_t lvl = kBodyText;             // outline level; headings have 0 to 8
+  uint16_t ilfo = 0;                   // number of the list, from 1 on; 0 for none
+  uint8_t ilvl = 0;                    // level in the list
+  uint8_t nLvlAnm = 0;                 // level in numbering without lists (see early_numbering.h)
+  std::string_view anld;               // descriptor of that numbering, in the document's bytes
+  bool omitsSpaceWithinStyle = false;  // no space between paragraphs of the same style
+  bool isDropCap = false;              // contains only the large first letter of the next paragraph
   bool isInTable = false, isRowEnd = false;
-  bool isNestedCellEnd = false, isNestedRowEnd = false;  // of a table in a cell
+  bool isNestedCellEnd = false, isNestedRowEnd = false;  // of a table that is inside a cell
 };
 
-// A modifier whose operand, of one byte or with a first word, is a member's value.
+// A modifier that sets a member to the value of the operand, which is either a single byte or begins with a
+// 16-bit number.
 struct PlainModifier {
   uint16_t code;
   Pap::Bit bit;
   int32_t Pap::*member;
   bool isSigned = false;
 };
-// False when the code is none of them.
+// Applies the modifier if its code is in the list. Otherwise, returns false.
 bool ApplyPlainModifier(std::span<const PlainModifier> modifiers, uint16_t code, std::string_view operand,
                         Pap* pap);
 
@@ -195,25 +199,25 @@ struct Tap {
   enum Bit : uint32_t { kAlignment = 1, kGap = 2, kHeight = 4, kCantSplit = 8, kBorders = 0x10 };
 
   void SetGap(int16_t gap);
-  // What the row does not define has no flags, borders or shading.
+  // If the row doesn't define the cell, the cell has no flags, borders or shading.
   Cell GetCell(size_t index) const { return index < cells.size() ? cells[index] : Cell(); }
   std::optional<uint32_t> GetShading(size_t index) const {
     return index < shadings.size() ? shadings[index] : std::nullopt;
   }
-  // How many cells behind this one are merged into it.
+  // Returns the number of cells after this one that are merged into it.
   size_t CountMerged(size_t index) const;
 
   uint32_t mask = 0;
   uint16_t jc = 0;
   int16_t dxaGapHalf = 0, dyaRowHeight = 0;
   bool cantSplit = false, isHeader = false;
-  std::vector<int32_t> edges;  // one more than cells
+  std::vector<int32_t> edges;  // positions of the cells' edges; one more than there are cells
   std::vector<Cell> cells;
   std::vector<std::optional<uint32_t>> shadings;
   std::array<Border, 6> borders;
 };
 
-// The border of 16 bits that the earliest versions have.
+// The 16-bit format for borders that the earliest versions use.
 struct EarlyBorder {
   explicit EarlyBorder(uint16_t word)
       : second(word & 7),
@@ -222,7 +226,8 @@ struct EarlyBorder {
         space(word >> 9 & 31),
         hasShadow(word >> 14 & 1) {}
 
-  uint32_t second, gap, first;  // the widths of two lines and between them
+  // The widths of the second line, of the gap between the lines, and of the first line.
+  uint32_t second, gap, first;
   uint32_t space;
   bool hasShadow;
 };

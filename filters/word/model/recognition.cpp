@@ -13,7 +13,8 @@ struct Start {
   bool isFastSaved = false;
 };
 
-// The table of pieces of a document of Word 97 that begins with this header; empty when it can't be read.
+// Returns the piece table of the Word 97 document with this header, or an empty string if the table can't be
+// read.
 std::string ReadPieceTable(const ole::CStorage& storage, std::string_view header) {
   Cursor in(header);
   const uint16_t flags = in.Skip(10).ReadU16();
@@ -27,7 +28,7 @@ std::string ReadPieceTable(const ole::CStorage& storage, std::string_view header
   return table->ReadAt(offset, pieces.data(), size) ? pieces : "";
 }
 
-// Of the stream "WordDocument", or of a plain file.
+// Reads the start of the stream "WordDocument", or of the file itself if it isn't a compound file.
 Start ReadStart(const std::string& path) {
   ole::CStorage storage;
   ole::CStream stream;
@@ -37,7 +38,8 @@ Start ReadStart(const std::string& path) {
   if (opened != ole::kOk || stream.Read(header, sizeof header) != ole::kOk) return {};
   Cursor in({header, sizeof header});
   const uint16_t identifier = in.ReadU16(), flags = in.Skip(8).ReadU16();
-  // An encrypted document does not count: nobody can read it, and the readers here say so best.
+  // Encrypted documents don't count as fast-saved, so that they aren't left to LibreOffice. It can't read
+  // them either, and the readers here have a better message for this case.
   const bool isMarked = (flags & (kFastSaved | kEncrypted)) == kFastSaved;
   if (identifier == kWord97Identifier)
     return {identifier, isMarked && HasFastSavedChanges(ReadPieceTable(storage, {header, sizeof header}))};
@@ -62,7 +64,7 @@ bool IsFastSaved(const std::string& path) {
 }
 
 bool HasFastSavedChanges(std::string_view pieces) {
-  constexpr uint8_t kPieceTable = 2;  // modifiers stand before it as 1
+  constexpr uint8_t kPieceTable = 2;  // the value 1 marks format changes, which precede the table
   Cursor in(pieces);
   if (in.ReadU8() != kPieceTable) return true;
   const PositionTable table(in.ReadBytes(in.ReadU32()), 8);

@@ -10,17 +10,20 @@ namespace word {
 
 constexpr uint16_t kWord2Identifier = 0xA5DB, kWord6Identifier = 0xA5DC, kWord97Identifier = 0xA5EC;
 
-// The program that reads what the other filters can't; empty when it is not installed.
+// Returns the path of LibreOffice, which converts documents that the other filters can't read. Returns an
+// empty string if it isn't installed.
 std::string FindOffice();
 
-// The answer of the reader of documents that begin with one of these words. Where LibreOffice is installed,
-// fast-saved ones are left to that.
+// Reports whether a reader can import this file. `identifiers` are the 16-bit numbers with which the
+// documents of that reader begin. If LibreOffice is installed, fast-saved documents are left to it. In these
+// documents, Word has only appended the changes.
 ISMYFILE RecognizeFile(const std::string& path, std::initializer_list<uint16_t> identifiers);
 
 bool IsFastSaved(const std::string& path);
 
-// Whether a fast save has put changes of formats into Word 97's table of pieces, or before it. The flag in
-// the header alone does not tell: WPS Office always sets it.
+// Reports whether a fast save has stored format changes in or before the piece table, which lists the parts
+// of the text in a Word 97 document. The flag in the header isn't reliable, because WPS Office always sets
+// it.
 bool HasFastSavedChanges(std::string_view pieces);
 
 }  // namespace word

@@ -6,7 +6,7 @@
 namespace word {
 namespace {
 
-constexpr uint16_t kDefaultFontStyle = 65;  // among the built-in styles
+constexpr uint16_t kDefaultFontStyle = 65;  // number of the built-in style "Default Paragraph Font"
 
 struct StoredStyle {
   uint16_t base = 0;
@@ -38,7 +38,7 @@ StoredStyle ReadSlot(std::string_view slot, size_t baseSize, uint32_t namePage, 
   };
   StoredStyle stored{.base = static_cast<uint16_t>(kindAndBase >> 4)};
   if (kind == Style::kParagraph)
-    stored.paragraph = SliceAvailable(takeList(), 2);  // behind the style's number
+    stored.paragraph = SliceAvailable(takeList(), 2);  // skips the number of the style
   stored.characters = takeList();
   return stored;
 }
@@ -59,7 +59,8 @@ void Resolve(std::vector<Style>& styles, std::vector<StoredStyle>& stored, const
       const Style& base = hasBase ? styles[own.base] : root;
       style.pap = base.pap;
       style.chp = base.chp;
-      // Else "Strong" would set font and size too.
+      // A character style without a base style must not set the root style's font and size. Otherwise,
+      // "Strong" would change the font and size, too.
       if (!hasBase && style.kind == Style::kCharacter) style.chp.mask = 0;
       layout.apply(own.paragraph, own.characters, &style);
       isResolved[chain.back()] = true;
@@ -91,14 +92,16 @@ std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout
     const std::string_view slot = in.ReadBytes(in.ReadU16());
     stored.push_back(ReadSlot(slot, baseSize, layout.nameCodePage, &styles.emplace_back()));
   }
-  // Else a note's text would be as small and raised as its mark.
+  // Paragraph styles that are based on a character style use style 0 instead. Otherwise, the text of a note
+  // would be as small and raised as its reference mark.
   for (size_t i = 0; i < styles.size(); ++i)
     if (const uint16_t base = stored[i].base;
         styles[i].kind == Style::kParagraph && base < styles.size() && styles[base].kind == Style::kCharacter)
       stored[i].base = 0;
   Resolve(styles, stored, root, layout);
 
-  // A style that only raises its text does so for text of the normal size.
+  // The offset of superscript text depends on the font size. If a character style doesn't set a size, use the
+  // size of normal text.
   for (Style& style : styles)
     if (style.kind == Style::kCharacter && !(style.chp.mask & Chp::kSize)) style.chp.hps = styles[0].chp.hps;
   return styles;

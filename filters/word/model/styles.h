@@ -1,8 +1,9 @@
-// The style sheet. Since Word 6.0 it is stored as
+// The style sheet. Since Word 6.0, it is stored like this:
 //
-//   size, head (count of slots, size of a style's base, ..., the standard font at byte 12)
-//   for each slot: size | base: number of a built-in style, kind and base style, count of lists, ... |
-//                  name | lists of modifiers, each at an even place behind its size
+//   size | head: number of slots, size of a style's base, ..., default font at byte 12
+//   for each slot:
+//     size | base: number of the built-in style, kind and base style, number of lists, ... | name |
+//     lists of modifiers, each at an even offset and preceded by its size
 #pragma once
 
 #include <functional>
@@ -13,11 +14,11 @@
 namespace word {
 
 struct Style {
-  enum Kind { kNone, kParagraph, kCharacter };  // styles of tables and lists are none
+  enum Kind { kNone, kParagraph, kCharacter };  // table styles and list styles are read as `kNone`
 
   Kind kind = kNone;
   std::string name;
-  uint32_t heading = 0;    // 1 to 9
+  uint32_t heading = 0;    // 1 to 9; 0 if the style isn't a heading
   bool isDefault = false;  // "Normal", or "Default Paragraph Font"
   Pap pap;
   Chp chp;
@@ -26,18 +27,20 @@ struct Style {
 constexpr uint32_t kMaxHeading = 9;
 constexpr size_t kMaxNameLength = 127;
 
-// What every style without a base starts from. Tabs of the usual width need no stops.
+// Returns the style on which all styles without a base style are based. It contains default tab stops only if
+// their distance isn't the usual half inch.
 Style MakeRootStyle(uint16_t font, uint16_t tabWidth);
 
 struct StyleSheetLayout {
-  uint32_t nameCodePage = 0;  // the code page; UTF-16 has characters of two bytes
+  uint32_t nameCodePage = 0;  // with UTF-16, names consist of 16-bit characters
   bool hasEvenSlots = false;
   uint16_t tabWidth = 0;
   // Applies the two lists of modifiers of a style.
   std::function<void(std::string_view paragraph, std::string_view characters, Style*)> apply;
 };
 
-// By their numbers, each with what it has from its bases. A loop of bases is cut where it closes.
+// Returns the styles by number. Each style includes the formats of its base styles. If base styles form a
+// loop, the loop is broken at the style that closes it.
 std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout& layout);
 
 }  // namespace word

@@ -1,7 +1,7 @@
-// The two kinds of tables of which a document is made. Both point into its bytes.
+// The two kinds of tables that a document contains:
 //
-//   position table   n + 1 ascending positions of 32 bits, then n entries of one size
-//   string table     strings, each behind its length
+//   position table   n + 1 ascending positions of 32 bits, then n entries of the same size
+//   string table     strings, each preceded by its length
 #pragma once
 
 #include <cstdint>
@@ -16,30 +16,31 @@ namespace word {
 
 using platform::Cursor;
 
-// Character positions, up to but without `end`.
+// A range of character positions. `end` is the position after the last character.
 struct Range {
   bool IsEmpty() const { return begin >= end; }
 
   uint32_t begin = 0, end = 0;
 };
 
-// Throws common::DamagedBytes when they do not lie inside.
+// Throws common::DamagedBytes if the range isn't completely inside `bytes`.
 std::string_view Slice(std::string_view bytes, uint64_t offset, uint64_t count);
-// As many of them as there are.
+// Returns the part of the range that is inside `bytes`.
 std::string_view SliceAvailable(std::string_view bytes, uint64_t offset, uint64_t count = UINT32_MAX);
 
 class PositionTable {
  public:
   PositionTable() = default;
-  // It ends where its positions stop ascending, so that no two of its ranges overlap.
+  // The table ends before the first position that is lower than the previous one, so that its ranges never
+  // overlap. `bytes` must remain valid.
   PositionTable(std::string_view bytes, size_t entrySize);
 
   size_t Count() const { return count_; }
   uint32_t GetPosition(size_t index) const { return positions_[index]; }
-  // Empty beyond the last.
+  // Returns an empty range if there is no such entry.
   Range GetRange(size_t index) const;
   std::string_view GetEntry(size_t index) const { return entries_.substr(index * entrySize_, entrySize_); }
-  // The entry that begins just there.
+  // Returns the index of the entry whose range begins exactly at this position.
   std::optional<size_t> Find(uint32_t position) const;
 
  private:
@@ -48,13 +49,15 @@ class PositionTable {
   size_t entrySize_ = 0, count_ = 0;
 };
 
-// Up to the first zero.
+// Decodes the text up to the first null character.
 std::u32string DecodeText(std::string_view bytes, uint32_t codePage);
 std::string DecodeName(std::string_view bytes, bool isWide);
-// A count of the same width, and so many characters.
+// Reads a string that is preceded by its length. The length is stored in 16 bits if `isWide` is true, and
+// otherwise in 8 bits, like each character.
 std::string_view ReadString(Cursor& in, bool isWide);
 
-// Each ends with its first damaged string. The old form begins with its size, the new with a count.
+// Read a string table up to its first damaged string. Tables up to Word 95 begin with their size, later ones
+// with the number of strings.
 std::vector<std::u32string> ReadOldStrings(std::string_view table);
 std::vector<std::u32string> ReadNewStrings(std::string_view table);
 

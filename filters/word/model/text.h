@@ -1,14 +1,15 @@
-// A document's characters by their positions, and the runs of them that share their modifiers. The file holds
-// the text in pieces, each of 8-bit or of 16-bit characters, and ties modifiers to offsets in property pages:
+// The characters of a document by position, and the runs of characters that share the same modifiers (stored
+// format changes). The file stores the text in pieces, which consist of either 8-bit or 16-bit characters.
+// Property pages assign the modifiers to offsets in the file:
 //
-//   n + 1 offsets of 32 bits | n entries, each beginning with half the place of its modifiers | ... | n
+//   n + 1 offsets of 32 bits | n entries, each beginning with half the offset of its modifiers | ... | n
 #pragma once
 
 #include "filters/word/model/tables.h"
 
 namespace word {
 
-// Characters that are marks.
+// Characters with a special meaning.
 enum Mark : char16_t {
   kPageNumber = 0,
   kPicture = 1,
@@ -34,16 +35,17 @@ class Text {
   struct Piece {
     Range range;
     uint32_t offset = 0;
-    uint32_t width = 1;  // of a character, in bytes
+    uint32_t width = 1;  // bytes per character
   };
 
   Text() = default;
-  // The pieces follow each other from position 0. Throws common::DamagedBytes when the stream lacks them.
+  // Each piece must begin where the previous one ends, the first one at position 0. Throws
+  // common::DamagedBytes if the stream doesn't contain all pieces.
   Text(std::string_view stream, std::vector<Piece> pieces);
 
   uint32_t Size() const { return pieces_.empty() ? 0 : pieces_.back().range.end; }
   const std::vector<Piece>& Pieces() const { return pieces_; }
-  // Throws common::DamagedBytes beyond the end.
+  // Throws common::DamagedBytes if the position is after the end of the text.
   char16_t operator[](uint32_t position) const {
     if (position < last_.range.begin || position >= last_.range.end) FindPiece(position);
     const auto* bytes = reinterpret_cast<const uint8_t*>(stream_.data()) + last_.offset +
@@ -60,7 +62,9 @@ class Text {
 };
 
 struct PageLayout {
-  enum Count { kBytes, kWords, kWordsAfterZero };  // what the byte before the modifiers counts
+  // The unit of the length that precedes the modifiers. With `kWordsAfterZero`, there may be a zero byte
+  // before the length.
+  enum Count { kBytes, kWords, kWordsAfterZero };
 
   size_t entrySize = 1;
   Count count = kBytes;
@@ -74,15 +78,18 @@ class Runs {
   };
 
   Runs() = default;
-  // Throws common::DamagedBytes when the stream lacks a page.
+  // Throws common::DamagedBytes if the stream doesn't contain all pages.
   Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout, const Text& text);
 
-  // For runs of characters, which the end of a piece may have cut.
+  // Joins neighboring runs that have the same modifiers. The end of a piece may have split a run of
+  // characters.
   void MergeEqualRuns();
-  // A paragraph ends only with a mark, whose modifiers it has. One that goes on in another piece may have a
-  // run of its own in each. False when so many runs end elsewhere that they can't be this text's.
+  // Joins the runs of each paragraph. A paragraph has the modifiers of its last run, which ends with the
+  // paragraph mark. If a paragraph extends over several pieces, it may have a run in each of them. Returns
+  // false if so many runs end inside a paragraph that they can't belong to this text.
   bool MergeIntoParagraphs(const Text& text, const PositionTable& sections);
-  // The run that holds a position; what lies behind the last is one run without modifiers.
+  // Returns the run that contains this position. The text after the last run counts as one run without
+  // modifiers.
   Run GetRunAt(uint32_t position) const;
 
  private:

@@ -1,4 +1,4 @@
-// For the tests of both readers, which run as the libraries that are built.
+// The test fixture for both readers. It loads the filter libraries as they were built.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -11,7 +11,7 @@ namespace word::test {
 
 constexpr Version kVersions[] = {kWord2, kWord6, kWord97};
 
-// What a stream of codes has begun and not ended.
+// Checks that everything that a sequence of codes begins is also ended.
 class CodeBalance {
  public:
   void Count(const flt::Code& code) {
@@ -53,7 +53,8 @@ class ReaderBench : public flt::Bench {
     return reinterpret_cast<Procedure>(platform::FindModuleProcedure(modules[version == kWord97], name));
   }
 
-  // The codes, which must be balanced unless the writer stops them.
+  // Imports a file and returns the codes as text. Checks that the codes are balanced, unless the writer has
+  // stopped the import.
   std::string ReadBytes(Version version, std::string_view bytes, const std::string& options = {}) {
     CodeBalance balance;
     bool isStopped = false;
@@ -76,7 +77,8 @@ class ReaderBench : public flt::Bench {
     return printer_.TakeText() + (result ? " => " + std::to_string(result) : "");
   }
 
-  // Without the record that begins every text, and the empty one with which the older reader ends it.
+  // Imports a document. Omits the code for the first record, and the code for the empty record at the end of
+  // older documents.
   std::string Codes(const Builder& document, const std::string& options = {}) {
     constexpr std::string_view kFirst = "RECORD_NEW ", kLast = " RECORD_NEW";
     std::string codes = ReadBytes(document.version, document.Build(), options);

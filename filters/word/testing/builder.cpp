@@ -292,7 +292,8 @@ class Writer {
     tables_[1] = version_ == kWord2 ? Word2Styles() : Styles();
     tables_[21] = Strings(doc_.bookmarks);
     tables_[32] = Strings(doc_.information);
-    // Two separators, of which the second lies where Word 2.0 has none.
+    // Two separators between text and notes. The flag for the second one is at a bit that Word 2.0 doesn't
+    // use.
     std::string& settings = tables_[31] = Padded(
         Words({version_ == kWord2 ? 0x300 : 0x900, version_ == kWord2 ? 2 : 4, 0, 0, 0, doc_.tabWidth}), 52);
     settings += Words({4, doc_.noteFormat << 2 | 2 << 6});
@@ -331,7 +332,7 @@ class Writer {
     return sheet;
   }
 
-  // From heading 2 (code 253) to Quote.
+  // Contains the styles from Heading 2 (code 253) to Quote.
   static std::string Word2Styles() {
     const std::string none(kQuote - 1, '\xFF'), builtIn = Bytes({0, 0, 255, 0}),
                                                 allNone = "\xFF\xFF\xFF\xFF" + none;
@@ -383,12 +384,12 @@ class Writer {
   const Version version_;
   const bool isNew_;
   std::u16string text_;
-  size_t start_ = 0;  // of the subdocument
+  size_t start_ = 0;  // start of the current subdocument
   std::vector<int64_t> lengths_, firstPages_, pageCounts_;
   std::vector<Run> characters_, paragraphs_;
   std::vector<size_t> sectionStarts_{0};
   Positions footnotes_, endnotes_, comments_, shapes_, headerShapes_, bookmarks_, fields_;
-  std::vector<Piece> pieces_;  // as they are stored
+  std::vector<Piece> pieces_;  // in the order in which they are stored
   std::map<uint32_t, std::string> tables_;
   std::string stream_;
   size_t textStart_ = 0, textEnd_ = 0;

@@ -12,7 +12,7 @@ std::string DateFormat(char16_t character, const platform::SYSDATETIME& time) {
   constexpr std::string_view kMonths[] = {"January",   "February", "March",    "April",
                                           "May",       "June",     "July",     "August",
                                           "September", "October",  "November", "December"};
-  // In the order of the inserts below.
+  // The numbers after the percent signs refer to `inserts` below.
   constexpr std::pair<char16_t, const char*> kPatterns[] = {{10, "%2, %4 %5!u!, %7!u!"},
                                                             {11, "%9!u!:%10!02u!:%11!02u!"},
                                                             {14, "%2"},

@@ -1,4 +1,4 @@
-// The characters that stand for something else.
+// Characters that Word displays as something else, and characters from the Macintosh.
 #pragma once
 
 #include <string>
@@ -7,12 +7,14 @@
 
 namespace word {
 
-// What a special character shows of a moment; empty for one that is no date or time.
+// Returns the date or time that Word displays for a special character, or an empty string if the character
+// isn't a date or time.
 std::string DateFormat(char16_t character, const platform::SYSDATETIME& time);
-// When this was first asked for: all documents of a build show the same.
+// Returns the time of the first call, so that all documents that are imported together show the same date and
+// time.
 const platform::SYSDATETIME& GetImportTime();
 
-// Windows-1252 for a character of the Macintosh.
+// Converts a character of the Macintosh character set to Windows-1252.
 char MacToWin(uint8_t character);
 
 }  // namespace word

@@ -60,7 +60,7 @@ struct EarlyNumbering::Descriptor {
     kStrike = 0x8000,
   };
 
-  // Takes its first 16 bytes from `in`, and its two texts from `texts`.
+  // Reads the first 16 bytes from `in`, and the texts before and after the number from `texts`.
   Descriptor(Cursor& in, Cursor& texts, bool isWide) {
     isGiven = !in.Remaining().empty();
     format = in.ReadU8();

@@ -1,16 +1,17 @@
-// Numbering without lists: by a descriptor in the paragraph, its style or its section, and by the AUTONUM
-// fields.
+// Numbering without lists, as in early versions of Word. The format of the number is in a descriptor that
+// belongs to the paragraph, its style or its section. AUTONUM fields are numbered here, too.
 //
-//   descriptor   format, lengths of the texts before and after the number, three bytes of flags, font, size,
-//                start, indent, space (16 bytes) | 4 bytes | the texts
-//   a section's  nine of the first 16 bytes | 4 bytes | the texts of all levels
+//   descriptor             16 bytes: format, lengths of the texts before and after the number, three bytes of
+//                          flags, font, size, start, indent, space | 4 bytes | the two texts
+//   descriptors of a       the first 16 bytes of nine descriptors, one for each level | 4 bytes |
+//   section                the texts of all levels
 #pragma once
 
 #include "filters/word/model/document.h"
 
 namespace word {
 
-// The text of a number in one of the formats of lists.
+// Returns the number as text, in one of the formats that lists can have.
 std::string FormatListNumber(int32_t number, uint8_t format);
 
 class EarlyNumbering {
@@ -21,17 +22,19 @@ class EarlyNumbering {
   struct Number {
     std::u16string text;
     Chp chp;
-    std::optional<int16_t> tab;  // a tab follows, to this stop
+    // If a tab follows the number, the position of its tab stop.
+    std::optional<int16_t> tab;
   };
 
   explicit EarlyNumbering(const Document& document) : document_(document) {}
 
   void SetSectionOutline(std::string_view outline) { outline_ = outline; }
-  // Counts a paragraph. None when it has no number.
+  // Counts a paragraph and returns its number. Returns nothing if the paragraph has no number.
   std::optional<Number> Count(const Paragraph& paragraph, uint8_t level, const Chp& run);
-  // A paragraph without a number: the next list begins anew.
+  // Call this for a paragraph without a number, so that the next list starts from the beginning.
   void EndList() { isListRunning_ = false; }
-  // The text of an AUTONUM field. Only the first of a paragraph counts.
+  // Returns the number that an AUTONUM field displays. Only the first such field in a paragraph increases the
+  // number.
   std::u16string GetNextFieldNumber(Automatic kind, uint32_t heading, bool isFirst);
 
  private:
@@ -40,7 +43,8 @@ class EarlyNumbering {
 
   Descriptor GetOwnDescriptor(const Pap& pap) const;
   Descriptor GetSectionDescriptor(size_t level) const;
-  // All levels up to this one, each between the texts of its heading or of the section, else before a dot.
+  // Returns the numbers of all levels up to this one. Each number is between the texts that its heading style
+  // or the section defines. If there are none, a period follows each number.
   std::u16string GetLegalNumber(Counters& counters, size_t level, bool usesSection) const;
 
   const Document& document_;

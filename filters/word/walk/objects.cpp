@@ -21,7 +21,8 @@ int32_t TwipsToHimetric(int32_t twips) {
   return Scaled(twips, 1764);
 }
 
-// A picture of that kind may be no more than the name of its file, perhaps behind its length.
+// Returns the name of the file if the picture is only a link to a file, otherwise an empty string. The data
+// of a link, which always has the kind `kTiff`, consists of the file name, sometimes preceded by its length.
 std::string NameOfLinked(const StoredPicture& picture) {
   if (picture.kind != StoredPicture::kTiff) return {};
   std::string name = DecodeName(picture.data, false);

@@ -1,11 +1,10 @@
-// Pictures and embedded objects. Each is read first, and then offered, defined from a file and placed; one
-// that can't be read is logged and left out. No object is ever run.
+// Pictures and embedded objects. Each one is read, offered to the writer, defined from a file, and then
+// placed in the text. Objects that can't be read are logged and left out. Objects are never executed.
 //
-//   a picture's header   size of all (32 bits), size of the header (16), kind at 6, extent at 8, goal size at
-//                        28, scale at 32, borders at 46;
-//                        a device's bitmap has its size at 16, the length of its rows at 20 and its depth at
-//                        23
-//   an object's "\3PIC"  goal size at 20, scale at 44, borders at 68
+//   picture header     size of header and data (32 bits), size of the header (16 bits), kind at 6, extent at 8,
+//                      goal size at 28, scale at 32, borders at 46;
+//                      for a device-dependent bitmap also its size at 16, bytes per row at 20, depth at 23
+//   object's "\3PIC"   goal size at 20, scale at 44, borders at 68
 #pragma once
 
 #include "filters/word/model/document.h"
@@ -17,13 +16,16 @@ class Objects {
  public:
   explicit Objects(const Document& document) : document_(document), out_(document.out) {}
 
-  // Gives the words of one that is drawn text, and places any other.
+  // Places the picture at this offset in the picture stream. If the picture consists of decorative text
+  // (WordArt), returns the text instead.
   std::u16string PlacePicture(uint32_t location);
-  // A picture that is anchored in the text. Lengths are twips.
+  // Places a picture that is anchored in the text. Width and height are in twips.
   void PlaceAnchoredPicture(const PictureFile& picture, int32_t width, int32_t height);
-  // An object of the pool, as what it is or else as a picture. Its character may have one at `location`.
+  // Places an embedded object from the document's object pool. Places it as a picture if `asObject` is false
+  // or the object can't be kept. The character that represents the object in the text may have a picture at
+  // `location`.
   void PlaceEmbeddedObject(uint32_t number, std::optional<uint32_t> location, bool asObject);
-  // A file that a field names. False when it is not placed.
+  // Places the picture file that a field refers to. Returns false if the picture isn't placed.
   bool PlaceLinkedPicture(const std::string& name,
                           const tagTAVXPICTURE& placement = flt::NewRecord<tagTAVXPICTURE>());
 
@@ -46,7 +48,8 @@ class Objects {
   std::optional<ole::Tree> LoadObject(uint32_t number) const;
   bool SendObject(const ole::Tree& object, const Header& header);
   void SendPicture(const PictureFile& picture, const Header& header);
-  // Without bytes the block's own file is the object's. False when the writer declines.
+  // Defines an object and places it. If `bytes` is null, the object is the file that `block` names. Returns
+  // false if the writer rejects the object.
   bool DefineAndPlace(const Codes& codes, FLTOBJECTDEF block, const std::string* bytes,
                       const tagTAVXPICTURE& placement);
 

@@ -30,7 +30,8 @@ Options::Options(const tagFLTOPTREAD* reader) : useTitle(flt::FltOptGetInt(reade
 
 flt::OptionPage MakeOptionPage(const tagFLTOPTDATA& data, uint32_t dialog, uint32_t help,
                                const Boxes& boxes) {
-  // Where the options have both, each box would keep the other from being cleared.
+  // The check boxes for "style sheet only" and "ignore style sheet" disable each other. If both are already
+  // selected, keep them enabled, because otherwise the user couldn't clear either of them.
   const Options options(data.reader);
   const bool hasBoth = options.stylesOnly && options.noStyleDefinitions;
   flt::OptionPage page{.dialog = dialog, .help = help};

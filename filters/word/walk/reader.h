@@ -1,4 +1,4 @@
-// The order of an import, which is the same for both readers: definitions, information, text.
+// The steps of an import, which are the same for both readers: definitions, document information, text.
 #pragma once
 
 #include <memory>
@@ -12,13 +12,13 @@ class Reader : public flt::CFromFilter {
   Reader(const flt::FilterStartInfo& start, const MessageIds& texts)
       : CFromFilter(start), texts_(texts), options_(start.options) {}
 
-  // Nothing of one file is left for the next.
+  // Imports a file. The next file starts without any state from this one.
   int32_t Parse(const std::string& path) final;
 
  protected:
-  // Throws when the file is refused.
+  // Opens the file. Throws if the file is rejected.
   virtual std::unique_ptr<Document> Open(Output& out) = 0;
-  // The import's document is the one that `Open` gave.
+  // `import.document` is the object that `Open` has returned.
   virtual void SendText(Import& import) = 0;
 
  private:

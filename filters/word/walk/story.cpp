@@ -1,4 +1,5 @@
-// Paragraphs, runs and notes. Characters and marks are in story_text.cpp, fields in story_fields.cpp.
+// The paragraphs, runs and notes of a story. Characters and marks are in story_text.cpp, fields in
+// story_fields.cpp.
 #include "filters/word/walk/story.h"
 
 #include <algorithm>
@@ -41,7 +42,8 @@ void Story::SendContent() {
       if (character == kCellMark) ProcessCellMark();
       continue;
     }
-    // A break or a text box at a paragraph's start belongs before its level and number.
+    // A page break or text box at the start of a paragraph must be sent before the paragraph's level and
+    // number.
     if (character != kPageBreak && character != kDrawing) {
       if (!isParagraphOpen_) OpenParagraph();
       if (!std::exchange(isNumbered_, true)) WriteNumber();
@@ -66,7 +68,7 @@ void Story::Finish() {
   out_.Flush();
 }
 
-// Takes up what begins at the position.
+// Updates everything that depends on the current position: the section, link, paragraph, table and run.
 void Story::Load() {
   const PositionTable& sections = document_.sections;
   while (context_.depth == 0 && nextSection_ < sections.Count() &&
@@ -94,13 +96,15 @@ void Story::LoadTable() {
     looseEnd_ = first.end;
     return;
   }
-  // The mark before the table may be hidden or deleted.
+  // The paragraph mark before the table may be hidden or deleted, so the previous paragraph may still be
+  // open.
   hasText_ ? EndParagraph() : CloseParagraph();
   isRecordEmpty_ = false;
   table_ = BeginTable(std::move(first));
 }
 
-// Word keeps it as a paragraph of its own, and its word would fall apart.
+// Keeps a large first letter (drop cap) for the start of the next paragraph. Word stores the letter as a
+// separate paragraph, which would split the first word.
 void Story::HoldBackDropCap() {
   const uint32_t mark = paragraph_.end - 1;
   if (paragraph_.end >= range_.end || text_[mark] != kParagraphMark) return;
@@ -132,7 +136,8 @@ char16_t Story::Peek(uint32_t distance) const {
 
 void Story::OpenParagraph() {
   const Style& style = *paragraph_.style;
-  // It would be a blank line in the contents. Or it is the rest of a heading, behind its break.
+  // An empty heading doesn't get a level, because it would be a blank line in the table of contents. It may
+  // also be the rest of a heading after a page break.
   const bool isBlank = text_[position_] == kParagraphMark;
   const Style* const level =
       import_.options.headingsAreLevels ? document_.FindLevel(paragraph_.heading) : nullptr;
@@ -148,7 +153,7 @@ void Story::OpenParagraph() {
 }
 
 bool Story::Apply(TFCODE code, const std::string& name) {
-  constexpr int32_t kNoSuchName = 5;  // the manager's answer
+  constexpr int32_t kNoSuchName = 5;  // returned by the manager
   if (name.empty() || import_.unknownNames.contains({code, name})) return false;
   const int32_t answer = out_.Send(code, name.c_str());
   if (answer == kNoSuchName || answer == TFERR_NOT_DEFINED) import_.unknownNames.emplace(code, name);
@@ -241,7 +246,7 @@ void Story::ProcessCellMark() {
     if (!isLoose || !ProcessMark(kParagraphMark)) EndParagraph();
     return;
   }
-  if (position_ + 1 != paragraph_.end) return;  // the rows were read by their paragraphs' last marks
+  if (position_ + 1 != paragraph_.end) return;  // `ReadRow` only counts cell marks at the end of a paragraph
   CloseParagraph();
   if (!paragraph_.pap.isRowEnd) {
     table_->EndCell();
@@ -289,7 +294,8 @@ void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
   out_.Send(TF_CHARFORMAT, &format);
 }
 
-// The next run begins again what goes on.
+// Ends the open link, character style and revision fields. The next run begins the style and the fields again
+// if they continue.
 void Story::CloseSpans() {
   EndLink();
   ShowCharacterStyle(nullptr);
@@ -298,7 +304,8 @@ void Story::CloseSpans() {
   isRunShown_ = false;
 }
 
-// Those in text that is not shown come with the next that is.
+// Sends the bookmarks up to this position. Bookmarks in hidden text are sent with the next text that is
+// shown.
 void Story::SendBookmarks(uint32_t upTo) {
   const std::vector<Bookmark>& bookmarks = document_.bookmarks;
   for (; nextBookmark_ < bookmarks.size() && bookmarks[nextBookmark_].position <= upTo; ++nextBookmark_)
@@ -320,7 +327,9 @@ void Story::SendNotes() {
     if (notes[nextNote_].reference == position_) SendNote(notes[nextNote_]);
 }
 
-// The link's text is the reference's run, which a numbered mark need not have for itself.
+// Sends the note as a popup link. The text of the link is the run with the reference. A number that Word
+// generates is a single character, which may share its run with other text, so the link contains only this
+// character.
 void Story::SendNote(const Note& note) {
   const std::unique_ptr<Story> story = MakeNestedStory(note.text, {.isInNote = true, .noteMark = note.mark});
   if (!story) return;

@@ -1,6 +1,6 @@
-// The walk over one story of a document: its main text, a note, a header or a text box. All the state of a
-// walk lies in its `Story`, so that one inside another can't disturb it. Each reader derives its own kind,
-// with its rules for breaks, tables, sections and fields.
+// Converts one story of a document to codes. A story is the main text, a note, a header or a text box. All
+// state is in the `Story` object, so that a story inside another one can't interfere with it. Each reader
+// derives a class with its own rules for breaks, tables, sections and fields.
 #pragma once
 
 #include <memory>
@@ -16,10 +16,11 @@ namespace word {
 
 constexpr char kInsertedField[] = "RevisionAdd", kDeletedField[] = "RevisionDelete";
 constexpr uint32_t kPercentBeforeText = 10;
-// The stories of a section: headers of even and odd pages, their footers, and the two of its first page.
+// Tells which of the six stories of a section are footers. Their order is: headers of even and odd pages,
+// footers of even and odd pages, header and footer of the first page.
 constexpr bool kIsFooter[] = {false, false, true, true, false, true};
 
-// What the stories of one file share.
+// Data that all stories of a file share.
 struct Import {
   Import(const Document& document, const Options& options)
       : document(document), out(document.out), options(options), objects(document), numbers(document) {}
@@ -29,16 +30,20 @@ struct Import {
   const Options& options;
   Objects objects;
   EarlyNumbering numbers;
-  // Styles and fields that the writer lacks; it would complain at each use.
+  // Styles and fields that the writer doesn't have. They aren't sent again, because the writer would log an
+  // error each time.
   std::set<std::pair<TFCODE, std::string>> unknownNames;
-  std::set<uint32_t> sentStories;  // by their starts: a damaged file may refer to one again and again
+  // The start positions of all nested stories that have been sent, because a damaged file may refer to the
+  // same story repeatedly.
+  std::set<uint32_t> sentStories;
 };
 
-// Where a story's codes go.
+// Describes where in the document a story is.
 struct StoryContext {
-  uint32_t depth = 0;  // 0 is the main text
+  uint32_t depth = 0;  // 0 for the main text; 1 more for each nested story
   bool isInNote = false, isInHeader = false;
-  bool isInTable = false;  // of the story around it; its own tables then become paragraphs
+  // Whether the surrounding story is in a table. If so, tables in this story become paragraphs.
+  bool isInTable = false;
   std::string noteMark;
 };
 
@@ -59,7 +64,8 @@ enum class FieldAction {
   kLinkedPicture,
   kForm,
 };
-// For the types on which the readers agree; the others show their results.
+// Returns the action for field types that both readers treat in the same way. All types that aren't listed
+// show their results.
 FieldAction GetCommonFieldAction(uint8_t type);
 
 class Story {
@@ -67,40 +73,45 @@ class Story {
   Story(Import& import, Range range, StoryContext place);
   virtual ~Story() = default;
 
-  // Whatever it begins is ended, also when it fails.
+  // Sends the whole story. Everything that it opens, such as a table or a link, is closed even if an
+  // exception is thrown.
   void SendStory();
-  // A header or footer, unless it is empty or the writer refuses it. True when it has been sent.
+  // Sends a header or footer. Returns false if it is empty or the writer rejects it.
   bool SendHeader(size_t index, bool isFooter, uint32_t mode);
 
  protected:
   virtual std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const = 0;
   virtual void EnterSection(size_t /*index*/) {}
-  // Sends the table's beginning.
+  // Sends the code that begins the table, and returns the table.
   virtual std::unique_ptr<Table> BeginTable(Row first) = 0;
   virtual void EndLastRow() = 0;
   virtual void WriteNumber() { WriteEarlyNumber(paragraph_.pap.nLvlAnm); }
-  // False leaves the mark to the rules that the readers share.
+  // Returns false if `ProcessCommonMark` should process the mark, because the rule is the same for both
+  // readers.
   virtual bool ProcessMark(char16_t mark) = 0;
   virtual uint8_t GuessFieldType(const Field& /*field*/) { return 0; }
   virtual FieldAction GetFieldAction(uint8_t type) const = 0;
   [[noreturn]] virtual void FailOpenField(std::optional<uint8_t> type) const = 0;
 
-  // The character so far ahead; 0 behind the story, and for one that is deleted and not shown.
+  // Returns the character at this distance from the current position. Returns 0 after the end of the story,
+  // and for a deleted mark that isn't imported.
   char16_t Peek(uint32_t distance) const;
   bool StartsSection(uint32_t position) const { return document_.sections.Find(position).has_value(); }
-  // Whether the empty paragraph that follows stays in this record.
+  // Reports whether the next paragraph is empty and becomes part of the current record.
   bool KeepsNextParagraph() const;
   void EndParagraph();
   void EndRecord();
-  // Ends the paragraph without a code, unless something was anchored in its text.
+  // Closes the paragraph without sending a code for its end. If something is anchored in its text, sends that
+  // now.
   void CloseParagraph();
-  // Nothing before this position is shown; only the marks of tables act.
   void HoldBackDropCap();
+  // Hides the text before this position. Only the marks that end table cells and rows are still processed.
   void HideUpTo(uint32_t position) { hiddenEnd_ = std::max(hiddenEnd_, position); }
-  // The texts and pictures that are anchored at a character.
+  // Sends the text boxes and pictures that are anchored at this character.
   virtual void SendAnchored(uint32_t position);
   void SendInOwnParagraphs(Range range);
-  // In paragraphs of its own, so that its words join none around it.
+  // Calls `work` so that its text gets separate paragraphs. Otherwise, its first and last words would merge
+  // with the surrounding text.
   template <typename Work>
   void RunInOwnParagraphs(Work&& work) {
     if (pendingBreak_) {
@@ -115,13 +126,15 @@ class Story {
   }
 
   void SendParagraphFormat();
-  // Whether the paragraph that holds a position stands next to the current one.
+  // Reports whether the paragraph at this position is directly before or after the current one.
   bool IsNeighbour(uint32_t position) const;
-  // The first: whether it does, and has the same style. The second: whether both stand in one box.
+  // `IsLikeNeighbour` reports whether that paragraph is a neighbor with the same style. `SharesBox` reports
+  // whether Word draws a common border around both paragraphs.
   bool IsLikeNeighbour(uint32_t position) const;
   bool SharesBox(uint32_t position) const;
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);
-  // In the font of the run, or another that has the letters.
+  // Writes the text in the font of the current run. Characters that this font doesn't have are written in
+  // another font.
   void Write(std::u16string_view text);
   void WriteNumberText(std::u16string_view text, const Chp& format);
   void WriteEarlyNumber(uint8_t level);
@@ -136,8 +149,8 @@ class Story {
   uint32_t position_;
   Paragraph paragraph_;
   Chp run_;
-  bool hasText_ = false;          // the paragraph, so far
-  bool hasCountedField_ = false;  // an AUTONUM of the paragraph
+  bool hasText_ = false;          // whether the paragraph has had any text so far
+  bool hasCountedField_ = false;  // whether the paragraph has had an AUTONUM field
 
  private:
   void SendContent();
@@ -146,7 +159,7 @@ class Story {
   void LoadTable();
   bool IsShown() const;
   void OpenParagraph();
-  // False when the writer does not take it.
+  // Applies a style or field. Returns false if the writer rejects it.
   bool Apply(TFCODE code, const std::string& name);
   void ShowRun();
   void ShowCharacterStyle(const Style* style);
@@ -157,7 +170,7 @@ class Story {
   void SendNotes();
   void SendNote(const Note& note);
   void SendParagraphAnchors();
-  // Null when it lies too deep or has been told.
+  // Returns null if the story is nested too deeply or has already been sent.
   std::unique_ptr<Story> MakeNestedStory(Range range, StoryContext context) const;
 
   void WritePlainText();
@@ -178,27 +191,35 @@ class Story {
   void WriteSymbolField(const Field& field);
   void WriteEmbedded(const Field& field);
   void WriteLinkedPicture(const Field& field);
-  // False when the file does not say what it shows.
+  // Returns false if the file doesn't specify what the form field displays.
   bool WriteForm(const Field& field);
 
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
   std::unique_ptr<Table> table_;
-  uint32_t looseEnd_ = 0;  // of paragraphs that are marked as a table's, but have no row
+  // The end of the last paragraphs that are marked as part of a table but don't form a row.
+  uint32_t looseEnd_ = 0;
   bool isRecordEmpty_;
-  bool isParagraphOpen_ = false;  // its style and format have been sent
-  uint8_t foreignSet_ = 0;        // of the font that the last letters needed instead of the run's
-  std::u16string dropCap_;        // of the next paragraph
-  // Those in the paragraph's text. What they hold stands behind it, so that no word is cut in two.
+  bool isParagraphOpen_ = false;  // whether its style and format have been sent
+  // If the last characters needed another font than that of their run, the character set of this font;
+  // otherwise 0.
+  uint8_t foreignSet_ = 0;
+  std::u16string dropCap_;  // large first letter for the next paragraph
+  // Positions in the paragraph at which text boxes or pictures are anchored. These are sent after the
+  // paragraph, so that they don't split a word.
   std::vector<uint32_t> anchors_;
-  std::optional<TFCODE> pendingBreak_;  // while that is told, before what comes next
-  bool isNumbered_ = false;             // once, though a page break may open it twice
+  // Only set while anchored text boxes and pictures are sent: the code that must precede the next one.
+  std::optional<TFCODE> pendingBreak_;
+  // Whether the paragraph's number has been written. A page break can open a paragraph twice, but the number
+  // must appear only once.
+  bool isNumbered_ = false;
   bool isRunShown_ = false;
-  // What the writer has not taken as a style goes out as formatting.
+  // Set if the writer has rejected the paragraph or character style. The formats of the style are then sent
+  // as direct formatting.
   bool isStyleDirect_ = false, isCharacterStyleDirect_ = false;
   const Style* characterStyle_ = nullptr;
   bool isInsertionOpen_ = false, isDeletionOpen_ = false;
-  std::optional<uint32_t> linkEnd_;  // of the open link
+  std::optional<uint32_t> linkEnd_;  // where the open link ends; empty if no link is open
   std::string noteMark_;
 };
 

@@ -1,5 +1,5 @@
-// A story's fields: a mark, the instruction, maybe a separator and the result that Word showed last, and a
-// mark. They nest.
+// The fields of a story. A field consists of a begin mark, the instruction and an end mark. Before the end
+// mark, there may be a separator and the result that Word displayed last. Fields can be nested.
 #include <algorithm>
 #include <utility>
 
@@ -21,7 +21,7 @@ std::string ToLatin(std::string_view ofInstruction) {
 FieldAction GetCommonFieldAction(uint8_t type) {
   using enum FieldAction;
   constexpr uint8_t kDropped[] = {0, 1, 4, 9, 38, 40, 41, 42, 43, 44, 48, 63, 74, 75, 76, 77, 84};
-  constexpr uint8_t kEquation = 49;  // Word itself draws it
+  constexpr uint8_t kEquation = 49;  // has no result, because Word draws the equation itself
   constexpr std::pair<uint8_t, FieldAction> kConverted[] = {
       {3, kReference},      {33, kPage},        {37, kReference},   {50, kButton}, {51, kButton},
       {52, kOutlineNumber}, {53, kLegalNumber}, {54, kPlainNumber}, {57, kSymbol}, {58, kEmbed},
@@ -32,7 +32,7 @@ FieldAction GetCommonFieldAction(uint8_t type) {
   return std::ranges::binary_search(kDropped, type) ? kDrop : kShowResult;
 }
 
-// In UTF-8. A field inside it stands for its result.
+// Returns the instruction of the field, in UTF-8. A nested field is replaced by its result.
 flt::FieldInstruction Story::ReadInstruction(const Field& field) const {
   std::string instruction;
   const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
@@ -68,7 +68,7 @@ void Story::WriteField(FieldAction action, const Field& field) {
     case kShowResult:
       return;
     case kPage:
-      if (!context_.isInHeader) return;  // there it is the number that the page had
+      if (!context_.isInHeader) return;  // outside of headers, keep the page number that Word displayed last
       out_.Send(TF_GENERATE, nullptr, flt::kGeneratedPageNumber);
       hasText_ = true;
       break;
@@ -105,7 +105,8 @@ void Story::WriteField(FieldAction action, const Field& field) {
   HideUpTo(field.end + 1);
 }
 
-// Links do not nest: the page number in an entry of a table of contents belongs to the entry's link.
+// Begins a link unless another one is open, because links can't be nested. For example, the page number in a
+// table of contents belongs to the link of its entry.
 void Story::BeginLink(TFCODE code, const void* data, uint32_t end) {
   if (!linkEnd_ && out_.Send(code, data) == 0) linkEnd_ = end;
 }
@@ -134,7 +135,8 @@ void Story::WriteHyperlink(const Field& field) {
   hasText_ = true;
 }
 
-// Its text is the rest of the instruction, with the formats that it has there.
+// Shows the text of a button, which is the rest of the instruction after the first two words. The text keeps
+// its formats.
 void Story::WriteButton(const Field& field) {
   const flt::FieldInstruction instruction = ReadInstruction(field);
   if (instruction.GetArgument().empty()) return HideUpTo(field.end + 1);
@@ -177,7 +179,8 @@ void Story::WriteEmbedded(const Field& field) {
   HideUpTo(character + 1);
 }
 
-// A character in the instruction has its data.
+// Writes the text of a form field. A character in the field's instruction refers to the data of the form
+// field.
 bool Story::WriteForm(const Field& field) {
   const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
   for (uint32_t position = field.begin + 1; position < end; ++position) {
@@ -193,7 +196,7 @@ bool Story::WriteForm(const Field& field) {
   return false;
 }
 
-// Without its file, the result may hold the picture.
+// If the picture file can't be placed, the field's result is shown, because it may contain the picture.
 void Story::WriteLinkedPicture(const Field& field) {
   if (import_.options.pictures) {
     const std::string name = ToLatin(ReadInstruction(field).GetArgument());

@@ -1,4 +1,4 @@
-// A story's characters, and the marks that both readers treat alike.
+// The characters of a story, and the marks that both readers process in the same way.
 #include <algorithm>
 #include <utility>
 
@@ -16,7 +16,8 @@ bool IsLowSurrogate(char16_t unit) {
   return unit >> 10 == 0xDC00 >> 10;
 }
 
-// A byte in that code page, if any; any other character stands for itself.
+// Converts a byte from this code page to Unicode. If the code page is 0 or the character doesn't fit in a
+// byte, returns the character unchanged.
 char32_t DecodeCharacter(char16_t character, uint32_t codePage) {
   if (!codePage || character > 0xFF) return character;
   const char byte = static_cast<char>(character);
@@ -25,7 +26,8 @@ char32_t DecodeCharacter(char16_t character, uint32_t codePage) {
 
 }  // namespace
 
-// As far as nothing else begins; the position stays at the last character.
+// Writes characters up to the next mark, bookmark or note, or to the end of the run or link. Afterwards,
+// `position_` is that of the last character that was written.
 void Story::WritePlainText() {
   uint32_t end = std::min({runEnd_, range_.end, linkEnd_.value_or(UINT32_MAX)});
   if (nextBookmark_ < document_.bookmarks.size())
@@ -56,7 +58,8 @@ void Story::WriteCharacter(char16_t character) {
   WriteLetter(code);
 }
 
-// What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
+// Writes a character. If Windows-1252 doesn't have it, uses a font that does. Spaces between words in such a
+// font stay in this font.
 void Story::WriteLetter(char32_t code) {
   const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, foreignSet_);
   if (const uint8_t set = flt::FltNextCharacterSet(code, foreign, foreignSet_); set != foreignSet_) {
@@ -84,7 +87,9 @@ void Story::Write(std::u16string_view text) {
 
 void Story::WriteNumberText(std::u16string_view text, const Chp& format) {
   const Chp run = std::exchange(run_, format);
-  run_.Switch(Chp::kCaps, paragraph_.style->chp.Is(Chp::kCaps));  // those of the first words are not its own
+  // The paragraph's first words may be in capitals, but this doesn't apply to the number. Only the style
+  // decides.
+  run_.Switch(Chp::kCaps, paragraph_.style->chp.Is(Chp::kCaps));
   SendCharacterFormat(run_);
   Write(text);
   run_ = run;
@@ -145,7 +150,8 @@ void Story::ProcessCommonMark(char16_t mark) {
   hasText_ = true;
 }
 
-// An object's number stands at its field's separator, or at its own character.
+// Places a picture or an embedded object. The number of the object is stored with the separator of its field
+// (`object`) or with the character that represents the object (`character`).
 void Story::PlacePicture(const Chp& object, const Chp& character) {
   if (!import_.options.pictures) return;
   const Chp::Run& own = character.run;

@@ -35,7 +35,7 @@ void Table::EndCell() {
   if (HasColumnLeft()) {
     out_.Send(TF_COLBRK);
   } else {
-    out_.Write(' ');  // the remaining cells share the last column
+    out_.Write(' ');  // no columns are left, so the remaining cells share the last one
   }
 }
 

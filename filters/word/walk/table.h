@@ -1,5 +1,6 @@
-// A table while its text is walked. Each cell ends with a cell mark, and each row with one more, in a
-// paragraph of its own that holds the row's format: so formats are read ahead.
+// A table while its text is being converted. In the file, each cell ends with a cell mark. After the last
+// cell, a paragraph with another cell mark ends the row and contains its format. So each row must be read
+// ahead to find out the format of its cells.
 #pragma once
 
 #include "filters/word/model/document.h"
@@ -8,50 +9,50 @@ namespace word {
 
 struct Row {
   Tap tap;
-  size_t cellCount = 0;       // by its marks
-  std::vector<bool> hasText;  // each cell
-  uint32_t end = 0;           // behind its own mark, or where the paragraphs end that lack one
-  bool isComplete = false;    // it has that mark; else its paragraphs are no row
+  size_t cellCount = 0;       // number of cell marks, without the one that ends the row
+  std::vector<bool> hasText;  // for each cell
+  uint32_t end = 0;           // after the row's last mark, or after its paragraphs if there is no such mark
+  bool isComplete = false;    // whether that mark exists; otherwise, the paragraphs aren't a row
 };
 
-// What begins the range.
+// Reads the table row at the beginning of the range.
 Row ReadRow(const Document& document, Range range);
 
 class Table {
  public:
-  // The table ends before `end`.
+  // `end` is the position that the table can't go beyond.
   Table(const Document& document, Row first, uint32_t end)
       : document_(document), out_(document.out), end_(end), row_(std::move(first)) {}
   virtual ~Table() = default;
 
-  // The text of a cell that is merged into the one before it is not shown, nor is one that lies under
-  // another.
+  // Reports whether the text of the current cell is hidden, because the cell is merged into the previous one
+  // or covered by a cell above it.
   bool IsInMergedCell() const { return mergedLeft_ > 0 || IsCovered(cell_); }
   void EndCell();
-  // False when it was the last, and the table is to be closed.
+  // Returns false after the last row. The caller must then close the table.
   bool EndRow();
   virtual void Close() = 0;
 
  protected:
-  // The format of the cell that ends, with so many merged into it.
+  // Sends the format of the cell that ends here. `merged` is the number of cells that are merged into it.
   virtual void FormatCell(size_t index, size_t merged) = 0;
-  // By a cell of a row above.
+  // Reports whether a cell from a row above extends over this cell.
   virtual bool IsCovered(size_t /*index*/) const { return false; }
   virtual bool HasColumnLeft() const = 0;
-  // Sends the break and makes it `row_`.
+  // Sends the code for a new row, and stores `next` in `row_`.
   virtual void BeginRow(Row next) = 0;
-  // The one that follows, if there is any.
+  // Returns the row after this one. If the table ends here, the result is incomplete.
   Row ReadNext(const Row& row) const { return ReadRow(document_, {row.end, end_}); }
 
   const Document& document_;
   Output& out_;
   const uint32_t end_;
   Row row_;
-  size_t cell_ = 0;  // how many of the row have ended
+  size_t cell_ = 0;  // number of cells in the row that have ended
 
  private:
   size_t mergedLeft_ = 0;
-  bool hasCell_ = false;  // the row, one that is shown
+  bool hasCell_ = false;  // whether the row has had a visible cell
 };
 
 }  // namespace word

@@ -1,6 +1,11 @@
-// The header: identifier, flags at 10, start and end of the text at 0x18, the lengths of the subdocuments at
-// 0x34, the places of the tables from 0x58 on, and behind those the first pages of modifiers and their
-// counts, and since Word 6.0 the places of further tables.
+// The layout of the header:
+//
+//   0x00    identifier
+//   0x0A    flags
+//   0x18    start and end of the text
+//   0x34    lengths of the subdocuments
+//   0x58    locations of the tables, followed by the first pages of modifiers and the numbers of these pages
+//   0x192   since Word 6.0: locations of further tables
 #include "filters/word/word27/document.h"
 
 #include <algorithm>
@@ -37,7 +42,8 @@ Document27::Document27(Output& out) : Document(out, Generation::kOld) {
               .readStrings = ReadOldStrings});
   ReadTextBoxes();
   ReadFonts();
-  // So far these were read as Windows-1252, but they have the letters of the usual font.
+  // The document information and the marks of the notes have been read as Windows-1252, but they use the code
+  // page of the document's first font.
   if (const uint32_t page = GetCodePage({})) {
     const auto reread = [&](std::string& text) {
       text = platform::Transliterate(platform::Decode(text, page));
@@ -82,7 +88,8 @@ void Document27::ReadHeader() {
   if (in.HasOverrun()) throw common::DamagedBytes();
 }
 
-// The table may list only the first pages, or none; the others follow those.
+// Returns the runs from all property pages. The table may list only the first pages, or none. The remaining
+// pages follow directly after the last one in the list.
 Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
   Cursor header(stream_);
   header.Skip((isWord2_ ? 0x13E : 0x18A) + (table == kParagraphPages ? 2 : 0));
@@ -94,8 +101,8 @@ Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
   return {stream_, pages, layout, text};
 }
 
-// Each font: its size less one, the family in bits 4 to 6, since Word 6.0 a weight, the character set, since
-// Word 6.0 one more byte, the name.
+// The entry of a font contains its size minus 1, the family in bits 4 to 6, the weight (since Word 6.0), the
+// character set, another byte (since Word 6.0), and the name.
 void Document27::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();
@@ -108,14 +115,15 @@ void Document27::ReadFonts() {
   }
 }
 
-// Names have the letters of the usual font.
+// Returns the code page of the style names, which is that of the document's first font.
 uint32_t Document27::GetNameCodePage() const {
   const uint32_t foreign = fonts.empty() ? 0 : flt::FltForeignCodePage(fonts[0].charSet);
   const uint32_t page = foreign ? foreign : GetCodePage({});
   return page ? page : platform::kWindowsLatin;
 }
 
-// Each anchor tells how many there are, and their texts follow each other in the order of the anchors.
+// Each anchor contains the number of its text boxes. The texts of all boxes are stored in the order of the
+// anchors.
 void Document27::ReadTextBoxes() {
   constexpr struct {
     Subdocument anchored, boxes;

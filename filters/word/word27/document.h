@@ -1,26 +1,27 @@
-// A document of Word 2.0, 6.0 or 95. All of it lies in one stream: that of a compound file since Word 6.0,
-// the file itself before.
+// A document of Word 2.0, 6.0 or 95. All its data is in a single stream. Since Word 6.0, this is a stream in
+// a compound file; in Word 2.0, it is the file itself.
 #pragma once
 
 #include "filters/word/model/document.h"
 
 namespace word::early {
 
-constexpr int32_t kRejected = -1;  // the result for a file that is not read at all
+constexpr int32_t kRejected = -1;  // result for a file that this filter doesn't import
 constexpr char kNormalLevel[] = "Normal Level";
 
 struct Section {
-  uint8_t headers = 0;       // a bit for each of its six stories that exists
-  std::string_view outline;  // its descriptors of numbers
+  uint8_t headers = 0;       // one bit for each of the six headers and footers that the section has
+  std::string_view outline;  // descriptors of the section's numbering
 };
 
 class Document27 final : public Document {
  public:
-  // Throws, after a message, when the file is refused.
+  // Logs a message and throws if the file is rejected.
   explicit Document27(Output& out);
 
   bool IsWord2() const { return isWord2_; }
-  // The stories before the first header, which separate notes from the text.
+  // Returns the number of stories before the first header. They contain the separators between the text and
+  // the notes.
   size_t GetSeparatorCount() const { return separatorCount_; }
   Section ReadSection(size_t index) const;
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
@@ -30,7 +31,7 @@ class Document27 final : public Document {
   const std::string* GetPictureStream() const override { return &stream_; }
 
  private:
-  // A modifier changes the record of its kind, when that is given.
+  // The formats that a list of modifiers can change. Modifiers for a format that is null are ignored.
   struct Targets {
     Pap* pap = nullptr;
     Chp* chp = nullptr;
@@ -51,7 +52,7 @@ class Document27 final : public Document {
   void ReadWord2Styles(uint16_t tabWidth);
 
   void Apply(std::string_view modifiers, const Targets& targets) const;
-  // These have the numbers of Word 6.0. Each is false for a modifier that it does not know.
+  // These functions expect the codes of Word 6.0. They return false if they don't support the modifier.
   bool ApplyModifier(uint8_t code, std::string_view operand, const Targets& targets) const;
   bool ModifyParagraph(uint8_t code, std::string_view operand, Pap* pap) const;
   bool ModifyCharacters(uint8_t code, std::string_view operand, Chp* chp) const;
@@ -60,10 +61,11 @@ class Document27 final : public Document {
   std::string stream_;
   bool isWord2_ = false;
   size_t separatorCount_ = 0;
-  std::map<uint32_t, std::vector<Range>> textBoxes_;  // by their anchors
+  std::map<uint32_t, std::vector<Range>> textBoxes_;  // by the position of their anchor
 };
 
-// Word 2.0 stores a run's format as the beginning of a record of differences from its style.
+// Applies the format of a run. Word 2.0 stores it as a record of differences from the style, and may omit the
+// end of this record.
 void ApplyWord2Chpx(std::string_view differences, Chp* chp);
 
 }  // namespace word::early

@@ -1,5 +1,6 @@
-// A modifier is a code of one byte and an operand whose size only a table tells. Word 2.0 numbers them
-// differently; its codes are translated into those of Word 6.0.
+// Modifiers are stored changes to formats. Each consists of a one-byte code and an operand. The size of the
+// operand isn't stored, so it must be looked up in a table. The codes of Word 2.0 are different and are
+// translated to those of Word 6.0.
 #include <algorithm>
 
 #include "filters/word/word27/document.h"
@@ -69,8 +70,8 @@ enum Code : uint8_t {
   sprmTDefTableShd = 191,
 };
 
-// For each code, fifty to a line: the size of its operand; "b" and "w" when a byte or a word before it says
-// that; "c" for 12; "-" when there is no such code.
+// The size of the operand for each code, with fifty codes per line. "b" and "w" mean that the operand is
+// preceded by its size, in a byte or in 16 bits. "c" means 12 bytes, and "-" that there is no such code.
 constexpr std::string_view kWord6Sizes =
     "0-2b11111111b11b2222422b11222122222221222222122222"
     "11---0-00------111b24123b1-b--2bb0-111111112132212"
@@ -84,15 +85,16 @@ constexpr std::string_view kWord2Sizes =
     "--w2wb-54242254";
 static_assert(kWord6Sizes.size() == 201 && kWord2Sizes.size() == 165);
 
-// Ranges of codes that are known, and for which an infobase has no use.
+// Ranges of codes that are ignored, because infobases have no corresponding format.
 constexpr std::pair<uint8_t, uint8_t> kUnused[] = {
     {0, 0},   {2, 2},     {6, 6},     {9, 11},    {14, 14},   {26, 29},   {34, 37},   {42, 51},  {67, 72},
     {96, 97}, {107, 107}, {110, 113}, {118, 118}, {131, 132}, {136, 162}, {164, 171}, {192, 192}};
 
-// None for one that is not supported.
+// Converts a code of Word 2.0 to that of Word 6.0. Returns nothing if the modifier isn't supported.
 std::optional<uint8_t> FromWord2(uint8_t code) {
   constexpr struct {
-    uint8_t first, last, counterpart;  // of the first; those that mean nothing here have none
+    // The code that corresponds to `first`, or `sprmNoop` if the codes have no effect here.
+    uint8_t first, last, counterpart;
   } kCodes[] = {
       {12, 13, sprmNoop},  {37, 37, kLastParagraphCode}, {46, 46, kLastParagraphCode}, {1, 49, 1},
       {0, 0, sprmNoop},    {53, 55, sprmCFStrikeRM},     {60, 69, sprmCFBold},         {71, 72, sprmNoop},
@@ -104,7 +106,8 @@ std::optional<uint8_t> FromWord2(uint8_t code) {
   return std::nullopt;
 }
 
-// Width in bits 0 to 2, kind in 3 and 4, shadow in 5, colour in 6 to 10, space in 11 to 15.
+// Converts a border from its 16-bit format: width in bits 0 to 2, kind in 3 and 4, shadow in 5, color in 6 to
+// 10, space in 11 to 15.
 Border MakeBorder(uint32_t word) {
   constexpr uint32_t kRemoved = 0xFFFF, kFirstDotted = 6, kUnit = 15, kShadow = 0x20;
   if (word == 0 || word == kRemoved) return {word ? Border::kRemoved : Border::kAbsent};
@@ -239,7 +242,7 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
 }
 
 bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* chp) const {
-  // Small capitals have no format.
+  // The empty entry is for small capitals, which infobases don't support.
   constexpr std::optional<Chp::Bit> kToggles[] = {Chp::kBold,   Chp::kItalic, Chp::kStrike, Chp::kOutline,
                                                   Chp::kShadow, std::nullopt, Chp::kCaps,   Chp::kHidden};
   constexpr CharacterModifier kPlain[] = {{sprmCKul, Chp::kUnderline, &Chp::kul, 7},

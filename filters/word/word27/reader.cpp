@@ -1,4 +1,4 @@
-// Wd27In.
+// The filter library `wd27in`.
 #include "filters/word/word27/reader.h"
 
 #include "filters/word/model/recognition.h"

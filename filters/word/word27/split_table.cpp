@@ -45,7 +45,7 @@ void SplitTable::SendEnd(bool isContinued) {
       SetTableBorder(side, tap.borders[side], &table);
   }
   SetPadding(&table);
-  // The parts touch, with the line between rows.
+  // Leave no space between the parts of a split table, and separate them with the border between rows.
   if (isContinued) {
     table.mask |= TAVTABLE_SPACEAFTER;
     table.bottomBorder = table.rowBorder;

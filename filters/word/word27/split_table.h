@@ -1,4 +1,5 @@
-// A table that becomes several: a new one begins wherever the rows change their format.
+// A table that can become several tables in the infobase: a new one begins wherever the alignment, the edges
+// or the borders of the rows change.
 #pragma once
 
 #include "filters/word/walk/table.h"
@@ -7,7 +8,7 @@ namespace word::early {
 
 class SplitTable final : public Table {
  public:
-  // Sends the beginning. The format goes with the end.
+  // Sends the beginning of the table. Its format is sent at its end.
   SplitTable(const Document& document, Row first, uint32_t end);
 
   void Close() override { SendEnd(false); }

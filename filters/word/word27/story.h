@@ -1,4 +1,4 @@
-// The rules of Word 2.0 to 95 for the walk over a story.
+// The rules for converting stories of Word 2.0 to 95.
 #pragma once
 
 #include "filters/word/walk/story.h"
@@ -21,7 +21,7 @@ class Story27 final : public Story {
   [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;
 
   const Document27& GetDocument() const { return static_cast<const Document27&>(document_); }
-  // Ends a paragraph, and its record unless what follows belongs to it.
+  // Ends the paragraph. Also ends the record, unless the next paragraph belongs to it.
   void Break();
 
   size_t nextHeader_;

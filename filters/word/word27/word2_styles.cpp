@@ -1,9 +1,11 @@
-// The style sheet of Word 2.0. A style has a code of one byte; the entries of the four tables begin so many
-// codes before 0, among the built-in styles:
+// The style sheet of Word 2.0. Each style has a one-byte code. Codes from 222 to 255 are for built-in styles,
+// and 0 is for the normal style. Each of the four tables lists the built-in styles first and continues with
+// code 0:
 //
-//   that count | names | character formats | paragraph formats | count, and for each its next and base style
+//   number of built-in styles | names | character formats | paragraph formats |
+//   number of entries, and for each style the next style and the base style
 //
-// The three tables in the middle begin with their sizes; an entry of length 255 is not given.
+// The first three tables begin with their size. An entry with the length 255 is missing.
 #include <algorithm>
 #include <utility>
 
@@ -89,7 +91,7 @@ Sheet ReadSheet(std::string_view bytes) {
   return sheet;
 }
 
-// What a built-in style has besides the normal style's formats.
+// Applies the formats in which a built-in style differs from the normal style by default.
 void ApplyDefaults(uint32_t code, Chp* chp) {
   const uint32_t heading = HeadingOf(code);
   const auto setSize = [&](int32_t halfPoints) { chp->Set(Chp::kSize, &Chp::hps, halfPoints); };
@@ -139,7 +141,8 @@ class Resolver {
   }
 
  private:
-  // In a loop of bases it is still empty when the loop closes.
+  // Returns the style with all formats from its base styles. If the base styles form a loop, the style that
+  // closes the loop is based on an empty one.
   const Style& Resolve(uint32_t code) {
     constexpr size_t kCodeAndHeightSize = 7;
     Style& style = styles_[code];
@@ -171,8 +174,8 @@ class Resolver {
 
 }  // namespace
 
-// Flags to invert (2 bytes), which values are given (2), font (2), size (2), spacing, colour and underline
-// (2), position (2), language (2), the place of a picture (3).
+// The record of differences contains: flags to invert (2 bytes), flags for the values that are set (2), font
+// (2), size (2), spacing, color and underline (2), position (2), language (2), offset of a picture (3).
 void ApplyWord2Chpx(std::string_view differences, Chp* chp) {
   constexpr std::pair<uint16_t, Chp::Bit> kSwitches[] = {{0x1, Chp::kBold},    {0x2, Chp::kItalic},
                                                          {0x8, Chp::kOutline}, {0x40, Chp::kCaps},

@@ -1,5 +1,6 @@
-// The header: 32 bytes (identifier, flags at 10, start and end of the text at 24), then three counted arrays:
-// words, the lengths of the subdocuments among 32-bit words, and the places of the tables.
+// The header consists of 32 bytes (identifier, flags at 10, start and end of the text at 24) and three
+// arrays, each preceded by its length: 16-bit numbers, 32-bit numbers that include the lengths of the
+// subdocuments, and the locations of the tables.
 #include "filters/word/word97/document.h"
 
 #include <algorithm>
@@ -58,7 +59,7 @@ void Document97::OpenStorage() {
     return;
   if (result == ole::kOk || result == ole::kNotCompound) out.Fail(TFERR_FILE, msg::kWord97NotValid);
   if (result == ole::kDamaged) throw common::DamagedBytes();
-  // The system says why.
+  // Use the operating system's error code to find out why the file can't be opened.
   const int error = ole::OpenFileSource(out.GetPath()) ? 0 : errno;
   if (error == ENOENT || error == ENOTDIR) out.Fail(TFERR_NOT_FOUND, msg::kWord97NotFound);
   if (error == EACCES) out.Fail(TFERR_FILE, msg::kWord97AccessDenied);
@@ -129,7 +130,8 @@ Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
   return {main_, pages, layout, text};
 }
 
-// Each font: its size less one, the family in bits 4 to 6, the character set at 4, the name at 40.
+// The entry of a font contains its size minus 1, the family in bits 4 to 6, the character set at 4, and the
+// name at 40.
 void Document97::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();

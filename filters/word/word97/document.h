@@ -1,5 +1,6 @@
-// A document of Word 97 or later: a compound file with the streams "WordDocument" (header, text and property
-// pages), "0Table" or "1Table" (all other tables) and maybe "Data" (pictures and long lists of modifiers).
+// A document of Word 97 or later. It is a compound file with the streams "WordDocument" (header, text and
+// property pages) and "0Table" or "1Table" (all other tables). It may also have the stream "Data" (pictures
+// and long lists of modifiers).
 #pragma once
 
 #include "filters/word/model/document.h"
@@ -11,10 +12,11 @@ constexpr size_t kMaxCells = 64;
 
 class Document97 final : public Document {
  public:
-  // Throws, after a message, when the file is refused.
+  // Logs a message and throws if the file is rejected.
   explicit Document97(Output& out);
 
-  // With all that follows it in the stream: the size of a list's table does not count its levels.
+  // Returns the table and everything that follows it in the stream. This is necessary for the table of lists,
+  // because its size doesn't include the levels of the lists.
   std::string_view GetTableAndRest(uint32_t number) const {
     return tableLocations_[number].size ? SliceAvailable(table_, tableLocations_[number].offset) : "";
   }
@@ -28,12 +30,12 @@ class Document97 final : public Document {
 
   struct AnchoredShapes {
     std::vector<Shape> shapes;
-    int32_t width = 0, height = 0;  // of all together, in twips
+    int32_t width = 0, height = 0;  // size of all shapes together, in twips
   };
-  // What is anchored at a character.
+  // Returns the shapes that are anchored at this character.
   AnchoredShapes GetShapesAt(uint32_t position) const;
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
-  // Empty when it has none.
+  // Returns an empty range if the shape has no text.
   Range GetText(const Shape& shape) const;
   std::optional<PictureFile> GetPicture(const Shape& shape) const;
 
@@ -41,7 +43,7 @@ class Document97 final : public Document {
   void OnMissingStyle(uint16_t istd) const override;
 
   void OpenStorage();
-  // None when there is no such stream.
+  // Returns nothing if there is no such stream.
   std::optional<std::string> ReadStream(const char* name) const;
   std::string ReadRequiredStream(const char* name) const;
   void ReadHeader();
@@ -51,10 +53,10 @@ class Document97 final : public Document {
   void ReadStyles(uint16_t tabWidth);
   void ReadAnchors();
   void ReadDrawings();
-  // By its entry of the picture store.
+  // Reads a picture. The parameter is the picture's entry in the picture store.
   std::optional<PictureFile> ReadStoredPicture(std::string_view entry) const;
 
-  // Each is false for a modifier that it does not know.
+  // These functions return false if they don't support the modifier.
   bool ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const;
   bool ModifyParagraph(uint16_t code, std::string_view operand, Pap* pap) const;
   bool ModifyRow(uint16_t code, std::string_view operand, Tap* row) const;
@@ -64,8 +66,10 @@ class Document97 final : public Document {
   std::string main_, table_;
   std::optional<std::string> data_;
   PositionTable mainShapes_, headerShapes_;
-  std::map<uint32_t, Range> textBoxes_;              // by their shapes
-  std::map<uint32_t, std::vector<Shape>> drawings_;  // by the first of each, which the anchor names
+  std::map<uint32_t, Range> textBoxes_;  // by the identifier of their shape
+  // The shapes of each drawing, by the identifier of the drawing's first shape. Anchors refer to this
+  // identifier.
+  std::map<uint32_t, std::vector<Shape>> drawings_;
   std::vector<std::string_view> pictureStore_;
 };
 

@@ -1,9 +1,9 @@
-// The pictures of the drawing layer. One that stands in the text has its shape and its entry of the picture
-// store behind its header; for those that are anchored, both are among the document's tables.
+// The pictures of the drawing layer. If a picture is part of a line, its shape and its entry in the picture
+// store follow the picture's header. If it is anchored, both are in the tables of the document.
 //
-//   entry     36 bytes: size at 20, place in the main stream at 28, length of a name at 33 | the name |
-//             the picture, unless it lies in the main stream
-//   picture   one or two identifiers of 16 bytes | a tag, or a metafile's header of 34 bytes | the data
+//   entry     36 bytes: size at 20, offset of the picture in the main stream at 28, length of a name at 33 |
+//             the name | the picture, unless it is in the main stream
+//   picture   one or two identifiers of 16 bytes | a tag, or the 34-byte header of a metafile | the data
 #include <zlib.h>
 
 #include "filters/word/word.enu.h"
@@ -12,9 +12,9 @@
 namespace word::modern {
 namespace {
 
-constexpr int16_t kDrawingLayer = 100;  // among the kinds of stored pictures
+constexpr int16_t kDrawingLayer = 100;  // kind of a stored picture that belongs to the drawing layer
 
-// No more than `size` bytes; none when the data is damaged or ends too early.
+// Decompresses at most `size` bytes. Returns nothing if the data is damaged or incomplete.
 std::optional<std::string> Inflate(std::string_view data, size_t size) {
   constexpr size_t kLargest = 256 << 20, kBestRatio = 1032;
   if (size > kLargest) return std::nullopt;
@@ -69,7 +69,7 @@ Stored FindPicture(std::string_view entry, std::string_view stream) {
   return {static_cast<uint16_t>(picture.instance & ~1), SliceAvailable(picture.data, 16 * identifiers)};
 }
 
-// False when the kind is not known.
+// Returns false if the kind of picture isn't supported.
 bool Unpack(const Stored& stored, std::optional<PictureFile>* picture) {
   Cursor in(stored.data);
   const std::string_view bitmap = SliceAvailable(stored.data, 1);
@@ -94,7 +94,8 @@ bool Unpack(const Stored& stored, std::optional<PictureFile>* picture) {
   }
 }
 
-// A single pixel, which its place in the text stretches.
+// Returns a picture of a line. It is a single pixel, which is stretched to the size that the line has in the
+// text.
 std::optional<PictureFile> DrawLine(uint32_t color) {
   constexpr int kHeaderSize = 40, kBitsPerPixel = 24;
   std::string bitmap;
@@ -114,7 +115,7 @@ void Document97::ReadDrawings() {
     for (Cursor store(part.data); !store.Remaining().empty();)
       pictureStore_.push_back(ReadShapeRecord(store).data);
   }
-  // One for the main text, and one for headers. In each, the outermost group holds all shapes.
+  // The main text and the headers have a drawing each. Its outermost group contains all shapes.
   while (!in.Remaining().empty()) {
     for (Cursor parts(ReadShapeRecord(in.Skip(1)).data); !parts.Remaining().empty();) {
       const ShapeRecord part = ReadShapeRecord(parts);
@@ -150,9 +151,10 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
   if ((kind >= 1 && kind <= kLastMappingMode) || kind == StoredPicture::kTiff ||
       kind == StoredPicture::kBitmap)
     return Document::ReadPicture(stored);
-  if (kind == kLink) return std::nullopt;  // the field around it has said what is missing
+  // If a linked picture is missing, the field that contains it has already logged a message.
+  if (kind == kLink) return std::nullopt;
   Cursor in(data);
-  if (kind == kLinkedFile) in.Skip(in.ReadU8());  // its name
+  if (kind == kLinkedFile) in.Skip(in.ReadU8());  // skips the name of the file
   const ShapeRecord shape = ReadShapeRecord(in);
   if ((kind == kDrawingLayer || kind == kLinkedFile) && shape.type == ShapeRecord::kShape) {
     const ShapeRecord entry = ReadShapeRecord(in);

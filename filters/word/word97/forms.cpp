@@ -1,8 +1,8 @@
-// The data of a form's field lie in the stream "Data", behind the header of a picture:
+// The data of form fields. It is in the stream "Data", after a header like that of a picture:
 //
-//   FFFFFFFF | kind in 2 bits, result in 5 | 4 bytes | name | default of 16 bits | five texts | choices
+//   FFFFFFFF | kind in 2 bits, result in 5 bits | 4 bytes | name | default value (16 bits) | five texts | choices
 //
-// Name and texts have their length before them and a zero behind.
+// The name and the texts are preceded by their length and followed by a null character.
 #include <algorithm>
 
 #include "filters/word/word97/document.h"

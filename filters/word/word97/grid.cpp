@@ -6,7 +6,7 @@
 namespace word::modern {
 namespace {
 
-// In twips.
+// The distances up to which edges are joined, in twips: normally, and if there are too many columns.
 constexpr int32_t kClose = 100, kFarthest = 4 * kClose;
 
 bool HasRoom(const std::vector<int32_t>& edges) {
@@ -44,7 +44,7 @@ std::vector<int32_t> Grid::GetEdges() const {
 
 std::vector<int32_t> Grid::JoinEdges(const Edges& edges, int32_t distance) {
   std::vector<int32_t> joined;
-  int32_t first = 0;  // of those that are joined
+  int32_t first = 0;  // first of the edges that are being joined
   for (const auto& [edge, left] : edges) {
     if (!joined.empty() && edge - first <= distance && left < first) {
       joined.back() = edge;

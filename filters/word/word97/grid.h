@@ -1,5 +1,6 @@
-// The columns of a table whose rows have edges of their own. Edges that lie close together are one, as those
-// of rows that were dragged by hand, but never two of the same row.
+// The common columns of a table in which each row has its own cell edges. Edges that are close together count
+// as a single column edge, because they are usually the result of resizing rows by hand. Two edges of the
+// same row always remain separate.
 #pragma once
 
 #include "filters/word/walk/table.h"
@@ -10,15 +11,17 @@ class Grid {
  public:
   explicit Grid(const Row& first) { Add(first, &edges_); }
 
-  // False when there would be too many columns. The row is left out then.
+  // Returns false if the table would get too many columns. The row is not added in this case.
   bool AddRow(const Row& row);
-  // As few as have room, but the first row's at least. Each lies where the last of those does that it joins.
+  // Returns the edges of the columns. Edges are joined if they are close together. If there are still too
+  // many columns, edges that are further apart are joined, too. Joined edges get the position of the last
+  // one. If the first row alone has too many cells, the result can still be too long.
   std::vector<int32_t> GetEdges() const;
 
  private:
-  // Each with the left edge of the narrowest cell that ends there.
+  // The position of each edge, with the left edge of the narrowest cell that ends there.
   using Edges = std::map<int32_t, int32_t>;
-  // False when it has them all.
+  // Returns false if the row doesn't change `edges`.
   static bool Add(const Row& row, Edges* edges);
   static std::vector<int32_t> JoinEdges(const Edges& edges, int32_t distance);
 

@@ -35,7 +35,7 @@ tagTAVTABLE GridTable::ReadTablePart() {
 
 GridTable::OpenSpans GridTable::JoinToRowAbove(const Row& row, size_t number, const OpenSpans& above) {
   OpenSpans own, joined;
-  std::vector<std::pair<CellNumber, CellNumber>> covered;  // with the cells that cover them
+  std::vector<std::pair<CellNumber, CellNumber>> covered;  // covered cells, each with the cell that covers it
   size_t count = 0;
   for (size_t i = 0, next; i < std::min(row.cellCount, row.tap.cells.size()); i = next, ++count) {
     next = std::min(i + row.tap.CountMerged(i) + 1, row.tap.cells.size());
@@ -44,14 +44,14 @@ GridTable::OpenSpans GridTable::JoinToRowAbove(const Row& row, size_t number, co
     const std::pair edges{row.tap.edges[i], row.tap.edges[next]};
     own[edges] = joined[edges] = {number, i};
     const auto upper = above.find(edges);
-    // No text may be hidden.
+    // Don't cover cells that contain text, because the text would be hidden.
     if (flags & Cell::kFirstMergedBelow || row.hasText[i] || upper == above.end() ||
         spans_[upper->second].extraRows == UINT8_MAX)
       continue;
     covered.push_back({joined[edges], upper->second});
     joined[edges] = upper->second;
   }
-  if (covered.size() == count) return own;  // a row needs a cell
+  if (covered.size() == count) return own;  // a row must have at least one visible cell
   for (const auto& [cell, upper] : covered) {
     spans_[cell].isCovered = true;
     Span& span = spans_[upper];
@@ -77,13 +77,14 @@ tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
       SetTableBorder(side, borders_[side], &table);
   }
   SetPadding(&table);
-  // The parts touch.
+  // Leave no space between the parts of a split table.
   if (rowNumber_ > 0) table.mask |= TAVTABLE_SPACEBEFORE;
   if (!tableEnd_) table.mask |= TAVTABLE_SPACEAFTER;
   return table;
 }
 
-// Without a border of its own a cell has its row's, unless the table has the same.
+// Sets a border of a cell. If the cell has no border of its own, it gets that of the row, unless this is the
+// same as the table's border.
 void GridTable::SetBorder(Side side, const Border& own, Side inRow, tagTAVCELL* cell) const {
   if (own.kind != Border::kAbsent) {
     SetCellBorder(side, own, cell);

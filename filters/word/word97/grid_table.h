@@ -1,5 +1,6 @@
-// A table as one grid: its columns lie between the edges of all rows, and a cell spans as many as it covers.
-// Where the rows differ too much for that, it ends and another begins.
+// A table whose rows share a grid of columns. The grid has a column edge wherever any row has a cell edge,
+// and each cell spans the columns that it covers. If the rows are too different for a common grid, the table
+// ends and another one begins.
 #pragma once
 
 #include "filters/word/word97/grid.h"
@@ -8,7 +9,7 @@ namespace word::modern {
 
 class GridTable final : public Table {
  public:
-  // Reads ahead as many rows as fit, and sends the beginning.
+  // Reads as many rows as fit in a common grid, and sends the beginning of the table.
   GridTable(const Document& document, Row first, uint32_t end);
 
   void Close() override { out_.Send(TF_END_TABLE); }
@@ -19,17 +20,17 @@ class GridTable final : public Table {
   bool HasColumnLeft() const override { return passedColumns_ < TAVTABLE_MAX_COLUMNS; }
   void BeginRow(Row next) override;
 
-  using CellNumber = std::pair<size_t, size_t>;  // with that of its row
+  using CellNumber = std::pair<size_t, size_t>;  // row and cell
   struct Span {
-    bool isCovered = false;   // by a cell above
-    uint8_t extraRows = 0;    // that it covers itself
-    Border bottom;            // of the last of them
-    bool reachesEnd = false;  // of the table
+    bool isCovered = false;   // by a cell above it
+    uint8_t extraRows = 0;    // number of rows below that the cell also covers
+    Border bottom;            // bottom border of the last row that the cell covers
+    bool reachesEnd = false;  // whether the cell extends to the end of the table
   };
-  // By their left and right edges, the cells of a row that may cover those below.
+  // The cells of a row that may extend into the next row, by their left and right edges.
   using OpenSpans = std::map<std::pair<int32_t, int32_t>, CellNumber>;
 
-  // The rows from the current one on that share a grid.
+  // Reads the rows that share a grid, beginning with the current one. Returns the format of their table.
   tagTAVTABLE ReadTablePart();
   bool IsLast(const Row& row) const { return row.end == tableEnd_; }
   OpenSpans JoinToRowAbove(const Row& row, size_t number, const OpenSpans& above);
@@ -37,12 +38,12 @@ class GridTable final : public Table {
   void SetBorder(Side side, const Border& own, Side inRow, tagTAVCELL* cell) const;
 
   uint32_t partEnd_ = 0;
-  uint32_t tableEnd_ = 0;  // 0 when another part follows
+  uint32_t tableEnd_ = 0;  // 0 if another part of the table follows
   std::vector<int32_t> edges_;
-  std::array<Border, 6> borders_;     // as the table's format has them
-  size_t passedColumns_ = 0;          // the columns of the row's cells so far
-  std::map<CellNumber, Span> spans_;  // the others have none
-  size_t rowNumber_ = 0;              // in all parts
+  std::array<Border, 6> borders_;     // borders in the table's format
+  size_t passedColumns_ = 0;          // number of columns that the row has filled so far
+  std::map<CellNumber, Span> spans_;  // only for cells that cover others or are covered
+  size_t rowNumber_ = 0;              // counted across all parts of the table
 };
 
 }  // namespace word::modern

@@ -1,12 +1,14 @@
-// Lists and their running numbers. A paragraph names an override, which names a list and may replace the
-// start or the whole of some of its levels. All overrides of a list share its numbers: a start of its own
-// sets them where the override is first used.
+// Lists and their current numbers. Paragraphs don't refer to a list directly, but to an override. An override
+// belongs to a list, and can change the start number or the whole definition of some levels. All overrides of
+// a list continue the same numbering. If an override has its own start number, the numbering jumps to it
+// where the override is first used.
 //
-//   lists       count | 28 bytes each: identifier, ..., "one level only" at 26 | the levels of all
-//   overrides   count | 16 bytes each: identifier of the list, ..., count of changes at 12 |
-//               for each: 4 bytes, and for each change: start, level and flags, maybe a level
-//   level       start, format, flags, places of the numbers in the text, what follows, ..., the sizes of two
-//               lists of modifiers | those | the text, in which a level's number stands for its counter
+//   lists       count | 28 bytes for each list: identifier, ..., "one level only" at 26 | levels of all lists
+//   overrides   count | 16 bytes for each: identifier of the list, ..., number of changes at 12 |
+//               for each override: 4 bytes, and for each change: start, level and flags, maybe a level
+//   level       start, format, flags, positions of the numbers in the text, what follows the number, ...,
+//               sizes of two lists of modifiers | these lists |
+//               the text, in which the number of a level is a placeholder for that level's current number
 #pragma once
 
 #include "filters/word/word97/document.h"
@@ -21,8 +23,9 @@ class Lists {
   struct Level {
     int32_t start = 0;
     uint8_t format = 0, follower = kTabFollows;
-    bool isLegal = false;               // all numbers in its text are digits
-    uint8_t restartedBy = kLevelCount;  // the levels before this one
+    bool isLegal = false;  // whether all numbers in its text are written in digits
+    // The numbering of this level restarts after a paragraph on any level below this value.
+    uint8_t restartedBy = kLevelCount;
     std::string_view numberPositions, paragraph, characters, text;
   };
   struct Number {
@@ -32,20 +35,20 @@ class Lists {
 
   explicit Lists(const Document97& document);
 
-  // Counts a paragraph. None when there is no such list or level.
+  // Counts a paragraph and returns its number. Returns nothing if there is no such list or level.
   std::optional<Number> Count(uint16_t ilfo, uint8_t ilvl);
 
  private:
   struct List {
     std::map<size_t, Level> levels;
-    std::map<size_t, int32_t> numbers;  // the last of each level since it began anew
+    std::map<size_t, int32_t> numbers;  // last number of each level since it was restarted
   };
-  // What it lacks is its list's.
+  // Levels and start numbers that aren't overridden here come from the list.
   struct Override {
     List* list = nullptr;
     std::map<size_t, Level> levels;
     std::map<size_t, int32_t> starts;
-    std::set<size_t> usedStarts;  // the levels whose start has been used
+    std::set<size_t> usedStarts;  // levels whose own start number has already been used
 
     const Level* FindLevel(size_t index) const;
     int32_t GetStart(size_t index) const;

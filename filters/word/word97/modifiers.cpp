@@ -1,6 +1,7 @@
-// A modifier is a code of 16 bits and an operand. Bits 10 to 12 of the code say what it modifies, bits 13 to
-// 15 how long the operand is. Where later versions have two codes for a property they mostly write both, the
-// earlier one first. Colours are taken from the later one, which has more than sixteen.
+// Modifiers are stored changes to formats. Each consists of a 16-bit code and an operand. Bits 10 to 12 of
+// the code specify what kind of format changes, and bits 13 to 15 the size of the operand. If later versions
+// have introduced another code for a property, they usually write both codes, the older one first. Colors are
+// taken from the newer code, because the older one has only sixteen.
 #include <algorithm>
 #include <utility>
 
@@ -74,7 +75,7 @@ enum Code : uint16_t {
   sprmPBrcTopLater = 0xC64E,
   sprmPBrcBetweenLater = 0xC652,
   sprmPAnld = 0xC63E,
-  sprmPDxaRightLater = 0x845D,  // LibreOffice writes its indents with these alone
+  sprmPDxaRightLater = 0x845D,  // LibreOffice writes indents only with this code and the next two
   sprmPDxaLeftLater = 0x845E,
   sprmPDxaLeft1Later = 0x8460,
   sprmPFContextualSpacing = 0x246D,
@@ -91,10 +92,10 @@ enum Code : uint16_t {
   sprmTDyaRowHeight = 0x9407,
   sprmTDefTable = 0xD608,
   sprmTDefTableShd = 0xD609,
-  sprmTDefTableShd3Later = 0xD60C,  // from the 45th cell on
+  sprmTDefTableShd3Later = 0xD60C,  // shadings from the 45th cell on
   sprmTDefTableShdLater = 0xD612,
   sprmTTableBordersLater = 0xD613,
-  sprmTDefTableShd2Later = 0xD616,  // from the 23rd cell on
+  sprmTDefTableShd2Later = 0xD616,  // shadings from the 23rd cell on
   sprmTBrcTopCv = 0xD61A,
   sprmTBrcRightCv = 0xD61D,
   sprmTSetBrc = 0xD620,
@@ -106,8 +107,9 @@ uint32_t GroupOf(uint16_t code) {
   return code >> 10 & 7;
 }
 
-// Ordinary documents are full of modifiers for which an infobase has no use. These are the numbers (bits 0 to
-// 8) that Word and LibreOffice have given out in each group.
+// Reports whether an unsupported modifier can be ignored without a message. Ordinary documents contain many
+// modifiers for which infobases have no corresponding format. The table contains the numbers (bits 0 to 8 of
+// the code) that Word and LibreOffice use in each group.
 bool IsHarmless(uint16_t code) {
   constexpr struct {
     uint32_t group, first, last;
@@ -133,7 +135,7 @@ size_t TakeOperandSize(uint16_t code, Cursor& in) {
   return 2 + 4 * deleted + 3 * added;
 }
 
-// One that is cut short ends the list.
+// Calls `visit` for each modifier in the list. Stops at a modifier that is incomplete.
 template <typename Visit>
 void ForEachModifier(std::string_view list, Visit visit) {
   for (Cursor in(list); in.Remaining().size() >= 2;) {
@@ -143,7 +145,7 @@ void ForEachModifier(std::string_view list, Visit visit) {
   }
 }
 
-// The whole width of a border of this kind, whose line is so wide.
+// Returns the total width of a border of this kind if a single line has the width `line`.
 int32_t WidthOf(uint8_t kind, int32_t line) {
   constexpr struct {
     uint8_t lines, more;
@@ -170,7 +172,7 @@ Border ConvertBrc10(uint16_t word) {
                     old.hasShadow);
 }
 
-// Red, green and blue, or a last byte that is not 0.
+// Reads red, green, blue and a fourth byte. If the fourth byte isn't 0, the color is automatic.
 uint32_t TakeColor(Cursor& in) {
   const uint32_t color = in.ReadU32();
   return color >> 24 ? TAVCOLOR_SPECIAL : color;
@@ -183,7 +185,7 @@ Border TakeLaterBorder(Cursor& in) {
   return MakeBorder(width, kind, color, spaceAndShadow & 31, spaceAndShadow & 32);
 }
 
-// None when there is no pattern, and the ground is that of whatever lies behind.
+// Returns nothing if the shading has no pattern and its background is transparent.
 std::optional<uint32_t> TakeLaterShade(Cursor& in) {
   constexpr uint16_t kNil = 0xFFFF;
   const uint32_t fore = TakeColor(in), back = TakeColor(in);
@@ -469,7 +471,8 @@ bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) co
           if (sides >> side & 1) row->cells[cell].borders[side] = border;
       break;
     }
-    case sprmTCellPadding: {  // LibreOffice gives no other gap
+    // LibreOffice stores the gap between cells only here.
+    case sprmTCellPadding: {
       constexpr uint8_t kTwips = 3;
       const uint8_t sides = in.Skip(2).ReadU8(), unit = in.ReadU8();
       if (row->mask & Tap::kGap || !(sides >> kLeft & 1) || unit != kTwips) break;

@@ -1,4 +1,4 @@
-// Wd97In.
+// The filter library `wd97in`.
 #include "filters/word/word97/reader.h"
 
 #include "filters/word/model/recognition.h"

@@ -1,4 +1,4 @@
-// The reader for Word 97, and for all later writers of its format.
+// The import filter for documents of Word 97, of later versions, and of other programs that use this format.
 #pragma once
 
 #include "filters/kit/entry_points.h"

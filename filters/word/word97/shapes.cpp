@@ -14,7 +14,7 @@ Box TakeBox(Cursor in) {
   return {right - left, bottom - top};
 }
 
-// What is left of a side from which these parts, in 65536ths, are cut.
+// Returns the share of a side that remains after cropping it at both ends. The parameters are in 65536ths.
 double ShareLeft(double first, double second) {
   constexpr double kWhole = 65536, kLeast = 0.01;
   return std::max(1 - (first + second) / kWhole, kLeast);
@@ -23,7 +23,7 @@ double ShareLeft(double first, double second) {
 void ReadProperties(const ShapeRecord& table, Shape* shape) {
   enum : uint16_t {
     kNumberBits = 0x3FFF,
-    kHasData = 0x8000,  // as long as the value says, behind the table
+    kHasData = 0x8000,  // the value is the size of additional data, which follows the table
     kLettering = 0xC0,
     kFirstCut = 0x100,
     kPicture = 0x104,
@@ -63,7 +63,7 @@ ShapeRecord ReadShapeRecord(Cursor& in) {
 std::vector<Shape> ReadShapes(std::string_view records) {
   std::vector<Shape> shapes;
   Box group;
-  std::vector<std::string_view> open{records};  // the records that hold others
+  std::vector<std::string_view> open{records};  // unread bytes of the records that contain the current one
   while (!open.empty()) {
     Cursor in(open.back());
     open.pop_back();

@@ -1,7 +1,8 @@
-// The drawing layer: shapes that are anchored in the text, or stand in it as pictures do. It is made of
-// records, each with a head of 8 bytes (version and instance, type, length). A shape is a record of records:
+// The drawing layer. It contains shapes that are anchored in the text or, like pictures, part of a line. The
+// layer consists of records, each with a header of 8 bytes (version and instance, type, length). The record
+// of a shape contains other records:
 //
-//   its identifier | tables of properties: for each a number, a value | its place in its group | ...
+//   identifier | tables of properties, each with a number and a value | position in its group | ...
 #pragma once
 
 #include "filters/word/model/tables.h"
@@ -24,21 +25,23 @@ struct ShapeRecord {
   };
 
   uint16_t instance = 0, type = 0;
-  std::string_view data;  // as much of it as there is
+  std::string_view data;  // as much as the file contains
 };
 ShapeRecord ReadShapeRecord(Cursor& in);
 
 struct Shape {
   uint32_t identifier = 0;
-  uint32_t picture = 0;          // from 1 on, in the store; 0 when it is none
-  double width = 1, height = 1;  // of the whole picture, as shares of its group or of what is shown of it
-  std::u16string lettering;      // drawn text
-  bool isLine = false;           // a horizontal one across the page
-  bool isPlaceholder = false;    // in the line, for the drawing that is anchored before it
+  uint32_t picture = 0;  // number in the picture store, from 1 on; 0 if the shape isn't a picture
+  // The size of the whole picture, relative to its group or to the part of the picture that is visible.
+  double width = 1, height = 1;
+  std::u16string lettering;  // decorative text (WordArt)
+  bool isLine = false;       // whether it is a horizontal line across the page
+  // Whether the shape only reserves space in the line for the drawing that is anchored before it.
+  bool isPlaceholder = false;
   uint32_t fillColor = 0xA0A0A0;
 };
 
-// A shape's, or those of all shapes in a group; the first then stands for the group.
+// Returns a single shape or all shapes of a group. The first shape of a group represents the whole group.
 std::vector<Shape> ReadShapes(std::string_view records);
 
 }  // namespace word::modern

@@ -15,7 +15,7 @@ std::unique_ptr<Table> Story97::BeginTable(Row first) {
   return std::make_unique<GridTable>(document_, std::move(first), range_.end);
 }
 
-// Behind the separators of notes, each section has six stories.
+// The stories for the separators of notes come first. After them, each section has six stories.
 void Story97::SendHeaders() {
   bool isFound[2] = {};
   for (size_t i = std::size(kIsFooter); i + 1 < document_.headers.Count(); ++i) {
@@ -37,7 +37,7 @@ bool Story97::ProcessMark(char16_t mark) {
     case kColumnBreak:
       if (!isSpecial) Break();
       return !isSpecial;
-    case 15:  // dates, like those from 22 on
+    case 15:  // dates, as are the characters from 22 on
     case 16:
       return !isSpecial;
     case kFieldBegin:
@@ -57,7 +57,8 @@ void Story97::SendAnchored(uint32_t position) {
   const auto isEmpty = [&](const Shape& shape) {
     return !shape.picture && shape.lettering.empty() && GetDocument().GetText(shape).IsEmpty();
   };
-  const bool standsInLine = position > 0 && text_[position - 1] == kFieldSeparator;  // as the picture it is
+  // A drawing directly after a field's separator is part of the line, like a picture.
+  const bool standsInLine = position > 0 && text_[position - 1] == kFieldSeparator;
   if (standsInLine && import_.options.pictures && std::ranges::all_of(shapes, isEmpty))
     out_.Log(msg::kUnsupportedPicture);
   for (const Shape& shape : shapes) {
@@ -89,7 +90,8 @@ bool Story97::EndNestedCell() {
   return pap.isNestedRowEnd || pap.isNestedCellEnd;
 }
 
-// What follows a table begins a paragraph by itself.
+// Ends the last row of a table. No code is necessary to end a paragraph here, because the text after a table
+// always begins a new one.
 void Story97::EndLastRow() {
   if (context_.isInNote || KeepsNextParagraph()) return out_.CountParagraph();
   Break();
@@ -126,7 +128,8 @@ void Story97::WriteListNumber(const Lists::Number& number) {
     GetDocument().ApplyToParagraph(level.paragraph, &own, nullptr);
     const Pap& style = paragraph_.style->pap;
     Pap& pap = paragraph_.pap;
-    // The indents of a list that the paragraph has not from its style outdo the style's.
+    // If the paragraph's list doesn't come from its style, the indents of the list take precedence over those
+    // of the style.
     const bool isOwnList = pap.ilfo != style.ilfo || pap.ilvl != style.ilvl;
     const uint32_t styled = isOwnList ? style.mask & ~(Pap::kLeftIndent | Pap::kFirstIndent) : style.mask;
     pap.Merge(own.pap, own.pap.mask & ~(pap.mask | styled));
@@ -144,7 +147,8 @@ void Story97::WriteListNumber(const Lists::Number& number) {
   }
 }
 
-// Word keeps entries of indexes and the like out of its tables of fields.
+// Determines the type of a field from its keyword. Word's tables of fields don't contain index entries and
+// similar fields.
 uint8_t Story97::GuessFieldType(const Field& field) {
   constexpr std::pair<std::string_view, uint8_t> kKeywords[] = {
       {"", 0},       {"XE", 4},  {"EX", 4},  {"E", 4},        {"TC", 9},     {"TE", 9},

@@ -1,4 +1,4 @@
-// The rules of Word 97 and later for the walk over a story.
+// The rules for converting stories of Word 97 and later.
 #pragma once
 
 #include "filters/word/walk/story.h"
@@ -11,7 +11,7 @@ class Story97 final : public Story {
   Story97(Import& import, Lists& lists, Range range, StoryContext place)
       : Story(import, range, std::move(place)), lists_(lists) {}
 
-  // The first header and the first footer that are not empty.
+  // Sends the document's first header and first footer that aren't empty.
   void SendHeaders();
 
  private:
@@ -26,14 +26,17 @@ class Story97 final : public Story {
   [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;
 
   const Document97& GetDocument() const { return static_cast<const Document97&>(document_); }
-  // Ends a paragraph, and its record unless what follows belongs to it.
+  // Ends the paragraph. Also ends the record, unless the next paragraph belongs to it.
   void Break();
-  // The rows of a table inside a cell become lines, with tabs between their cells. False outside of such.
+  // Ends a cell or row of a table that is inside another table's cell. Each row of the inner table becomes a
+  // line, with tabs between its cells. Returns false if the paragraph doesn't end such a cell or row.
   bool EndNestedCell();
   void WriteListNumber(const Lists::Number& number);
 
   Lists& lists_;
-  uint32_t tabs_ = 0;  // for empty cells before the first with text, which gives the line its format
+  // The number of tabs for empty cells at the start of such a line. They are sent later, because the first
+  // cell with text determines the format of the line.
+  uint32_t tabs_ = 0;
 };
 
 }  // namespace word::modern
