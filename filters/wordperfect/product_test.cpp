@@ -1,4 +1,4 @@
-// Infobases out and in, through the built engine, framework and libraries.
+// Exports infobases to WordPerfect and imports them again, with the built engine, framework and filters.
 #include <gmock/gmock.h>
 
 #include "filters/kit/testing/bench.h"

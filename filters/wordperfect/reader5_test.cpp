@@ -229,7 +229,7 @@ TEST_F(Reader5Test, RefusalsAndDamage) {
   EXPECT_THAT(TakeLog(), ElementsAre(EndsWith("offset: 46."), EndsWith("offset: 51.")));
   EXPECT_THAT(Codes(MakeDocument5(kTable + kRow + Cell(1, 1) + "a" + kRow.substr(0, 9))),
               EndsWith("'a' END_TABLE => -903"));
-  EXPECT_EQ(Codes(MakeDocument5("a").replace(22, 1, "\x10")), "'a'");  // an index block that names itself
+  EXPECT_EQ(Codes(MakeDocument5("a").replace(22, 1, "\x10")), "'a'");  // an index block that refers to itself
   std::string deep = "a";
   for (int i = 0; i < 40; ++i) deep = Footnote(deep);
   EXPECT_THAT(Codes(MakeDocument5(deep + "b")), EndsWith("END_LINK 'b'"));

@@ -2,7 +2,7 @@
 #include "filters/wordperfect/wp6/reader.h"
 #include "platform/ole/tree.h"
 
-// It loses a few bytes when it reads its configuration.
+// Fontconfig leaks a few bytes when it reads its configuration.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n";
 }
@@ -140,7 +140,8 @@ TEST_F(Reader6Test, Formats) {
       {MakeGroup6(0xE0, 0x40) + "g" + MakeGroup6(0xE0, 0x80),
        "PARAFORMAT({tabs=[{position=32766 kind=1}]}) TAB 'g' "
        "PARAFORMAT({tabs=[{position=32766 kind=1} {position=32767 kind=2}]}) TAB"},
-      // The margins of the page, text that has passed some stops, a tab without effect, a quotation.
+      // These cases cover page margins, text that extends beyond some tab stops, a tab without effect, and a
+      // quotation.
       {MakeGroup6(0xD2, 0, MakeWords({900})) + "g" + MakeGroup6(0xE0, 0x30, MakeWords({2400})) +
            MakeBytes({0xE0, 0x11, 10, 0, 0x40, 0, 0, 10, 0, 0xE0}) + "\xCC" +
            MakeGroup6(0xD2, 0, MakeWords({1500})),
@@ -221,7 +222,7 @@ TEST_F(Reader6Test, AnAlignmentEndsWithItsCell) {
             "PARAFORMAT({alignment=2}) 'b' END_TABLE PARAFORMAT({alignment=2}) 'c'");
 }
 
-// A line between two cells is that of the right or lower one; at the edges it is the table's.
+// A line between two cells is defined by the right or lower cell, and a line at the edge by the table.
 TEST_F(Reader6Test, LinesAndFillsOfCells) {
   HideFormats();
   const auto missing = [](uint8_t sides) { return MakeZeros(2) + MakeBytes({0x8B, sides, 0x8B}); };

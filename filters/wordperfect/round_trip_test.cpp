@@ -1,4 +1,5 @@
-// Random documents through each writer, and back through its reader and through an independent program.
+// Exports random documents with each filter, and reads them with its import filter and with an independent
+// program.
 #include <gmock/gmock.h>
 
 #include <map>
@@ -18,7 +19,7 @@ namespace {
 
 using std::to_string;
 
-// What a document shows, as text that does not depend on how its codes say it.
+// The appearance of a document, as text that doesn't depend on the codes that were used for it.
 class Appearance {
  public:
   enum Detail { kAll, kAsJudged };
@@ -33,7 +34,7 @@ class Appearance {
     return appearance.shown_;
   }
 
-  // The same of what wpd2raw prints.
+  // Returns the appearance of a document from the output of the program wpd2raw.
   static std::string OfCalls(const std::string& calls, Detail detail) {
     Appearance appearance(detail);
     std::istringstream lines(calls);
@@ -118,7 +119,7 @@ class Appearance {
   void Show(std::string_view words) {
     Text& text = texts_.back();
     const flt::CFltChar format = MakeFullCharacterFormat(&text.characters);
-    // How much smaller scripts are is each program's own affair.
+    // Each program reduces the size of scripts differently, so their size isn't compared.
     const std::string look = "{" + to_string(GetAttributes(format)) + " " +
                              to_string(ToPlainColor(format.textColor)) + " " +
                              to_string(format.offset && detail_ == kAsJudged ? 0 : format.fontSize) + "}";
@@ -173,7 +174,7 @@ struct Version6 {
   using Writer = v6::WP6xToFilter;
 };
 
-// Something of everything that a reader follows.
+// Contains every kind of content that a reader processes.
 constexpr char kRichCodes[] =
     "TITLE('Brief') DEFINE_LEVEL_STYLE('Chapter', {char={bold=1 font='Arial'} para={alignment=1}}) "
     "DEFINE_CHAR_STYLE('Latin', {char={italic=1}}) "

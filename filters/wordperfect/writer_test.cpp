@@ -29,7 +29,7 @@ class WriterTest : public flt::Bench {
     EXPECT_THAT(Back6(codes), back) << codes;
   }
 
-  // The answers that are not 0, and last that of the close.
+  // Returns all answers that aren't 0, followed by the answer when the file is closed.
   template <typename Writer>
   std::vector<int32_t> Answers(const std::string& codes) {
     struct Run {
@@ -102,7 +102,7 @@ TEST_F(WriterTest, StylesAndTheFormatsInForce) {
                ContainsRegex(R"(bold=0[^)]*\) 'g')"));
   ExpectOfBoth(styles + "RECORD_NEW('Chapter') 'g' RECORD_NEW 'h'",
                ContainsRegex(R"(size=360\}\) 'g'.*size=240\}\) 'h')"));
-  // The style ends around the line's end.
+  // The codes that end the style enclose the line end.
   EXPECT_THAT(Write<To6>(styles + "RECORD_NEW('Chapter') 'g' RECORD_NEW 'h'"),
               HasSubstr(MakeBytes({0xDD, 0xCC, 0xDD, 9, 10, 0, 3})));
   printer_.hiddenCodes.erase(TF_PARAFORMAT);
@@ -203,17 +203,17 @@ TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
   ExpectOfBoth("BEGIN_TABLE 'g' BEGIN_TABLE 'h' COLBRK 'i' END_TABLE 'j' END_TABLE BEGIN_TABLE END_TABLE",
                ContainsRegex("'g' [A-Z_]+ 'h' TAB 'i' [A-Z_]+ 'j' END_TABLE$"));
   printer_.hiddenCodes.erase(TF_BEGIN_CELL);
-  // A span ends with the table, and a short row is filled up to the cell that covers it.
+  // A cell can't extend beyond the table. A short row is filled up to the cell that covers it.
   ExpectOfBoth("BEGIN_TABLE BEGIN_ROW BEGIN_CELL BEGIN_CELL BEGIN_CELL(-, 0x90000) BEGIN_ROW BEGIN_CELL 'g'",
                ContainsRegex(R"(0x10000\) BEGIN_ROW BEGIN_CELL[^)]*\) 'g' BEGIN_CELL[^)]*\) END_TABLE)"));
-  // The row below the first has no cell.
+  // The row after the first one has no cells.
   ExpectOfBoth(
       "BEGIN_TABLE BEGIN_ROW BEGIN_CELL(-, 0x20000) 'g' BEGIN_CELL(-, 0x10000) 'h' BEGIN_ROW BEGIN_ROW "
       "BEGIN_CELL 'i'",
       ContainsRegex(R"(0x10000\) 'g' BEGIN_CELL[^)]*\}\) 'h' BEGIN_ROW BEGIN_CELL[^)]*\}\) 'i' END_TABLE)"));
 }
 
-// The second cell has a line on the left since the first has it on the right.
+// The second cell has a line on its left side, because the first one has a line on its right side.
 TEST_F(WriterTest, LinesAndFillsOfCells) {
   printer_.hiddenCodes.erase(TF_BEGIN_CELL);
   const std::string none = "=\\{(space=6)?\\} ";

@@ -1,5 +1,6 @@
-// The character format that the codes of a text have set so far. Relative sizes are worked out from the
-// font's own size, so they may overlap and the font may change beneath them.
+// The character format that results from the codes of a text so far. Relative sizes, such as "large", are
+// always calculated from the font's own size. So several of them can be active together, and the font can
+// change in the meantime.
 #pragma once
 
 #include <bitset>
@@ -12,23 +13,23 @@ namespace wp {
 
 class CharacterAttributes {
  public:
-  // `size` holds until a font gives another; it is not part of the format.
+  // `size` is the font size until a font sets another one. It isn't selected in the format's mask.
   CharacterAttributes(Version version, int32_t size);
 
-  // Its mask has all that has ever been set.
+  // Returns the format. Its mask selects everything that has been set so far.
   const flt::CFltChar& Format() const { return format_; }
 
-  // Redline is no format, and changes nothing here.
+  // Redline isn't a character format, so it has no effect here.
   void Switch(Attribute attribute, bool on);
-  // The number of a note is small and raised.
+  // Makes the text small and raised, as for the number of a note.
   void SetNoteMark(bool on);
   void SetSize(int32_t twentieths);
   void SetFace(std::string_view face, Family family) { format_.setFont(face, family, 0); }
-  // Of a font that is bold or italic by itself.
+  // For fonts that are bold or italic even without an attribute.
   void SetFaceStyle(bool isBold, bool isItalic);
   void SetColor(uint32_t color) { format_.setFgColorRaw(color); }
   void SetHidden(bool on) { format_.setHidden(on); }
-  // A style that begins gives these members, so they are set no more.
+  // Call this when a style begins. Removes the values that the style sets, so that those of the style apply.
   void RemoveMembersOf(const flt::CFltChar& style);
 
  private:

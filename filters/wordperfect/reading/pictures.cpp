@@ -69,7 +69,8 @@ int32_t Pictures::SendInFile(const std::string& name, std::string_view bytes, FL
   file.Write(bytes);
   flt::Check(file.Close());
   const int32_t answer = out_.Send(TF_DEFINE_BRIXA_OBJECT, name.c_str(), &block);
-  if (!temporary.empty()) platform::DeleteFile(temporary);  // else it goes with its folder
+  // Without this, the file would exist until its temporary folder is deleted.
+  if (!temporary.empty()) platform::DeleteFile(temporary);
   return answer;
 }
 

@@ -1,4 +1,4 @@
-// Hands the pictures of a document to the receiver.
+// Sends the pictures of a document to the receiver of its codes.
 #pragma once
 
 #include <optional>
@@ -9,14 +9,14 @@
 
 namespace wp {
 
-// Both functions give the name under which the picture can be placed, or none when the receiver does not take
-// it.
+// Both functions return the name under which the picture can be placed. They return nothing if the receiver
+// rejects the picture.
 class Pictures {
  public:
   Pictures(const flt::Messages& messages, Sender& out) : messages_(messages), out_(out) {}
 
   std::optional<std::string> DefinePicture(std::string_view bytes, FLTOBJECTDEF block = {});
-  // `link` starts at the document's folder. None also when it names no regular file.
+  // `link` is relative to the document's folder. Also returns nothing if this isn't a regular file.
   std::optional<std::string> DefineLinkedPicture(std::string_view link, const std::string& documentPath);
 
  private:

@@ -1,5 +1,6 @@
-// A reader's way to the receiver. It gathers text into runs, and holds back all that stands in a disabled
-// stretch. A negative answer is thrown, which ends the parse.
+// Sends the codes of a reader to their receiver, which is another filter or the framework. Consecutive
+// characters are sent as one code. While the sender is disabled, it sends nothing. A negative answer from the
+// receiver is thrown as an error, which ends the import.
 #pragma once
 
 #include <string>
@@ -16,18 +17,19 @@ class Sender {
     if (IsEnabled()) text_ += text;
   }
   void Text(char character) { Text({&character, 1}); }
-  // What is held back counts as refused.
+  // Returns TFERR_REFUSED while the sender is disabled.
   int32_t Send(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {});
-  // Only a change is told.
+  // Does nothing unless the percentage has increased.
   void ReportProgress(uint32_t percent);
   void Flush();
 
   void Disable();
-  // Nothing happens when nothing is disabled.
+  // Does nothing if the sender isn't disabled.
   void Enable();
   uint32_t DisabledCount() const { return disableCount_; }
   bool IsEnabled() const { return disableCount_ == 0 && !isSilent_; }
-  // The codes of a style's definition are no part of the text; not even their disabling is told.
+  // Turns off all output while a style's definition is read, because its codes aren't part of the text. In
+  // this state, the receiver isn't even notified when the sender is disabled or enabled.
   void SetSilent(bool on) { isSilent_ = on; }
 
  private:

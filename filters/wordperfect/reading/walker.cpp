@@ -8,7 +8,7 @@ namespace wp {
 namespace {
 
 constexpr size_t kMostDepth = 16;
-constexpr uint64_t kMostCoverings = 100;  // of the file's size
+constexpr uint64_t kMostCoverings = 100;  // limit for the bytes to process, as a multiple of the file's size
 constexpr char kRedlineField[] = "_Redline_";
 constexpr uint32_t kRed = 0x0000FF;
 constexpr tagTAVBORDER kFrameLine{.space = 60, .width = 20};
@@ -74,7 +74,7 @@ Walker::Story Walker::NewStory(Kind kind) const {
   return story;
 }
 
-// Gives the story as it has ended.
+// Processes a text with its own state. Returns this state as it is at the end of the text.
 Walker::Story Walker::WalkSeparately(Story story, ByteRange text) {
   const Story outer = std::exchange(story_, story);
   WalkStory(text);
@@ -100,7 +100,8 @@ Walker::Style Walker::WalkStyle(ByteRange codes) {
   return style;
 }
 
-// No receiver takes one inside a table, where letterheads have theirs.
+// Headers and footers in a table, which occur in letterheads, are sent after the table, because no receiver
+// accepts them inside.
 void Walker::SendPageText(const PageText& page) {
   if (story_.kind != Kind::kBody || !out_.IsEnabled()) return;
   if (story_.isInTable) return story_.afterTable.push_back(page);
@@ -115,7 +116,7 @@ void Walker::SendComment(ByteRange text) {
   out_.Send(TF_END_NOTE);
 }
 
-// Where the popup is refused, the note's words stay in the text around it.
+// If the receiver rejects the popup link, the note's text becomes part of the surrounding text.
 void Walker::SendNote(ByteRange text) {
   if (!out_.IsEnabled()) return;
   const FLTPOPUPLINK popup;
@@ -226,7 +227,7 @@ void Walker::SwitchRedline(bool on) {
     red.setFgColorRaw(kRed);
     const tagFLTCHARDEF definition{.mode = FLTDEF_KEEP, .charFormat = &red};
     isRedlineDefined_ = out_.Send(TF_DEFINE_FIELD, kRedlineField, &definition) != TFERR_REFUSED;
-    if (!isRedlineDefined_) return;  // not inside a header
+    if (!isRedlineDefined_) return;  // headers can't contain the definition of a field
   }
   out_.Send(on ? TF_FIELD : TF_END_FIELD, kRedlineField);
   story_.hasRedline = on;
@@ -272,7 +273,8 @@ void Walker::SendTab(const tagTAVTAB& stop) {
   out_.Send(TF_TAB);
 }
 
-// A field ends with its record. In a header a new one would only be a line of the same paragraph.
+// A field can't extend beyond its record, so redline is ended and begun again. In a header, a new record
+// would only be a new line of the same paragraph, so a new paragraph is sent instead.
 void Walker::BreakParagraph(TFCODE code) {
   if (!out_.IsEnabled()) return;
   if (story_.kind == Kind::kHeader) code = TF_END_PARA;

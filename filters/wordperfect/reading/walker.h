@@ -1,9 +1,9 @@
-// The walk through the texts of one document: its body, and the headers, notes, boxes and styles that codes
-// lead to. A version says what its codes are; this keeps the formats, closes what a text leaves open, and
-// bounds what a hostile file can ask for.
+// Reads the texts of a document: the body, and the headers, notes, boxes and styles to which its codes refer.
+// Derived classes interpret the codes of their version. This class keeps track of the formats, closes
+// everything that a text leaves open, and limits the work that a malicious file can cause.
 //
-// Damage is logged with its offset. A code that lacks a field is left out; one that passes the end of its
-// text takes the rest of that text with it.
+// Damage is logged with its offset. If a code is too short for one of its fields, the code is skipped. If a
+// code extends beyond the end of its text, the rest of this text is skipped.
 #pragma once
 
 #include <concepts>
@@ -25,14 +25,15 @@ class Walker {
  protected:
   enum class Kind { kBody, kHeader, kNote, kBox, kStyle };
 
-  // A header or footer, between its codes.
+  // A header or footer, with the codes that begin and end it.
   struct PageText {
     TFCODE begin;
     ByteRange text;
     TFCODE end;
   };
-  // What holds in one text. The receiver gets `attributes` and `paragraph` with the formats after them laid
-  // on top.
+  // The state of one text. The character format that is sent consists of `attributes` and `cellCharacters`.
+  // The paragraph format consists of `paragraph` and the three formats after it. If several formats set the
+  // same value, the last one applies.
   struct Story {
     Kind kind;
     CharacterAttributes attributes;
@@ -40,8 +41,9 @@ class Walker {
     flt::CFltPara paragraph, cellParagraph, frame, thisParagraph;
     flt::CFltChar sentCharacters;
     flt::CFltPara sentParagraph;
-    std::vector<tagTAVTAB> stops;  // that the paragraph's tabs have reached
-    bool hasOwnStops = false;      // since one of them is at the middle or the edge
+    std::vector<tagTAVTAB> stops;  // tab stops that the tabs of the paragraph have reached
+    // Whether these tab stops must be added to the paragraph, because one is at the center or the right edge.
+    bool hasOwnStops = false;
     bool isInTable = false, isInOuterTable = false, hasLink = false, hasRedline = false;
     std::vector<PageText> afterTable;
     flt::CFltPara beforeTable;
@@ -54,30 +56,31 @@ class Walker {
   Walker(const flt::CFromFilter& filter, ByteRange file, Version version, int32_t fontSize);
   ~Walker() = default;
 
-  // Takes the plain characters at the start, if there are any, and counts their bytes.
+  // Sends the plain characters at the start of `rest`, and returns their number of bytes.
   virtual size_t ProcessCharacters(std::string_view rest) = 0;
-  // Of the code at the start; at least 1.
+  // Returns the size of the code at the start of `rest`, which is at least 1.
   virtual size_t GetCodeSize(ByteRange rest) const = 0;
   virtual void ProcessCode(ByteRange code, ByteRange after) = 0;
-  // Calls `Walk`, with what the version keeps for each text put aside.
+  // Calls `Walk` for another text. Meanwhile, the derived class saves what it has stored about the current
+  // text.
   virtual void WalkStory(ByteRange text) = 0;
 
-  // The result of the parse.
+  // Returns the result of the import.
   int32_t WalkBody(size_t startOffset);
   void Walk(ByteRange text);
-  // The formats that these codes set. Nothing is sent.
+  // Returns the formats that these codes set. Nothing is sent.
   Style WalkStyle(ByteRange codes);
-  // These three do nothing when the receiver refuses.
+  // These three functions do nothing if the receiver rejects the text.
   void SendHeader(ByteRange text) { SendPageText({TF_HEADER, text, TF_END_HEADER}); }
   void SendFooter(ByteRange text) { SendPageText({TF_FOOTER, text, TF_END_FOOTER}); }
   void SendComment(ByteRange text);
-  // The text that follows is the note's mark, up to `EndNoteMark`.
+  // Sends a note. The text that follows is the note's mark, until `EndNoteMark` is called.
   void SendNote(ByteRange text);
   void EndNoteMark();
-  // As records of their own, inside a frame.
+  // Sends the text as separate records with a frame around them.
   void SendTextBox(ByteRange text);
 
-  // False after damage.
+  // Returns false if the data is damaged.
   bool ReadOrReportDamage(ByteRange range, std::invocable auto&& read) {
     try {
       read();
@@ -88,37 +91,40 @@ class Walker {
     }
   }
   void ReportDamage(ByteRange range) const;
-  // Counts work on so many bytes. False when the document has asked for too much, which ends the parse.
+  // Adds the size of data that is about to be processed. Returns false if the document has already caused too
+  // much work, which ends the import.
   bool CountWork(ByteRange bytes);
   void ReportProgress(size_t offset) {
     out_.ReportProgress(static_cast<uint32_t>(offset / GetProgressStep()));
   }
-  // "?" for what has neither a byte nor a nearest form.
+  // Returns the character in Windows-1252, its nearest equivalent, or "?" if there is neither.
   std::string Map(Character character);
-  // As text, in a font that has it.
+  // Sends the character as text, in a font that contains it.
   void SendCharacter(Character character);
-  // Windows-1252, in a font that has it.
+  // Sends text in Windows-1252, in a font that contains it.
   void SendText(std::string_view text);
 
   CharacterAttributes MakeAttributes() const { return {version_, fontSize_}; }
-  // What texts begin with, from now on.
+  // Sets the font size with which all further texts begin.
   void SetInitialFontSize(int32_t twentieths);
   void SwitchAttribute(uint8_t attribute, bool on);
   void SendCharacters();
   void SendParagraph();
-  // The same, unless the receiver has that already.
+  // These functions send the format only if it has changed since it was last sent.
   void UpdateCharacters();
   void UpdateParagraph();
-  // To a stop that the paragraph need not have when it is the middle of the line or its right edge.
+  // Sends a tab that leads to this stop. If the stop is at the center or the right edge of the line, it is
+  // added to the paragraph.
   void SendTab(const tagTAVTAB& stop);
-  // TF_RECORD_NEW or TF_END_PARA. The new paragraph has no formats yet.
+  // `code` is TF_RECORD_NEW or TF_END_PARA. The new paragraph has no formats yet.
   void BreakParagraph(TFCODE code);
   void BeginLink(TFCODE code, const void* data);
   void EndLink();
-  // False when no table can stand here.
+  // Returns false if a table isn't possible here.
   bool BeginTable(const tagTAVTABLE* format, size_t columns);
   void ResetParagraph();
-  // The alignment that its codes have set ends with it. All else that they set goes on.
+  // Restores the alignment from before the table, because an alignment that is set in a cell ends with the
+  // cell. All other formats that are set in the cell continue to apply.
   void ResetCellFormat();
   void EndTable();
 
@@ -127,7 +133,7 @@ class Walker {
   Sender out_;
   Pictures pictures_;
   const Version version_;
-  int32_t fontSize_;  // that texts begin with
+  int32_t fontSize_;  // font size with which texts begin
   uint32_t skippedEquations_ = 0;
   Story story_;
 
@@ -141,7 +147,7 @@ class Walker {
   void SendPageText(const PageText& page);
   void CloseStory();
   void SwitchRedline(bool on);
-  // Of the font that the receiver has.
+  // Returns the character set of the font that was last sent.
   uint8_t CurrentCharacterSet() const;
   void UseCharacterSet(uint8_t set);
   flt::CFltChar CurrentCharacterFormat() const;

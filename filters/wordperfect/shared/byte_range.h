@@ -1,4 +1,4 @@
-// A stretch of a document's bytes, whose fields lie at offsets. Whatever passes its end throws
+// A part of a document's bytes, from which values can be read by offset. Reading beyond its end throws
 // common::DamagedBytes.
 #pragma once
 
@@ -21,7 +21,7 @@ class ByteRange {
   uint16_t U16(size_t offset) const { return Load<uint16_t>(offset); }
   int16_t I16(size_t offset) const { return static_cast<int16_t>(U16(offset)); }
   uint32_t U32(size_t offset) const { return Load<uint32_t>(offset); }
-  // Red, green and blue.
+  // Reads a color, which consists of three bytes for red, green and blue.
   uint32_t Color(size_t offset) const { return U16(offset) | U8(offset + 2) << 16; }
 
   ByteRange Slice(size_t offset, size_t size) const {
@@ -29,11 +29,11 @@ class ByteRange {
     return ByteRange({bytes_.data() + offset, size});
   }
   ByteRange SliceFrom(size_t offset) const { return Slice(offset, Size() - offset); }
-  // As much of that part as there is.
+  // Returns as much of this part as exists.
   ByteRange SliceAvailable(size_t offset, size_t maxSize = SIZE_MAX) const {
     return ByteRange(bytes_.substr(std::min(offset, Size()), maxSize));
   }
-  // Up to the first zero.
+  // Returns the text up to the first null character.
   std::string_view Text() const { return bytes_.substr(0, bytes_.find('\0')); }
 
  private:

@@ -24,7 +24,7 @@ enum Set : uint8_t {
   kUserDefined = 12
 };
 
-// The bytes from 128 on.
+// WordPerfect's characters for the bytes of Windows-1252 from 128 on.
 // clang-format off
 constexpr Character kUpperHalf[] = {
     {4, 72},   {12, 129}, {4, 62},   {4, 14},   {4, 63},   {4, 56},   {4, 39},   {4, 40},
@@ -45,7 +45,7 @@ constexpr Character kUpperHalf[] = {
     {1, 81},   {1, 73},   {1, 67},   {1, 69},   {1, 71},   {1, 85},   {1, 89},   {1, 75},
 };
 
-// What else has a byte, or one that looks like it.
+// Further characters that exist in Windows-1252 or look like one of its characters.
 struct Likeness {
   uint8_t number, byte;
 };
@@ -77,7 +77,8 @@ constexpr Likeness kUserDefinedLikenesses[] = {
 };
 // clang-format on
 
-// From this number on, the multinational set has a capital and a small letter for each of these.
+// From this number on, the multinational set contains a capital and a small letter for each of these base
+// letters.
 constexpr size_t kFirstPair = 90;
 constexpr std::string_view kBaseLetters = "AAACCCCDEEEEGGGGGGHHIIIIIJKLLLLLNNNNOOORRRSSSSTTTUUUUUUWYZZZ";
 
@@ -103,7 +104,8 @@ constexpr auto kBytes = [] {
   return bytes;
 }();
 
-// These have a nearest form, and stand in this order from a number of their set on.
+// Characters that can be replaced with their nearest equivalent. `codes` lists them by number, beginning with
+// the number `first`.
 struct Symbols {
   Set set;
   uint8_t first;
@@ -133,7 +135,7 @@ constexpr Symbols kSymbols[] = {
     {kMathematical, 99, U"\u2260"},
 };
 
-// In the order of their numbers.
+// The Greek and Cyrillic letters in the order of their numbers.
 struct Letters {
   Version version;
   Set set;
@@ -152,7 +154,8 @@ constexpr Letters kLetters[] = {
 std::string NearestForm(Character character) {
   std::string text;
   for (const auto& [set, first, codes] : kSymbols) {
-    const size_t index = size_t{character.number} - first;  // beyond all codes when it is below the first
+    // The index wraps around to a large number if the character precedes `first`.
+    const size_t index = size_t{character.number} - first;
     if (set == character.set && index < codes.size()) platform::AppendTransliterated(codes[index], &text);
   }
   return text;
@@ -163,7 +166,7 @@ std::string NearestForm(Character character) {
 std::string MapExtended(Character character, Version version) {
   const auto [set, number] = character;
   if (version == Version::k6) {
-    if (set == kAccents) return {};  // that number stands for another set there
+    if (set == kAccents) return {};  // in version 6, this is the number of another set
     if (set == kAscii && number > '~') return {static_cast<char>(number)};
   }
   if (std::string nearest = set == kAscii ? "" : NearestForm(character); !nearest.empty()) return nearest;

@@ -1,4 +1,4 @@
-// The characters of WordPerfect's sets, and their bytes in Windows-1252.
+// WordPerfect's character sets, and their equivalents in Windows-1252.
 #pragma once
 
 #include <cstdint>
@@ -14,14 +14,15 @@ enum class Version { k5, k6 };
 
 constexpr uint8_t kHardSpace = 0xA0, kSoftHyphen = 0xAD;
 
-// The byte, or the nearest form of what Windows-1252 lacks, which may be several; empty when there is
-// neither.
+// Returns the character in Windows-1252, or its nearest equivalent, which may consist of several characters.
+// Returns an empty string if there is neither.
 std::string MapExtended(Character character, Version version);
-// The Greek or Cyrillic letter; 0 for any other character.
+// Returns the Unicode character of a Greek or Cyrillic letter, and 0 for any other character.
 char32_t FindLetter(Character character, Version version);
-// As a part of a name. What nothing maps gets a code of its own, so that different names stay different.
+// Appends the character to a name. A character without an equivalent gets a private Unicode character, so
+// that different names remain different.
 void AppendToName(Character character, Version version, std::u32string* name);
-// Of a byte from 128 on, in a font of that character set.
+// Converts a byte from 128 on. `characterSet` is that of its font.
 Character ToCharacter(uint8_t byte, uint8_t characterSet, Version version);
 
 }  // namespace wp

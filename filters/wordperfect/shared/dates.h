@@ -1,6 +1,6 @@
-// The pattern of a date code. Its digits are items: 1 day, 2 month, 3 its name, 4 year, 5 its last two
-// digits, 6 weekday, 7 hour of 24, 8 hour of 12, 9 minute, 0 "am" or "pm". After "%" a number is filled with
-// a zero, after "$" with a blank; both shorten a name.
+// The pattern of a date code. Its digits mean: 1 day, 2 month, 3 name of the month, 4 year, 5 last two digits
+// of the year, 6 weekday, 7 hour (0 to 23), 8 hour (1 to 12), 9 minute, 0 "am" or "pm". A "%" before the
+// digit pads a number with a zero, and a "$" pads it with a blank. Both abbreviate a name.
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@
 namespace wp {
 
 std::string FormatDate(std::string_view pattern, const platform::SYSDATETIME& time);
-// Date, time or both, in the order of their last items.
+// Returns whether the pattern contains a date, a time or both, in the order of their last items.
 std::vector<Generated> GetGeneratedTexts(std::string_view pattern);
 
 }  // namespace wp

@@ -1,4 +1,4 @@
-// Bytes that are written field by field.
+// Builds a sequence of bytes field by field.
 #pragma once
 
 #include <algorithm>
@@ -22,18 +22,18 @@ class FieldWriter {
     return U8s({static_cast<uint8_t>(value), static_cast<uint8_t>(value >> 8)});
   }
   FieldWriter& U32(uint32_t value) { return U16(value).U16(value >> 16); }
-  // A length that does not fit becomes the nearest one that does.
+  // Writes a length. If the length doesn't fit, writes the nearest value that does.
   FieldWriter& Length(int64_t value) {
     return U16(static_cast<uint32_t>(std::clamp<int64_t>(value, 0, INT16_MAX)));
   }
   FieldWriter& SignedLength(int32_t value) { return U16(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX)); }
-  // Red, green and blue.
+  // Writes a color as three bytes for red, green and blue.
   FieldWriter& Color(uint32_t color) { return U16(color).U8(color >> 16); }
   FieldWriter& Append(std::string_view bytes) {
     bytes_ += bytes;
     return *this;
   }
-  // What `convert` makes of each byte.
+  // Appends the result of `convert` for each byte.
   FieldWriter& AppendEach(std::string_view bytes, auto convert) {
     constexpr size_t kAtOnce = 16;  // a fixed number of bytes, for which the compiler needs few instructions
     char* at = bytes_.append(bytes).data() + Size() - bytes.size();

@@ -1,7 +1,13 @@
-// What all versions of the format have in common. Documents and pictures begin with this prefix:
+// What all versions of the file format have in common. Documents and pictures begin with this prefix:
 //
-//   0  FF 'W' 'P' 'C'    4  u32 offset of the text or picture    8  product    9  file type
-//   10 major version     11 minor version    12 u16 key, 0 unless encrypted    14 u16 offset of the index (6)
+//   0    FF 'W' 'P' 'C'
+//   4    u32 offset of the text or picture
+//   8    product
+//   9    file type
+//   10   major version
+//   11   minor version
+//   12   u16 key, 0 unless encrypted
+//   14   u16 offset of the index (version 6 and later)
 #pragma once
 
 #include <cstdint>
@@ -19,7 +25,7 @@ struct Prefix {
   static constexpr uint8_t kWordPerfect = 1;
   enum FileType : uint8_t { kDocument = 10, kSettings = 17, kPicture = 22 };
 
-  // None when the bytes do not begin with one.
+  // Returns nothing if the bytes don't begin with a prefix.
   static std::optional<Prefix> Read(std::string_view bytes);
   std::string ToBytes() const;
   bool IsType(FileType expected) const { return product == kWordPerfect && type == expected; }
@@ -37,11 +43,12 @@ constexpr int32_t ToTwips(int32_t units) {
 constexpr int32_t ToUnits(int32_t twips) {
   return static_cast<int32_t>(int64_t{twips} * 5 / 6);
 }
-// Margins and absolute tab stops count from the edge of the page, whose margin is taken as this.
+// Margins and absolute tab stops are measured from the edge of the page. The margin of the page is assumed to
+// be one inch.
 constexpr int32_t kPageMargin = 1200;
 constexpr int32_t kDefaultTabSpacing = 600;
 
-// A superscript or subscript has this share of its font's size.
+// The size of a superscript or subscript, as a percentage of the font's size.
 constexpr int32_t kScriptPercent = 60;
 
 enum Attribute : uint8_t {
@@ -63,19 +70,19 @@ enum Attribute : uint8_t {
   kAttributeCount,
 };
 
-// The alignments of tagTAVPARA, in the order of the stored justifications.
+// The alignments of tagTAVPARA. `kJustifications` lists them in the order of the stored justifications.
 enum Alignment : uint8_t { kLeft, kCentered, kRight, kJustified };
 constexpr Alignment kJustifications[] = {kLeft, kJustified, kCentered, kRight};
 
-// Of tagTAVTAB.
+// Values in tagTAVTAB.
 constexpr uint8_t kTabKindBits = 0x03, kCenterTab = 1, kRightTab = 2, kDotLeader = 0x20, kLeaderBits = 0x70;
 constexpr int32_t kTabInMiddle = 32766, kTabAtRightEdge = 32767;
 
-// Of tagTAVCHARA.
+// Values in tagTAVCHARA.
 enum Family : uint8_t { kNoFamily, kRoman, kSwiss, kModern, kScript, kDecorative };
 constexpr uint8_t kSymbolSet = 3;
 
-// The numbers of TF_GENERATE.
+// The arguments of the code TF_GENERATE.
 enum Generated : uint32_t { kPageNumber = 1, kDate = 2, kTime = 3, kFileName = 5 };
 
 constexpr char kNormalLevel[] = "Normal Level";

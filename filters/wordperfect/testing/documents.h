@@ -1,4 +1,4 @@
-// For tests: short documents put together from bytes.
+// Creates short documents from bytes, for tests.
 #pragma once
 
 #include <vector>
@@ -29,7 +29,7 @@ struct Packet {
   uint8_t flags = 0;
 };
 
-// A picture of one inch by half an inch.
+// Returns a picture with a width of one inch and a height of half an inch.
 inline std::string MakePicture(uint8_t major = 1) {
   return Prefix{.type = Prefix::kPicture, .major = major}.ToBytes() + MakeBytes({0x0F, 6, 1, 0}) +
          MakeWords({1200, 600, 0x10});

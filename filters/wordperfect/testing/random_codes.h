@@ -1,4 +1,5 @@
-// For tests: random documents as codes, of all that both versions hold.
+// Creates random documents as codes, for tests. They contain everything that both versions of the file format
+// support.
 #pragma once
 
 #include <random>
@@ -58,7 +59,7 @@ class RandomCodes {
     codes_ += "START_LINK_TEXT END_LINK ";
   }
 
-  // Its cells fill a grid, and each row has one of its own.
+  // Adds a table. Its cells fill a grid, and each row has at least one cell that isn't covered from above.
   void Table() {
     const int rows = 1 + RandomBelow(4), columns = 2 + RandomBelow(3), uncovered = RandomBelow(columns);
     const bool byBreaks = RandomBelow(2);

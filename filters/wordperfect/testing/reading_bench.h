@@ -1,4 +1,4 @@
-// For the tests of both readers.
+// The test fixture for both readers.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -17,7 +17,8 @@ struct Case {
 template <typename Reader>
 class ReadingBench : public flt::Bench {
  protected:
-  // Without the record that every document begins with, and the empty formats after it.
+  // Returns the codes without the record with which every document begins, and without the empty formats
+  // after it.
   std::string Codes(std::string_view document, std::string_view options = {}) {
     std::string codes = Read<Reader>(document, options);
     for (const std::string_view start : {"RECORD_NEW ", "CHARFORMAT({}) PARAFORMAT({}) "})

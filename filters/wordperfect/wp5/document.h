@@ -1,4 +1,4 @@
-// One document of version 5 while it is read.
+// Reads a document of version 5.
 #pragma once
 
 #include <map>
@@ -22,7 +22,8 @@ class Document final : Walker {
   int32_t Read();
 
  private:
-  // A style code whose expansion has not ended.
+  // A code that begins or ends a style. After it, the text repeats the formatting codes of the style up to an
+  // end code, which hasn't been reached yet.
   struct StyleCode {
     uint8_t subfunction;
     std::string name;
@@ -30,12 +31,12 @@ class Document final : Walker {
   struct Table {
     uint32_t rows = 0, headerRows = 0;
     size_t column = 0;
-    std::vector<uint16_t> lines;  // of the row's columns
+    std::vector<uint16_t> lines;  // lines around the cells of the current row, for each column
     bool hasCell = false;
   };
   struct StoryState {
     std::vector<StyleCode> styleCodes;
-    std::string style;  // in effect
+    std::string style;  // name of the style that currently applies
     Table table;
     bool paragraphHasComment = false, paragraphHasText = false;
   };
@@ -46,7 +47,7 @@ class Document final : Walker {
   void ReadSummary(ByteRange packet);
   void SendInformation(TFCODE code, std::string_view text);
   std::string ToPlainText(std::string_view bytes);
-  // Of a style, target or group, as an infobase takes it.
+  // Reads the name of a style, target or group, and converts it to a valid name for an infobase.
   static std::string ReadName(std::string_view bytes);
   void ReadGraphics(ByteRange packet);
   void DefineStyle(ByteRange packet);

@@ -1,4 +1,4 @@
-// The codes and packets of one document of version 5.1.
+// Writes the codes and packets of a document of version 5.1.
 #pragma once
 
 #include <map>
@@ -54,12 +54,13 @@ class Encoder5 final : public Encoder {
   std::vector<Packet> packets_;
   FieldWriter fontNames_, fonts_;
   std::map<std::string, size_t> fontNameOffsets_;
-  std::map<std::tuple<std::string, int32_t, bool>, uint8_t> fontNumbers_;  // by face, size and fixed pitch
+  // The numbers of the fonts, by face, size and whether the pitch is fixed.
+  std::map<std::tuple<std::string, int32_t, bool>, uint8_t> fontNumbers_;
   std::optional<std::string> title_;
   std::map<std::string, Graphic> graphics_;
   FieldWriter imageSizes_;
   WorkFile images_;
-  bool isAligned_ = false;  // the text since the last tab
+  bool isAligned_ = false;  // whether the text since the last tab is centered or flush right
   uint16_t styleCount_ = 0, noteCount_ = 0;
 };
 

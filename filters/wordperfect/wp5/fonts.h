@@ -1,7 +1,9 @@
-// The fonts of a document of version 5. An entry of their table has 86 bytes:
+// The fonts of a document of version 5. Each entry of the font table has 86 bytes, which include:
 //
-//   18 u16 offset in the packet of names    25 u16 size of a fixed pitch    35 u24 type flags    49 style
-//   (5.1)
+//   18   u16 offset of the name in the packet of font names
+//   25   u16 size, for a font with a fixed pitch
+//   35   u24 type flags
+//   49   style (version 5.1)
 #pragma once
 
 #include <optional>
@@ -13,15 +15,15 @@
 namespace wp::v5 {
 
 struct Font {
-  std::string face;  // without the words for pitch, size and style
+  std::string face;  // name without pitch, size and style
   Family family;
-  int32_t fixedSize;  // in fiftieths of a point
+  int32_t fixedSize;  // for fonts with a fixed pitch, in fiftieths of a point
   bool isBold, isItalic;
 };
 
-// None when the document has no such font.
+// Returns nothing if the document has no such font.
 std::optional<Font> FindFont(ByteRange table, ByteRange names, uint8_t number);
-// The name that a printer's font has on the screen.
+// Returns the name of the screen font that corresponds to a printer font.
 std::string_view ExpandFaceName(std::string_view face);
 
 }  // namespace wp::v5

@@ -1,14 +1,16 @@
-// Documents of WordPerfect 5.0 and 5.1: the prefix, a chain of index blocks with their packets, and the text.
+// Documents of WordPerfect 5.0 and 5.1. They consist of the prefix, a chain of index blocks with their
+// packets, and the text.
 //
-//   index block   0 u16 FFFB    2 u16 entries, this head counted    4 u16 size    6 u32 next block, or 0
-//   its entries   0 u16 packet type    2 u32 length    6 u32 offset
-//   style packet  0 name    21 flags    77 number    78 u32 length of the opening codes
-//                 82 u32 that of the closing codes    88 the codes
-//   graphics      u16 count, u32 size of each, and each WPG without its prefix
+//   index block     0 u16 FFFB    2 u16 number of entries, including this header    4 u16 size
+//                   6 u32 offset of the next block, or 0
+//   index entry     0 u16 packet type    2 u32 length    6 u32 offset
+//   style packet    0 name    21 flags    77 number    78 u32 length of the opening codes
+//                   82 u32 length of the closing codes    88 the codes
+//   graphics        u16 number of pictures, u32 size of each, and each WPG picture without its prefix
 //
-// In the text, bytes below C0 are characters and codes by themselves. Those up to CF begin and end a code of
-// a fixed length. The others are groups: code, subfunction, u16 length, data, u16 length, subfunction, code.
-// The length counts the data and the four bytes after it.
+// In the text, a byte below C0 is a character or a complete code. A byte from C0 to CF begins a code of fixed
+// length, and the same byte ends it. All higher bytes begin a group: code, subfunction, u16 length, data, u16
+// length, subfunction, code. The length includes the data and the four bytes after it.
 #pragma once
 
 #include "filters/wordperfect/shared/format.h"
@@ -71,7 +73,7 @@ enum Code : uint8_t {
   kTableAtPageEndGroup = 0xDD,
 };
 
-// The subfunctions, group by group.
+// The subfunctions of the groups.
 enum : uint8_t { kLineHeight = 0, kMargins = 1, kLineSpacing = 2, kTabSet = 4, kJustification = 6 };
 enum : uint8_t { kColor = 0, kFontChange = 1 };
 enum : uint8_t { kTableDefinition = 11 };
@@ -92,10 +94,12 @@ constexpr size_t kBoxWidthAt = 4, kBoxContentAt = 48, kGraphicNumberAt = 109;
 
 constexpr uint16_t kNoTab = 0xFFFF, kAbsoluteTabs = 0xFFFF;
 constexpr uint8_t kTabHasLeader = 4;
-constexpr uint8_t kCovered = 0x80;      // in the spans of a cell
-constexpr char kReferenceText[] = "?";  // WordPerfect puts the target's number in its place
+// Flag in the number of rows or columns of a cell that another cell covers.
+constexpr uint8_t kCovered = 0x80;
+constexpr char kReferenceText[] = "?";  // WordPerfect replaces it with the number of the target
 
-// A line spacing has its whole lines in the other byte than in tagTAVPARA.
+// Converts a line spacing. WordPerfect stores the whole lines in the high byte, and tagTAVPARA in the low
+// byte.
 constexpr uint16_t SwapBytes(uint32_t word) {
   return static_cast<uint16_t>((word & 0xFF) << 8 | (word >> 8 & 0xFF));
 }

@@ -1,4 +1,4 @@
-// Wp5x: the tools for WordPerfect 5.
+// The library `wp5x`, which contains the import and export filter for WordPerfect 5.
 #include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp5/reader.h"
 #include "filters/wordperfect/wp5/writer.h"

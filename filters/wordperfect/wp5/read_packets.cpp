@@ -1,4 +1,4 @@
-// The part of Document that reads what stands before the text.
+// The part of `Document` that reads everything before the text.
 #include <utility>
 
 #include "filters/kit/names.h"
@@ -8,7 +8,7 @@
 namespace wp::v5 {
 namespace {
 
-constexpr size_t kOldDateSize = 25, kOldTitleSize = 40;  // of 5.0
+constexpr size_t kOldDateSize = 25, kOldTitleSize = 40;  // in version 5.0
 constexpr size_t kLongestSummaryText = 800;
 constexpr uint8_t kDeletedStyle = 127;
 
@@ -17,7 +17,8 @@ std::string_view Trimmed(std::string_view text) {
   return text;
 }
 
-// Outside the text, too, WordPerfect spells letters as extended characters. Others write their bytes.
+// Passes each character to one of the two functions. WordPerfect stores letters as extended characters even
+// in names and in the summary. Other programs store them as bytes.
 void Spell(std::string_view bytes, const auto& takeExtended, const auto& takeByte) {
   const ByteRange in(bytes);
   for (size_t at = 0; at < in.Size(); ++at) {
@@ -36,7 +37,7 @@ void Spell(std::string_view bytes, const auto& takeExtended, const auto& takeByt
 int32_t Document::Read() {
   out_.Send(TF_RECORD_NEW);
   const std::vector<std::pair<uint16_t, ByteRange>> packets = ReadIndex();
-  // Styles name fonts, wherever those stand.
+  // Find the fonts first. Styles refer to them, and may come before them.
   for (const auto& [type, packet] : packets) {
     if (type == kFontNamesPacket) fontNames_ = packet;
     if (type == kFontsPacket) fonts_ = packet;
@@ -68,7 +69,8 @@ std::vector<std::pair<uint16_t, ByteRange>> Document::ReadIndex() {
         const uint16_t type = entry.U16(0);
         if (type == kNoMorePackets) return;
         if (type == kEmptyEntry) continue;
-        // Some writers give the graphics the length of their list of sizes alone.
+        // Some programs store a length for the graphics that includes only the list of their sizes. So ignore
+        // this length, and use everything up to the end of the file.
         ReadOrReportDamage(entry, [&] {
           const size_t start = entry.U32(6);
           packets.emplace_back(
@@ -97,7 +99,7 @@ void Document::ReadSummary(ByteRange packet) {
   if (!IsVersion50()) field(kDocumentTypeSize);
   SendInformation(TF_SUBJECT, text());
   SendInformation(TF_AUTHOR, text());
-  text();  // the typist
+  text();  // skips the name of the typist
   SendInformation(TF_ABSTRACT, text());
 }
 

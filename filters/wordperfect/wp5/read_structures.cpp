@@ -1,4 +1,4 @@
-// The part of Document that takes the codes which hold a text of their own, references, figures and styles.
+// The part of `Document` that processes references, figures, styles, and codes that contain a text.
 #include <utility>
 
 #include "filters/wordperfect/shared/dates.h"
@@ -12,7 +12,9 @@ void Document::ProcessHeader(uint8_t subfunction, ByteRange data) {
   subfunction <= kHeaderB ? SendHeader(text) : SendFooter(text);
 }
 
-//   0 flags    1 u16 number, or the characters that stand for it    3 pages of a footnote
+// The data of a note begins with:
+//
+//   0 flags    1 u16 number, or the characters that replace it    3 number of pages, for a footnote
 void Document::ProcessNote(uint8_t subfunction, ByteRange data) {
   constexpr uint8_t kHasCharacters = 0x80, kCharacterCount = 0x03;
   if (subfunction > kEndnote) return;
@@ -64,7 +66,8 @@ void Document::ApplyHeading(uint32_t depth) {
   out_.Send(TF_APPLY_LEVEL, ("Heading " + std::to_string(depth + 1)).c_str());
 }
 
-// Its style codes can neither end those around it nor outlast it.
+// Processes text that is part of the current line. Styles in this text can't end a style of the surrounding
+// text, and always end with this text.
 void Document::WalkInLine(ByteRange text) {
   std::vector<StyleCode> outer = std::exchange(storyState_.styleCodes, {});
   Walk(text);
@@ -111,8 +114,8 @@ void Document::PlaceFigure(ByteRange data) {
   out_.Send(TF_BRIXA_OBJECT, figure->second->c_str(), &frame);
 }
 
-// A style's codes follow the code that names it, up to an end code. The receiver has those of a paired style
-// in its definition.
+// Processes a code that begins or ends a style. The formatting codes of the style follow, up to an end code.
+// For a paired style, these codes are skipped, because the receiver has them in the definition of the style.
 void Document::ProcessStyleCode(uint8_t subfunction, ByteRange data) {
   constexpr size_t kNameAt = 12;
   if (subfunction == kEndOfStyleCodes) return EndStyleCodes();

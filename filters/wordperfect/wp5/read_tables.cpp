@@ -1,4 +1,4 @@
-// The part of Document that takes tables.
+// The part of `Document` that processes tables.
 #include <utility>
 
 #include "filters/wordperfect/wp5/document.h"
@@ -9,7 +9,8 @@ namespace {
 constexpr size_t kMostLineWords = 40;
 constexpr tagTAVBORDER kOuterLine{.space = 60, .width = 20}, kInnerLine{.space = 60, .width = 8};
 
-// A word with the top bit says how often the next one stands.
+// Reads a compressed list of 16-bit values. A value with the top bit set is the number of times that the next
+// value occurs.
 std::vector<uint16_t> ReadLines(ByteRange list) {
   constexpr uint16_t kRepeats = 0x8000;
   std::vector<uint16_t> lines;
@@ -47,8 +48,11 @@ tagTAVCELL CellFormat(uint8_t flags, uint16_t lines) {
 
 }  // namespace
 
-// The description of the table before it stands first, with 5 bytes for each of its columns. Then:
-//   1 shading    2 u16 columns    8 u16 gap    12 u16 padding    14 header rows    24 u16 width of each
+// The data begins with the description of the previous table, which has 5 bytes for each column of that
+// table. The description of this table follows:
+//
+//   1 shading    2 u16 number of columns    8 u16 gap    12 u16 padding    14 number of header rows
+//   24 u16 width of each column
 void Document::DefineTable(ByteRange data) {
   constexpr size_t kWidthsAt = 24;
   const ByteRange description = data.SliceFrom(kWidthsAt + 5 * data.U16(2));
@@ -73,7 +77,7 @@ void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data)
   const bool isRow = subfunction == kRow || (group == kTableAtPageEndGroup && subfunction == kRowAtHardPage);
   if (!out_.IsEnabled() || !(isCell || isRow || subfunction == kTableOff)) return;
   if (!story_.isInTable) {
-    if (!isRow) EndParagraph();  // the words of the cells stay apart
+    if (!isRow) EndParagraph();  // keeps the texts of the cells apart
     return;
   }
   if (isRow) return BeginRow(data);
@@ -82,7 +86,8 @@ void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data)
   BeginParagraph();
 }
 
-// The lines of the row before it stand first, counted at 3; those of this row are counted at 7 after them.
+// The data contains the lines of the previous row, with their size at 3. After them, 7 bytes further than
+// their size, it contains the size and the lines of this row.
 void Document::BeginRow(ByteRange data) {
   constexpr uint8_t kLengthBits = 0x7F;
   Table& table = storyState_.table;
@@ -94,7 +99,9 @@ void Document::BeginRow(ByteRange data) {
   if (list.Size() > 0) table.lines = ReadLines(list.SliceAvailable(1, list.U8(0) & kLengthBits));
 }
 
-//   0 flags    1 column    2 columns spanned    3 rows spanned
+// The data of a cell begins with:
+//
+//   0 flags    1 column    2 number of columns that it spans    3 number of rows that it spans
 void Document::BeginCell(ByteRange data) {
   constexpr uint8_t kSpanBits = 0x3F;
   Table& table = storyState_.table;

@@ -1,4 +1,4 @@
-// The part of Document that cuts a text into codes, and takes those for characters, paragraphs and formats.
+// The part of `Document` that splits a text into codes, and processes characters, paragraphs and formats.
 #include <utility>
 
 #include "filters/wordperfect/wp5/document.h"
@@ -10,7 +10,8 @@ namespace {
 constexpr uint8_t kFixedSizes[] = {4, 9, 11, 3, 3, 5, 6, 7, 4, 5, 6, 6, 8, 10, 10, 12};  // from C0 to CF
 constexpr uint8_t kFirstFunction = 0x80;
 
-// Where tabs and indents lead is counted from the edge of the page.
+// Returns the position to which a tab or an indent leads, measured from the margin. The code contains the
+// distance from the edge of the page.
 int32_t PlaceOnLine(ByteRange code) {
   return ToTwips(std::max(code.U16(4) - kPageMargin, 0));
 }
@@ -152,13 +153,14 @@ void Document::ProcessTab(ByteRange code) {
   constexpr uint8_t kKindBits = 0xE0, kAligned = 0x80, kAlignedBits = 0xC0, kFlushRight = 0x60,
                     kCentered = 0xE0;
   const uint8_t flags = code.U8(1);
-  if ((flags & kAlignedBits) == kAligned) return;  // it lines up the text after it, and is no tab to its user
+  // This tab only aligns the text after it. Users don't see it as a tab.
+  if ((flags & kAlignedBits) == kAligned) return;
   if ((flags & kKindBits) == kCentered) return SendTab({kTabInMiddle, kCenterTab});
   if ((flags & kKindBits) == kFlushRight) return SendTab({kTabAtRightEdge, kRightTab});
   SendTab({PlaceOnLine(code)});
 }
 
-// After text it is a tab, and the lines below hang there.
+// An indent after text acts as a tab, and the following lines begin at the same position.
 void Document::ProcessIndent(ByteRange code) {
   constexpr uint8_t kBothSides = 3;
   const int32_t indent = PlaceOnLine(code);
@@ -169,7 +171,8 @@ void Document::ProcessIndent(ByteRange code) {
   SendTab({indent});
 }
 
-// Each code has the old values first. The format goes out when its paragraph ends.
+// The data of each code begins with the old values, which are skipped. The format is sent at the end of its
+// paragraph.
 void Document::ProcessPageFormat(uint8_t subfunction, ByteRange data) {
   flt::CFltPara& format = story_.paragraph;
   switch (subfunction) {

@@ -1,4 +1,4 @@
-// The reader of WordPerfect 5.0 and 5.1. Every hard return ends a record.
+// Imports documents of WordPerfect 5.0 and 5.1. Every hard return ends a record.
 #pragma once
 
 #include "filters/kit/entry_points.h"

@@ -1,4 +1,4 @@
-// The part of Encoder5 that writes the codes of a text.
+// The part of `Encoder5` that writes the codes of a text.
 #include <utility>
 
 #include "filters/wordperfect/wp5/encoder.h"
@@ -6,8 +6,9 @@
 namespace wp::v5 {
 namespace {
 
-// Besides the number of a font in the document's table, a font code describes one, of which WordPerfect takes
-// the nearest that its printer has. The table has the same description.
+// The description of a font. A font code contains the font's number in the font table of the document and
+// this description, which WordPerfect uses to find the most similar font of the printer. The font table
+// contains the same description.
 struct FontDescriptor {
   uint16_t height, width, measures[5];
   uint8_t traits[4];
@@ -39,7 +40,7 @@ FieldWriter Description(const FontDescriptor& font, int32_t width) {
   return data.U16(font.hash).U32(font.flags);
 }
 
-// In fiftieths of a point.
+// Returns the font size in fiftieths of a point.
 int32_t StoredSize(const tagTAVCHARA& format) {
   return std::clamp<int64_t>(int64_t{format.fontSize} * 50 / 20, 0, INT16_MAX);
 }
@@ -57,8 +58,8 @@ FieldWriter TabSet(const tagTAVPARA& format) {
   return data.ZerosUpTo(kTabOffsetAt).U16(kAbsoluteTabs);
 }
 
-// A word for each column has the lines of its cell. Those between two cells stand with the right or lower
-// one.
+// Returns the lines around the cells of a row, as a 16-bit value for each column. A line between two cells
+// belongs to the right or lower one.
 FieldWriter RowLines(const std::vector<Grid::GridCell>& row, size_t columns, bool isLast) {
   constexpr uint16_t kTop = 0x001, kLeft = 0x008, kBottom = 0x100, kRight = 0x800;
   constexpr uint8_t kIsList = 0x80;
@@ -132,7 +133,8 @@ void Encoder5::Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) 
     Group(out, kFontGroup, kColor, FieldWriter().Zeros(3).Color(ToPlainColor(format.textColor)));
 }
 
-// Readers take the size of a font with a fixed pitch from its width.
+// Returns the number of the font in the font table, or 255 if there is none. For fonts with a fixed pitch,
+// the table contains a width that depends on the size, because readers calculate the size from this width.
 uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
   constexpr uint8_t kNone = 255;
   constexpr size_t kWidthsInSize = 5;
@@ -151,7 +153,8 @@ uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
   return entry->second = static_cast<uint8_t>(fontNumbers_.size() - 1);
 }
 
-// The old values, which stand first, are left to WordPerfect.
+// The data of each code begins with the old values. They are 0 here, because WordPerfect determines them
+// itself.
 void Encoder5::WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& to, uint32_t which, int32_t) {
   const auto margin = [](int32_t indent) { return int64_t{ToUnits(indent)} + kPageMargin; };
   if (which & TAVPARA_ALIGNMENT)

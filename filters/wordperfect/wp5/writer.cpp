@@ -1,4 +1,4 @@
-// The part of Encoder5 that makes the packets, and puts the document together.
+// The part of `Encoder5` that creates the packets and assembles the document.
 #include "filters/wordperfect/wp5/writer.h"
 
 #include "filters/wordperfect/wp5/encoder.h"
@@ -54,7 +54,7 @@ std::optional<int32_t> Encoder5::ProcessSpecialCode(const flt::Code& code) {
   }
 }
 
-// One that finds no room shows in the formats of its text alone.
+// The document can contain 255 styles. Text in any further style only gets the formats of its style.
 void Encoder5::DefineStyle(Style& style) {
   if (style.kind == Style::kLink || style.kind == Style::kField) style.characters.mask = 0;
   const flt::CFltPara paragraph = MakeFullParagraphFormat(&style.paragraph);
@@ -87,7 +87,7 @@ bool Encoder5::DefinePicture(const std::string& name, const Picture& picture) {
   return true;
 }
 
-// Each index block stands before its packets. The images end the last one.
+// Each index block precedes its packets. The pictures follow the packets of the last block.
 void Encoder5::WriteDocument(WorkFile& body) {
   constexpr size_t kEmptyTexts = 4;  // subject, author, typist, abstract
   if (title_) {

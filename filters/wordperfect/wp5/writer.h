@@ -1,4 +1,4 @@
-// The writer of WordPerfect 5.1.
+// Exports documents of WordPerfect 5.1.
 #pragma once
 
 #include "filters/wordperfect/writing/writer.h"

@@ -5,7 +5,7 @@ namespace {
 
 constexpr int32_t kSingle = 20, kDouble = 40, kThick = 60, kExtraThick = 120, kButton = 50, kDashed = 40,
                   kDotted = 40;
-// By the selectors from 0 downwards.
+// These tables contain the values for the selectors 0, -1, -2 and so on.
 constexpr int32_t kLineWidths[] = {kSingle, kDouble, kDashed, kDotted, kThick, kExtraThick,
                                    kDouble, kDouble, kButton, kButton, kSingle};
 constexpr int32_t kBorderWidths[] = {0,           kSingle, kDouble, kDashed, kDotted, kThick,
@@ -19,7 +19,8 @@ int32_t SelectorOf(const Packet& packet) {
   return packet.AfterChildren().I16(kSelectorAt);
 }
 
-// From the selector on, as if no style followed it.
+// Returns the data from the selector on. If the packet contains a name, the name is skipped, so that the
+// offsets of everything after it are the same for all packets.
 ByteRange FromSelector(const Packet& packet) {
   return packet.AfterChildren().SliceFrom(kSelectorAt + std::max(SelectorOf(packet), 0));
 }
@@ -31,8 +32,9 @@ T Select(const T (&table)[kCount], int32_t selector, T otherwise) {
 
 }  // namespace
 
-// At 7 the lines are counted. Each has a size word, its width at 3 and its colour at 7. Those of a style with
-// a name of its own add up, as in the predefined ones.
+// The number of lines is at 7. Each line has its size (16 bits) at 0, its width at 3, and its color at 7. For
+// a style with its own name, the widths of all lines are added. The widths of the predefined styles are
+// already such sums.
 tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color) {
   if (packet.type != kLineStylePacket) return {};
   tagTAVBORDER border{.space = 2, .width = Select(kLineWidths, SelectorOf(packet), 0)};
@@ -52,7 +54,8 @@ tagTAVBORDER GetOwnLine(const Packet& style) {
   return {.width = SelectorOf(style) > 0 ? 0 : Select(kBorderWidths, SelectorOf(style), kSingle)};
 }
 
-// At 4 a bit for each side says whether its child counts: left, right, top, bottom.
+// At 4 is a bit for each side (left, right, top, bottom). It specifies whether the child packet for this side
+// applies.
 Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
   const auto side = [&](size_t index) {
     if (!(FromSelector(style).U8(4) >> index & 1)) return GetOwnLine(style);
@@ -62,7 +65,7 @@ Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
   return {.left = side(0), .top = side(2), .right = side(1), .bottom = side(3)};
 }
 
-// Only the predefined shades of grey are known.
+// Supports only the predefined shades of gray.
 tagTAVSHADE ProcessBorderFillStyle(const Packet& packet) {
   if (packet.type != kFillStylePacket) return {};
   const ByteRange fill = packet.AfterChildren();

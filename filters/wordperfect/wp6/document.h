@@ -1,4 +1,4 @@
-// One document of version 6 while it is read.
+// Reads a document of version 6 or later.
 #pragma once
 
 #include <map>
@@ -13,7 +13,7 @@ class Document final : Walker {
  public:
   Document(const flt::CFromFilter& filter, const std::string& path, ByteRange file, const WP_PARSER& parser);
 
-  // Its text begins at `start`.
+  // Imports the document. Its text begins at `textOffset`.
   int32_t Read(size_t textOffset);
 
  private:
@@ -22,7 +22,7 @@ class Document final : Walker {
     std::string name;
     Style formats;
   };
-  // Tabs and indents are counted to find the stop that an indent reaches.
+  // The current line. Its tabs and indents are counted to determine the tab stop to which an indent leads.
   struct Line {
     size_t tabs = 0, indents = 0;
     bool hasText = false, isFirstIndentPending = true;
@@ -34,12 +34,12 @@ class Document final : Walker {
     Line line;
     std::vector<tagTAVTAB> tabs;
     std::optional<tagTAVTABLE> definedTable;
-    tagTAVBORDER cellLine{};     // where a cell has no other
+    tagTAVBORDER cellLine{};     // for cells that don't specify another line
     size_t row = 0, column = 0;  // of the next cell
     const DefinedStyle* paragraphStyle = nullptr;
     std::optional<std::pair<CharacterAttributes, flt::CFltPara>> beforeStyle;
-    uint32_t deleted = 0;        // stretches that are kept for undoing
-    Sides margins{}, indents{};  // the former beyond those of the document
+    uint32_t deleted = 0;  // number of open sections with deleted text, which is stored for the Undo command
+    Sides margins{}, indents{};  // `margins` are relative to those of the document
     bool hasColumns = false, isIndented = false, isInGenerated = false, isInNoteMark = false;
   };
   struct Cell {
@@ -59,7 +59,7 @@ class Document final : Walker {
   void EndParagraphStyle();
   std::optional<std::string> GetDesiredFont(uint16_t number);
   std::string ConvertWPWordToChar(ByteRange words, size_t maxLength);
-  // Of a style or bookmark, as an infobase takes it.
+  // Reads the name of a style or bookmark, and converts it to a valid name for an infobase.
   static std::string ReadName(ByteRange words, size_t maxLength);
 
   // read_text.cpp

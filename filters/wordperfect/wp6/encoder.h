@@ -1,4 +1,4 @@
-// The codes and packets of one document of version 6.
+// Writes the codes and packets of a document of version 6.
 #pragma once
 
 #include <map>
@@ -9,14 +9,14 @@
 
 namespace wp::v6 {
 
-// The data begins with the group's flags.
+// Writes a group. `data` begins with the flags of the group.
 void WriteWPCode(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data);
-// The start of such data: flags, and the packets that it names.
+// Returns the start of this data: the flags, and the numbers of the packets to which the group refers.
 FieldWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packets);
-// Each byte as a word, and a zero word.
+// Returns each byte as a 16-bit word, followed by a zero word.
 FieldWriter EncodeAsWords(std::string_view text);
 
-// Flags of a group that is one of a pair, or encloses other codes.
+// Flags for groups that enclose other codes or are one of a pair.
 constexpr uint8_t kEncased = 2, kPaired = 3;
 
 class Encoder6 final : public Encoder {
@@ -42,7 +42,8 @@ class Encoder6 final : public Encoder {
   const std::string& GetShortBookmark(std::string_view name);
   uint16_t ReservePacket(PacketType type, uint8_t flags);
   uint16_t AddPacket(PacketType type, uint8_t flags, std::string_view bytes);
-  // One for each type and name, whose case does not count. `make` gives its bytes.
+  // Returns the number of the packet with this type and name (ignoring case), and counts the reference to it.
+  // If there is no such packet, adds one with the bytes that `makeBytes` returns.
   template <typename Make>
   uint16_t GetPID(PacketType type, uint8_t flags, std::string_view name, Make makeBytes) {
     uint16_t& number = FindNamedPacket(type, name);
@@ -85,7 +86,8 @@ class Encoder6 final : public Encoder {
   uint32_t noteCount_ = 0, tableCount_ = 0;
 };
 
-// The code of a style and the one that ends its expansion, which is empty.
+// Writes the code of a style and the code that ends the list of the style's formatting codes. This list is
+// empty.
 void WriteStyleCodes(FieldWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packet,
                      std::string_view data);
 

@@ -1,21 +1,22 @@
-// Documents of WordPerfect 6 and later: the prefix, an index, the packets that it numbers from 1, and the
-// text.
+// Documents of WordPerfect 6 and later. They consist of the prefix, an index, packets, and the text. The
+// packets are numbered from 1 on, in the order of the index.
 //
-//   index head    0 2    2 u16 entries, this head counted    4 ten zeros
-//   its entries   0 flags    1 packet type    2 u16 uses    4 u16 0    6 u32 size    10 u32 offset
-//   text packet   u16 blocks, u32 offset of the first, u32 size of each
-//   style packet  u16 count of children and their numbers. From there:
-//                 2 u32 offset of the first block of codes    6 u32 its size    14 and 18 those of two more
-//                 22 style type    24 u16 its own number    26 u16 offset of the long name    28 short name
-//   font packet   10 u16 family    13 character set    17 flags    18 class    22 u16 size of the name    24
-//   name
+//   index header    0 the value 2    2 u16 number of entries, including this header    4 ten zeros
+//   index entry     0 flags    1 packet type    2 u16 number of uses    4 u16 0    6 u32 size    10 u32 offset
+//   text packet     u16 number of blocks, u32 offset of the first block, u32 size of each block
+//   style packet    u16 number of child packets, and their numbers. The offsets after them are:
+//                   2 u32 offset of the first block of codes    6 u32 its size
+//                   14 and 18 u32 sizes of two more blocks    22 style type    24 u16 number of this packet
+//                   26 u16 offset of the long name    28 short name
+//   font packet     10 u16 family    13 character set    17 flags    18 class    22 u16 size of the name
+//                   24 name
 //
-// Names are words of a character's number and set, up to a zero word. In the text, bytes below D0 are
-// characters and codes by themselves, and those from F0 on begin and end a code of a fixed length. The others
-// are groups:
+// Names consist of 16-bit words with the number and the set of a character, and end with a zero word. In the
+// text, a byte below D0 is a character or a complete code. A byte from F0 on begins a code of fixed length,
+// and the same byte ends it. All other bytes begin a group:
 //
-//   code, subfunction, u16 size of it all, flags, [count, u16 numbers of packets], u16 size of the data that
-//   stays, data, u16 size, code
+//   code, subfunction, u16 size of the whole group, flags, [number of packets, u16 number of each packet],
+//   u16 size of the permanent data, data, u16 size of the whole group, code
 #pragma once
 
 #include "filters/wordperfect/shared/format.h"
@@ -24,8 +25,8 @@ namespace wp::v6 {
 
 constexpr uint8_t kIndexMark = 2;
 constexpr size_t kEntrySize = 14;
-constexpr uint8_t kHasChildren = 0x01;   // in the flags of an entry
-constexpr uint8_t kNamesPackets = 0x80;  // in those of a group
+constexpr uint8_t kHasChildren = 0x01;   // flag in an index entry
+constexpr uint8_t kNamesPackets = 0x80;  // flag in a group
 constexpr size_t kGroupFrameSize = 7;
 
 enum PacketType : uint8_t {
@@ -56,7 +57,8 @@ enum Code : uint8_t {
   kSoftHyphenCode = 0x82,
   kHardHyphen = 0x84,
   kDormantReturn = 0x87,
-  kFirstLineEnd = 0xB4,  // up to the first group, each stands for a subfunction of that
+  // From this code up to `kLineEndGroup`, each code is a short form of a subfunction of that group.
+  kFirstLineEnd = 0xB4,
   kHardPage = 0xC7,
   kHardReturn = 0xCC,
   kLineEndGroup = 0xD0,
@@ -75,7 +77,7 @@ enum Code : uint8_t {
   kAttributeOff = 0xF3,
 };
 
-// The subfunctions, group by group. Those of line ends are the first of their kind.
+// The subfunctions of the groups. For line ends, only the first subfunction of each kind is listed.
 enum : uint8_t {
   kSoftEnd = 1,
   kHardEnd = 4,
@@ -105,7 +107,8 @@ enum : uint8_t {
   kFace = 26,
   kSize = 27,
   kComment = 29,
-  kDateOn = 32,  // each of the generated texts ends with the next subfunction
+  // Each generated text ends with the subfunction after the one that begins it.
+  kDateOn = 32,
   kDateOff = 33,
   kBookmark = 37,
   kTableDefinition = 42,
@@ -132,7 +135,7 @@ enum : uint8_t {
   kNoteNumberBegin = 14,
   kNoteNumberEnd = 15,
 };
-// A style's codes stand between one of these and the next subfunction.
+// The formatting codes of a style are between one of these subfunctions and the next higher one.
 enum : uint8_t {
   kCharacterStyleOn = 0,
   kCharacterStyleOff = 2,
@@ -145,7 +148,7 @@ enum : uint8_t {
 enum : uint8_t { kCharacterBox = 0, kLastBox = 2 };
 
 constexpr uint8_t kTabRepeats = 0x80, kTabHasLeader = 0x10;
-// Of a cell.
+// The records in the data of a cell.
 enum CellRecord : uint8_t {
   kRowRecord = 0x80,
   kFormulaRecord = 0x81,

@@ -1,4 +1,4 @@
-// Wp6x: the tools for WordPerfect 6 and later.
+// The library `wp6x`, which contains the import and export filter for WordPerfect 6 and later.
 #include "filters/text/text.enu.h"
 #include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp6/reader.h"

@@ -10,21 +10,21 @@ namespace wp::v6 {
 
 class PacketList {
  public:
-  // The index counts its head too, in one word.
+  // The index stores its number of entries in 16 bits. This number includes the index header.
   static constexpr size_t kMaxPackets = UINT16_MAX - 1;
 
   explicit PacketList(flt::OutputFile& output) : output_(output), contents_(output) {}
 
   size_t Count() const { return entries_.size(); }
-  // The number of a packet whose bytes may come later, after those of others.
+  // Returns the number of a new packet. Its bytes can be written later, even after those of other packets.
   uint16_t ReservePacket(PacketType type, uint8_t flags);
   void WritePacket(uint16_t number, std::string_view bytes);
-  // Counts a code or packet that names it, and gives the number back.
+  // Counts a reference to the packet from a code or another packet. Returns `number`.
   uint16_t AddUse(uint16_t number);
 
-  // Where the text will begin.
+  // Returns the offset at which the text will begin.
   uint64_t GetTextOffset() const { return Start() + contents_.Size(); }
-  // All that stands before the text.
+  // Writes everything that precedes the text.
   void CopyToOutput();
 
  private:

@@ -1,4 +1,4 @@
-// The packets of a document of version 6, and the parts of its groups.
+// Access to the packets of a document of version 6, and to the parts of its groups.
 #pragma once
 
 #include <vector>
@@ -13,7 +13,7 @@ struct Packet {
   PacketType type = kNoPacket;
   ByteRange bytes;
 
-  // Many begin with the numbers of other packets.
+  // Many packets begin with the number of their child packets, and the numbers of these packets.
   size_t ChildCount() const { return bytes.U16(0); }
   uint16_t GetChild(size_t index) const { return index < ChildCount() ? bytes.U16(2 + 2 * index) : 0; }
   ByteRange AfterChildren() const { return bytes.SliceFrom(2 + 2 * ChildCount()); }
@@ -21,13 +21,14 @@ struct Packet {
 
 class WP_PARSER {
  public:
-  // None when the document has no index. Of one that is cut, the entries that are there count.
+  // Returns nothing if the document has no index. If the index is incomplete, uses the entries that exist.
   static std::optional<WP_PARSER> Open(ByteRange file, const Prefix& prefix);
 
-  // The first number that no packet has.
+  // Returns the lowest number that isn't used by a packet.
   size_t Count() const { return index_.Size() / kEntrySize; }
   PacketType GetIndexEntryType(size_t number) const;
-  // Of type kNoPacket for 0, and for a number beyond the index. One that lies outside the file is damage.
+  // Returns a packet of the type `kNoPacket` if the number is 0 or isn't in the index. Throws
+  // common::DamagedBytes if the packet is outside the file.
   Packet GetPacket(size_t number) const;
   ByteRange GetIndexEntry(size_t number) const {
     return index_.SliceAvailable(number * kEntrySize, kEntrySize);
@@ -43,7 +44,7 @@ struct Group {
   explicit Group(ByteRange code);
 
   size_t PacketCount() const { return packets.Size() / 2; }
-  // 0 when it names fewer.
+  // Returns 0 if the group refers to fewer packets.
   uint16_t GetPacketNumber(size_t index) const { return index < PacketCount() ? packets.U16(2 * index) : 0; }
   ByteRange GetPermanentData() const { return data.SliceAvailable(0, permanentSize); }
 
@@ -54,9 +55,9 @@ struct Group {
   ByteRange data;
 };
 
-// Of the code at the start.
+// Returns the size of the code at the start of `rest`.
 size_t GetTokenSize(ByteRange rest);
-// The blocks of a text packet, which follow one another.
+// Returns the contents of a text packet. They are stored in blocks, which directly follow one another.
 ByteRange GetPacketText(const Packet& packet);
 
 }  // namespace wp::v6

@@ -1,4 +1,5 @@
-// The part of Document that follows codes to their packets: headers, notes, comments, links and boxes.
+// The part of `Document` that processes codes that refer to packets: headers, notes, comments, links and
+// boxes.
 #include <utility>
 
 #include "common/ascii.h"
@@ -19,8 +20,8 @@ ByteRange AfterBlock(ByteRange block) {
   return block.SliceFrom(2 + block.U16(0));
 }
 
-// What a box has otherwise than its style. A word at 18 of its data has a bit for each block that follows. A
-// block has its size, a word with a bit for each of its members, and those.
+// The properties in which a box differs from its style. At 18 of its data is a word with a bit for each block
+// that follows. A block contains its size, a word with a bit for each of its members, and these members.
 class BoxOverrides {
  public:
   explicit BoxOverrides(ByteRange data) : blocks_(data.U16(18)), first_(data.SliceFrom(20)) {}
@@ -54,7 +55,8 @@ class BoxOverrides {
   ByteRange first_;
 };
 
-// After its name and its counter, a box style has width and height, each behind a byte of flags.
+// Reads the size of a box from its style. After the name and the counter, the style contains the width and
+// the height. Each is preceded by a byte with flags.
 void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
   constexpr uint8_t kAutomatic = 1;
   const ByteRange size = AfterBlock(AfterBlock(style.AfterChildren().SliceFrom(2))).SliceFrom(12);
@@ -64,19 +66,20 @@ void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
 
 }  // namespace
 
-// A packet that leads to itself is damage.
+// Sends the text of a packet. If a packet contains itself, it is treated as damaged.
 void Document::SendPacketText(uint16_t number, void (Walker::*send)(ByteRange)) {
   const Packet packet = parser_.GetPacket(number);
   if (packet.type != kTextPacket) return;
-  if (!CountWork(packet.bytes.SliceAvailable(0, packet.bytes.U16(0))))
-    return;  // a long list of empty blocks is work too
+  // The list of blocks counts as work, too, because it can be long even if all blocks are empty.
+  if (!CountWork(packet.bytes.SliceAvailable(0, packet.bytes.U16(0)))) return;
   const ByteRange text = GetPacketText(packet);
   if (!openTexts_.insert(number).second) throw common::DamagedBytes();
   (this->*send)(text);
   openTexts_.erase(number);
 }
 
-// An infobase has one of each. A code without a packet only discontinues one.
+// An infobase can have only one header and one footer, so the first ones are used. A code without a packet
+// only ends an earlier header or footer.
 void Document::VLFHeaderGroup(const Group& group) {
   const uint16_t number = group.GetPacketNumber(0);
   if (group.subfunction > kFooterB || story_.kind != Kind::kBody ||
@@ -89,7 +92,7 @@ void Document::VLFHeaderGroup(const Group& group) {
   }
 }
 
-// The note's number stands in the text between its two codes.
+// The text between the two codes of a note is the note's number.
 void Document::VLFFootnoteGroup(const Group& group) {
   if (std::exchange(storyState_.isInNoteMark, false)) EndNoteMark();
   if (group.subfunction != kFootnoteOn && group.subfunction != kEndnoteOn) return;
@@ -108,7 +111,7 @@ void Document::ProcessBookmark(uint16_t number) {
   if (!name.empty()) out_.Send(TF_JUMPDEST, name.c_str());
 }
 
-// Its packets are an address and a bookmark.
+// Begins a link. The first packet of the group contains an address, the second one a bookmark.
 void Document::ProcessLink(const Group& group) {
   if (group.GetPacketNumber(1) != 0) {
     const std::string name = ReadName(parser_.GetPacket(group.GetPacketNumber(1)).bytes, kMaxBookmarkLength);
@@ -141,7 +144,8 @@ void Document::VLFBoxGroup(const Group& group) {
   }
   const uint16_t file = find(kGraphicFilePacket);
   if (file == 0) {
-    skippedEquations_ += find(kTextPacket) != 0;  // the text is its source
+    // A box with a text packet but without a picture is an equation. Its text is only the source code.
+    skippedEquations_ += find(kTextPacket) != 0;
     return;
   }
 
@@ -162,7 +166,8 @@ void Document::VLFBoxGroup(const Group& group) {
     out_.Send(TF_BRIXA_OBJECT, name->c_str(), &frame);
 }
 
-// The packet has the picture in its children, or else the name of its file.
+// Returns the name of the picture. The child packets contain the picture itself. If there are none, the
+// packet contains the name of the picture file.
 const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t number) {
   const auto [entry, isNew] = pictureNames_.try_emplace(number);
   std::optional<std::string>& name = entry->second;

@@ -1,4 +1,4 @@
-// The part of Document that defines and applies styles, and finds fonts.
+// The part of `Document` that defines and applies styles, and determines fonts.
 #include <utility>
 
 #include "filters/kit/names.h"
@@ -35,7 +35,9 @@ void Document::ProcessIndex(size_t textOffset) {
   }
 }
 
-//   0 u16 1    2 u16 the font's packet    4 u16 size
+// The packet contains:
+//
+//   0 u16 1    2 u16 number of the font packet    4 u16 size
 void Document::InitialFont(const Packet& packet) {
   if (packet.ChildCount() != 1) throw common::DamagedBytes();
   const int32_t size = FontSizeToTwips(packet.bytes.U16(4));
@@ -55,7 +57,7 @@ void Document::NormalStyle(uint16_t number) {
   const auto type = static_cast<StyleType>(head.U8(22));
   if (type != kCharacterStyle && type != kParagraphStyle) return;
 
-  // The styles of WordPerfect itself have a number in place of a name.
+  // The built-in styles of WordPerfect have a number instead of a name.
   const auto first = static_cast<int8_t>(head.U8(28));
   const bool hasOneCharacter = head.SliceFrom(30).Size() < 2 || head.U16(30) == 0;
   const bool isBuiltIn = hasOneCharacter && first < '0' &&
@@ -86,11 +88,13 @@ void Document::VLFStyleGroup(const Group& group) {
   } else if (style.type == kParagraphStyle && group.subfunction == kParagraphStyleOn) {
     BeginParagraphStyle(style);
   } else if (group.subfunction == kParagraphStyleOff) {
-    storyState_.paragraphStyle = nullptr;  // the end of its last paragraph is still to come
+    // The last paragraph of the style ends after this code. The next paragraph must not get the style again.
+    storyState_.paragraphStyle = nullptr;
   }
 }
 
-// What holds before it goes on but for what the style says, and is back behind it.
+// Begins a paragraph style. Formats that the style doesn't set continue to apply. When the style ends, all
+// earlier formats are restored.
 void Document::BeginParagraphStyle(const DefinedStyle& style) {
   if (!storyState_.beforeStyle) storyState_.beforeStyle.emplace(story_.attributes, story_.paragraph);
   story_.attributes.RemoveMembersOf(style.formats.characters);

@@ -1,4 +1,4 @@
-// The part of Document that takes tables.
+// The part of `Document` that processes tables.
 #include <utility>
 
 #include "filters/wordperfect/wordperfect.enu.h"
@@ -22,7 +22,7 @@ constexpr CellSide kLeftSide{TAVCELL_LEFTBORDER, &tagTAVCELL::leftBorder},
 
 constexpr tagTAVBORDER kUsualLine{.space = 2, .width = 20};
 
-// 0 for a record that is not known.
+// Returns the size of the record at the start, or 0 if its kind is unknown.
 size_t RecordSize(ByteRange records) {
   constexpr uint8_t kSizes[] = {5, 0, 4, 4, 9, 4, 10, 6, 6, 11, 0, 3, 3, 1};  // from kRowRecord on
   const uint8_t kind = records.U8(0);
@@ -30,7 +30,8 @@ size_t RecordSize(ByteRange records) {
   return kind >= kRowRecord && kind < kRowRecord + std::size(kSizes) ? kSizes[kind - kRowRecord] : 0;
 }
 
-// A fill is made from two colours. The shade is what it gives from black and white.
+// Returns the shade for a fill that mixes two colors. `shade` is the shade that black and white would result
+// in.
 tagTAVSHADE Colored(uint32_t shade, uint32_t first, uint32_t second) {
   const int share = shade & 0xFF;
   uint32_t color = 0;
@@ -54,8 +55,10 @@ void SetPosition(ByteRange data, tagTAVTABLE& table) {
 
 }  // namespace
 
-// Its packets: the table's ID, its border, the line of its cells, its name, its fill.
-//   0 flags    1 position    2 u16 distance from the edge    4 colour of the lines
+// The packets of the group are: the table's ID, its border, the line around its cells, its name, its fill.
+// The data contains:
+//
+//   0 flags    1 position    2 u16 distance from the edge of the page    4 color of the lines
 void Document::ParseTableDefinition(const Group& group) {
   const auto packet = [&](size_t index, PacketType type) {
     const Packet named = parser_.GetPacket(group.GetPacketNumber(index));
@@ -68,7 +71,7 @@ void Document::ParseTableDefinition(const Group& group) {
   tagTAVBORDER outer = border ? GetOwnLine(*border) : tagTAVBORDER{};
   tagTAVBORDER inner = line ? ProcessBorderLineStyle(*line, ColorOf::kFirstLine) : outer;
   if (line && !border) outer = inner;
-  // WordPerfect names neither where it draws its usual line around each cell.
+  // If both are missing, WordPerfect draws its default line around each cell.
   if (!line && !border && group.PacketCount() > 0) inner = kUsualLine;
   outer.color = inner.color = group.data.Color(4);
   storyState_.cellLine = inner;
@@ -97,7 +100,7 @@ void Document::EndTableDefinition() {
   storyState_.row = storyState_.column = 0;
 }
 
-// The code is that of its first cell as well.
+// Begins a row and its first cell, because they have a common code.
 void Document::BeginRow(const Group* group) {
   storyState_.column = 0;
   const Cell cell = ReadCell(group);
@@ -118,7 +121,7 @@ void Document::BeginCell(const Cell& cell) {
   SendCharacters();
 }
 
-// The line between two cells is that of the right or lower one. All others are the table's.
+// A line between two cells is defined by the right or lower cell. All other lines are defined by the table.
 Document::Cell Document::ReadCell(const Group* group) {
   Cell cell{.format = flt::NewRecord<tagTAVCELL>()};
   tagTAVCELL& format = cell.format;
@@ -134,7 +137,7 @@ Document::Cell Document::ReadCell(const Group* group) {
   return cell;
 }
 
-// The cell's packets are its own lines and its fill.
+// The packets of the group are the lines that differ from the table's, and the fill.
 void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
   constexpr CellSide kSides[] = {kTopSide, kLeftSide, kBottomSide, kRightSide};
   for (size_t i = 0; i < std::size(kSides); ++i) {
@@ -149,7 +152,7 @@ void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
   format.shade = ProcessBorderFillStyle(fill);
 }
 
-// The records follow a block that is counted by its first word.
+// Reads the records of a cell. They are preceded by a block, whose size is in its first 16-bit word.
 void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
   const ByteRange data = group.GetPermanentData();
   if (data.Size() == 0) return;
@@ -190,7 +193,9 @@ void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
   }
 }
 
-//   1 flags    2 justification    3 vertical alignment    4 u32 a bit for each attribute
+// The record contains:
+//
+//   1 flags    2 justification    3 vertical alignment    4 u32 with a bit for each attribute
 void Document::ReadCellAttributes(ByteRange record, Cell& cell) {
   constexpr uint8_t kHasAttributes = 1, kHasAlignment = 2, kAllLinesJustified = 4, kDecimal = 5;
   constexpr uint32_t kRed = 0x0000FF;

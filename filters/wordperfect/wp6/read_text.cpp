@@ -1,4 +1,4 @@
-// The part of Document that takes characters, line ends, tabs and formats.
+// The part of `Document` that processes characters, line ends, tabs and formats.
 #include <array>
 #include <utility>
 
@@ -8,7 +8,7 @@
 namespace wp::v6 {
 namespace {
 
-// What the bytes that are text by themselves stand for; 0 for all others.
+// The characters for all bytes that are text by themselves; 0 for all other bytes.
 constexpr auto kCharacters = [] {
   constexpr std::string_view kMultinational =
       "\xE5\xC5\xE6\xC6\xE4\xC4\xE1\xE0\xE2\xE3\xC3\xE7\xC7\xEB\xE9\xC9"
@@ -21,7 +21,7 @@ constexpr auto kCharacters = [] {
   return characters;
 }();
 
-// The subfunctions of the tab group have their kind above three bits of flags.
+// The kinds of tabs. In the subfunctions of the tab group, the kind is stored above three bits of flags.
 enum class TabKind { kNone, kTab, kTabUnlessIndented, kIndent, kCentered, kFlushRight };
 
 TabKind KindOfTab(uint8_t subfunction) {
@@ -47,7 +47,10 @@ TabKind KindOfTab(uint8_t subfunction) {
   }
 }
 
-//   0 whether they are relative    1 u16 margin    3 count    4 of each a type and a u16 position
+// The data contains:
+//
+//   0 whether the positions are relative    1 u16 margin    3 number of entries
+//   4 entries, each with a type and a u16 position
 std::vector<tagTAVTAB> ReadTabs(ByteRange data, int32_t margin) {
   constexpr size_t kMostTabs = 33;
   constexpr int32_t kBeyondAnyLine = 27305;
@@ -95,7 +98,7 @@ void Document::ProcessCode(ByteRange code, ByteRange after) {
   if (storyState_.deleted) return;
   switch (first) {
     case kHardSpaceCode:
-      // A receiver that knows none must still keep the words apart.
+      // If the receiver doesn't support hard spaces, it still needs a blank between the words.
       if (out_.Send(TF_HARD_SPACE) != 0) out_.Text(' ');
       return;
     case kDormantReturn:
@@ -130,7 +133,8 @@ void Document::ProcessCode(ByteRange code, ByteRange after) {
       if (!(code.U8(1) & kIgnoredAttribute)) SwitchAttribute(code.U8(1), first == kAttributeOn);
       return;
     default:
-      if (kCharacters[first]) return SendText({&kCharacters[first], 1});  // after a long run
+      // An ordinary character gets here if `ProcessCharacters` has reached its maximum number of characters.
+      if (kCharacters[first]) return SendText({&kCharacters[first], 1});
       if (first >= kFirstLineEnd && first < kLineEndGroup) VLFEndOfLine(kLineEndGroup - first, nullptr);
   }
 }
@@ -159,7 +163,7 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
   } else if (subfunction >= kEndInWord) {
     return;
   } else if (!story_.isInTable) {
-    BreakParagraph(TF_END_PARA);  // the words of the cells stay apart
+    BreakParagraph(TF_END_PARA);  // keeps the texts of the cells apart
     UpdateParagraph();
   } else if (subfunction >= kTableOff) {
     EndTable();
@@ -179,7 +183,7 @@ void Document::SBFHardEOL() {
   hasBegun_ = true;
 }
 
-// The margins that a document begins with are those of its pages. Later ones indent.
+// Margins at the start of the document are those of the page. Margins that are set later become indents.
 void Document::SetColumn(const Group& group) {
   constexpr size_t kCountAt = 5;
   if (group.subfunction == kColumns) storyState_.hasColumns = group.data.U8(kCountAt) > 1;
@@ -203,7 +207,7 @@ void Document::VLFParaGroup(const Group& group) {
   const ByteRange data = group.data;
   flt::CFltPara& format = story_.paragraph;
   switch (group.subfunction) {
-    case kLineSpacing:  // 65536ths of a line, then whole lines
+    case kLineSpacing:  // 65536ths of a line in 16 bits, followed by the number of whole lines
       format.setLineSpacing(data.U8(2) == 0 ? 1 : data.U8(1) << 8 | data.U8(2));
       break;
     case kTabSet:
@@ -231,7 +235,8 @@ void Document::VLFParaGroup(const Group& group) {
   SendParagraph();
 }
 
-// Its packets are a border style and a fill, and may go on with lines: left, right, top, bottom.
+// The packets of the group are a border style and a fill. Packets for the lines may follow, in the order
+// left, right, top, bottom.
 void Document::SetBorders(const Group& group) {
   const auto packet = [&](size_t index) { return parser_.GetPacket(group.GetPacketNumber(index)); };
   flt::CFltPara& format = story_.paragraph;
@@ -297,8 +302,8 @@ void Document::VLFCharGroup(const Group& group) {
   }
 }
 
-// Its data begins with the place on the page that it has led to, which says nothing where lines begin
-// elsewhere.
+// The data begins with the position on the page to which the tab leads. This is useless in text that doesn't
+// begin at the margin of the page, such as in columns and tables.
 void Document::VLFTabGroup(const Group& group, ByteRange after) {
   constexpr uint8_t kHasLeader = 0x02, kRightTabWithLeader = 0x12, kIsIgnored = 0x40;
   if (group.flags & kIsIgnored) return;
@@ -330,7 +335,7 @@ void Document::VLFTabGroup(const Group& group, ByteRange after) {
   ++storyState_.line.tabs;
 }
 
-// After text it is a tab, and the lines below hang there.
+// An indent after text acts as a tab, and the following lines begin at the same position.
 void Document::IndentTo(int32_t position) {
   Line& line = storyState_.line;
   story_.thisParagraph.setLeftIndent(position);
@@ -353,7 +358,7 @@ void Document::HangAtNextTab() {
   SendParagraph();
 }
 
-// The default stops go on after those that are set.
+// The default tab stops follow the last one that is set.
 int32_t Document::GetTabPosition(size_t index) const {
   const std::vector<tagTAVTAB>& tabs = storyState_.tabs;
   if (index < tabs.size()) return tabs[index].position;
@@ -371,7 +376,8 @@ void Document::DisplayNumber(uint8_t subfunction) {
   }
 }
 
-// What stands between two such codes is what WordPerfect has last made there.
+// The text between two such codes is what WordPerfect generated last. In headers, a code that generates the
+// text again replaces it.
 void Document::ProcessGeneratedText(Generated kind, bool isBegin) {
   if (isBegin && story_.kind == Kind::kHeader && !storyState_.isInGenerated) {
     out_.Send(TF_GENERATE, nullptr, kind);

@@ -7,7 +7,8 @@
 namespace wp::v6 {
 namespace {
 
-// A compound file has the document as a stream. Null when it can't be read.
+// Opens the document. If the file is a compound file, the document is one of its streams. Returns null if the
+// file can't be read.
 ole::SourcePtr OpenDocument(const std::string& path) {
   const ole::SourcePtr file = ole::OpenFileSource(path);
   const auto compound = file ? ole::CompoundReader::Open(file) : nullptr;

@@ -1,4 +1,4 @@
-// The reader of WordPerfect 6 and later. Each paragraph outside a table becomes a record.
+// Imports documents of WordPerfect 6 and later. Each paragraph outside a table becomes a record.
 #pragma once
 
 #include "filters/kit/entry_points.h"

@@ -1,4 +1,4 @@
-// The part of Encoder6 that writes styles, fonts and paragraph formats.
+// The part of `Encoder6` that writes styles, fonts and paragraph formats.
 #include "filters/wordperfect/wp6/encoder.h"
 
 namespace wp::v6 {
@@ -8,7 +8,7 @@ constexpr size_t kLongestShortName = 12, kLongestName = 54;
 constexpr uint32_t kNumberedLevels = 5;
 constexpr const char* kShortNames[] = {"QX Level", "PStyle", "CStyle", "CStyle", "Field", "Pen"};  // by kind
 
-// What follows the number of a style that is not one of WordPerfect's own.
+// Returns data that refers to a style of the document, and not to a built-in style of WordPerfect.
 FieldWriter OwnStyle(uint16_t packet) {
   constexpr uint8_t kNoSystemStyle = 0xFF;
   return FieldWriter().U16(packet).U8(kNoSystemStyle);
@@ -18,7 +18,8 @@ void WriteParagraphCode(FieldWriter& out, uint8_t subfunction, std::string_view 
   WriteWPCode(out, kParagraphGroup, subfunction, FieldWriter().U8(0).U16(data.size()).Append(data));
 }
 
-// As a number of lines, the paragraph's last one counted.
+// Writes the space after a paragraph. It is stored as a number of lines, which includes the last line of the
+// paragraph.
 void ParaAfterSpc(FieldWriter& out, int32_t space, int32_t height) {
   const bool hasSpace = space > 0 && height > 0;
   WriteParagraphCode(out, kSpaceAfter,
@@ -66,7 +67,7 @@ FieldWriter DesiredFont(const tagTAVCHARA& format) {
 }  // namespace
 
 void Encoder6::DefineStyle(Style& style) {
-  // Paragraph and character styles are counted together, levels from 0.
+  // Paragraph and character styles have a common counter, which begins with 1. Levels are counted from 0.
   const uint32_t before = styleCounts_[style.kind == Style::kCharacter ? Style::kParagraph : style.kind]++;
   const uint32_t ordinal = style.kind == Style::kLevel ? before : before + 1;
 
@@ -120,7 +121,7 @@ void Encoder6::BeginBody(FieldWriter& out) {
   WriteStyleCodes(out, kGlobalStyle, kPaired, 0, OwnStyle(0));
 }
 
-// A paragraph has one, and that of its level comes first.
+// A paragraph can have only one style. The style of its level takes precedence.
 void Encoder6::BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) {
   const Style* const style = level ? level : paragraphStyle;
   if (!style) return;
@@ -129,7 +130,7 @@ void Encoder6::BeginParagraphStyles(FieldWriter& out, const Style* level, const 
                   FieldWriter().U16(style->number));
 }
 
-// The line's end stands between the two codes.
+// The line end is between the two codes that end the style.
 void Encoder6::EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
                                   std::optional<Break> end) {
   const Style* const style = level ? level : paragraphStyle;
@@ -148,7 +149,8 @@ void Encoder6::EndStyle(FieldWriter& out, const Style& style) {
   WriteStyleCodes(out, kCharacterStyleOff, kEncased, packets_.AddUse(style.number), OwnStyle(style.number));
 }
 
-// Other programs take a size from the code of a face too, so the size follows it.
+// Some programs also read a size from the code for the face. So the size must be written again after each
+// face.
 void Encoder6::Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) {
   constexpr uint16_t kFontDataSize = 8;
   if (mask & TAVCHAR_HIDDEN)

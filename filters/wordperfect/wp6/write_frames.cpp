@@ -1,11 +1,11 @@
-// The part of Encoder6 that writes borders, tables and boxes. Most of their bytes are the same in every
+// The part of `Encoder6` that writes borders, tables and boxes. Most of the bytes are the same in every
 // document.
 #include "filters/wordperfect/wp6/encoder.h"
 
 namespace wp::v6 {
 namespace {
 
-constexpr uint8_t kFullShade = 100;  // the fourth byte of a colour
+constexpr uint8_t kFullShade = 100;  // fourth byte of a color
 constexpr int32_t kThinLine = 19;    // in twips
 constexpr int32_t kDefaultCellMargin = 72;
 
@@ -44,7 +44,7 @@ FieldWriter BoxPacket() {
                      0x00, 0x02, 0x00, 0x00, 0x00, 0x02, 0x00, 0x00, 0x00});
 }
 
-// The records of a cell, behind an empty block.
+// Returns the records of a cell, preceded by an empty block.
 FieldWriter CellRecords(const Grid& grid, const Grid::GridCell& place) {
   constexpr uint32_t kWhite = 0xFFFFFF;
   FieldWriter records;
@@ -70,7 +70,7 @@ FieldWriter CellRecords(const Grid& grid, const Grid::GridCell& place) {
   return FieldWriter().U16(2 + records.Size()).U16(0).Append(records);
 }
 
-// Beside the left margin, unless the format says otherwise.
+// Returns the position of a table: at the left margin, unless the format specifies another position.
 FieldWriter PositionOf(const std::optional<tagTAVTABLE>& format) {
   const uint32_t mask = format ? format->mask : 0;
   if (mask & TAVTABLE_ALIGNMENT && format->alignment <= kTableInMiddle && format->alignment > 0)

@@ -1,4 +1,4 @@
-// The part of Encoder6 that writes line ends, links and notes, and puts the document together.
+// The part of `Encoder6` that writes line ends, links and notes, and assembles the document.
 #include "filters/wordperfect/wp6/writer.h"
 
 #include "filters/wordperfect/shared/dates.h"
@@ -20,13 +20,13 @@ constexpr Encoder::Traits kTraits{.version = Version::k6,
                                   .stylesReplaceFormats = true,
                                   .linkText = ""};
 
-constexpr uint8_t kHypertextStyle = 23;  // one of WordPerfect's own
+constexpr uint8_t kHypertextStyle = 23;  // number of a built-in style of WordPerfect
 
 FieldWriter WithoutData(uint8_t flags) {
   return FieldWriter().U8(flags).U16(0);
 }
 
-// The digits are what it has last shown.
+// Returns the codes that display a number. `digits` is the number as it was last displayed.
 FieldWriter NumberDisplay(uint8_t subfunction, std::string_view digits) {
   FieldWriter out;
   WriteWPCode(out, kNumberGroup, subfunction, FieldWriter().U8(0).U16(1).Zeros(2));
@@ -114,7 +114,8 @@ uint16_t& Encoder6::FindNamedPacket(PacketType type, std::string_view name) {
   return namedPackets_[{type, platform::ToLower(name)}];
 }
 
-// WordPerfect works the place out anew, others rely on it where a line begins.
+// WordPerfect calculates the position of a tab again. Other programs rely on the stored position at the start
+// of a line.
 void Encoder6::WriteTab(FieldWriter& out, const tagTAVTAB& stop) {
   constexpr uint8_t kLeftTab = 0x11, kCentered = 0x40, kFlushRight = 0x80, kHasLeader = 0x02;
   const uint8_t leader = stop.kind & kLeaderBits ? kHasLeader : 0;
@@ -133,7 +134,8 @@ void Encoder6::EndLine(FieldWriter& out, Break kind) {
   if (isStyled) EndStyle(out, *lineBreakStyle_);
 }
 
-// A name that is too long, or that such a one has taken, ends with a number.
+// Returns a unique name for a bookmark. A name that is too long, or already in use for another bookmark, gets
+// a number at its end.
 const std::string& Encoder6::GetShortBookmark(std::string_view name) {
   const auto [entry, isNew] = shortBookmarks_.try_emplace(platform::ToLower(name), name);
   std::string& form = entry->second;

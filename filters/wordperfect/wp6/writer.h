@@ -1,4 +1,4 @@
-// The writer of WordPerfect 6 and later.
+// Exports documents of WordPerfect 6 and later.
 #pragma once
 
 #include "filters/wordperfect/writing/writer.h"

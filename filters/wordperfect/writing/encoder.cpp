@@ -8,7 +8,7 @@
 
 namespace wp {
 
-// Version 1 begins with a record of six bytes: version, flags, u16 width, u16 height.
+// In version 1, a picture begins with a record of six bytes: version, flags, u16 width, u16 height.
 std::optional<Picture> Picture::Read(std::string bytes) {
   constexpr std::string_view kStartRecord = "\x0F\x06";
   const std::optional<Prefix> prefix = Prefix::Read(bytes);
@@ -41,7 +41,8 @@ void Encoder::Text(FieldWriter& out, std::string_view text, uint8_t characterSet
   }
 }
 
-// Attributes go off before the font changes, and on after it: scripts take their size from the font.
+// Attributes are turned off before the font changes and turned on after it, because the size of scripts
+// depends on the font.
 void Encoder::WriteCharacterChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
                                     uint32_t mask) {
   const auto write = [&](uint8_t code, uint32_t attributes) {

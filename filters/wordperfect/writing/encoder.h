@@ -1,5 +1,5 @@
-// What a version of the format makes of the elements of one document. It appends codes to the text that it is
-// given, and keeps the packets that they name.
+// Converts the elements of a document to the codes of one version of WordPerfect. The functions append codes
+// to the text `out`. The encoder stores the packets to which these codes refer.
 #pragma once
 
 #include <optional>
@@ -20,7 +20,7 @@ struct Style {
   std::string name;
   flt::CFltChar characters;
   flt::CFltPara paragraph;
-  uint16_t number = 0;  // the encoder's; 0 when the document has no room for the style
+  uint16_t number = 0;  // assigned by the encoder; 0 if the document has no room for the style
 };
 
 enum class Break { kParagraph, kLine, kPage };
@@ -28,53 +28,56 @@ enum class SideText { kHeader, kFooter, kFootnote, kComment };
 
 // A file in the WPG format.
 struct Picture {
-  // None for any other bytes.
+  // Returns nothing if the bytes aren't a WPG picture.
   static std::optional<Picture> Read(std::string bytes);
 
   std::string bytes;
   Prefix prefix;
-  int32_t width = 0, height = 0;  // in twips; 0 when they are not known
+  int32_t width = 0, height = 0;  // in twips; 0 if unknown
 };
 
 class Encoder {
  public:
   struct Traits {
     Version version;
-    int32_t initialFontSize;  // 0: that of the printer, so each text states its own
+    int32_t initialFontSize;  // 0 if it depends on the printer, so that each text must set its own size
     uint8_t hardSpace, softHyphen, blank;
     uint8_t extendedCharacter, attributeOn, attributeOff;
-    bool hasIndents;            // else they are margins, stated for each paragraph, and a tab
-    bool stylesReplaceFormats;  // applying one to a paragraph ends all that was set before
-    std::string_view linkText;  // what a link shows by itself
+    bool hasIndents;            // if false, indents are written as margins for each paragraph and a tab
+    bool stylesReplaceFormats;  // whether a paragraph style resets all formats that were set before
+    std::string_view linkText;  // text that a link displays by itself
   };
 
   Encoder(const flt::CFilter& filter, flt::OutputFile& output, const Traits& traits)
       : traits(traits), filter_(filter), output_(output) {}
   virtual ~Encoder() = default;
 
-  // The answer to a code that is this version's own affair, and puts nothing into the text.
+  // Processes codes that this version handles in its own way and that add nothing to the text. Returns
+  // nothing for all other codes.
   virtual std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) = 0;
   virtual void DefineStyle(Style& style) = 0;
-  // False when the version can't hold it. The first of a name counts.
+  // Returns false if this version can't store the picture. If a name is defined again, the first picture is
+  // kept.
   virtual bool DefinePicture(const std::string& name, const Picture& picture) = 0;
-  // Writes the whole document.
   virtual void WriteDocument(WorkFile& body) = 0;
 
   void Text(FieldWriter& out, std::string_view text, uint8_t characterSet = 0);
   virtual void BeginBody(FieldWriter& /*out*/) {}
-  // The stop that it leads to is at 0 when that is not known.
+  // The position of `stop` is 0 if the tab stop isn't known.
   virtual void WriteTab(FieldWriter& out, const tagTAVTAB& stop) = 0;
-  // After text: the same, and the lines below begin there. For versions without indents.
+  // Writes a tab after text. The following lines begin at the position to which the tab leads. Only for
+  // versions without indents.
   virtual void WriteHangingIndent(FieldWriter& /*out*/, int32_t /*place*/) {}
   virtual void EndLine(FieldWriter& out, Break kind) = 0;
-  // The members of `to` that `which` names; `from` is in force.
+  // Writes the codes that change the character format from `current`, which applies now, to `target`. `mask`
+  // selects the members that differ.
   void WriteCharacterChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
                              uint32_t mask);
   virtual void WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& format, uint32_t mask,
                                     int32_t fontSize) = 0;
-  // Either may be null.
+  // Both styles can be null.
   virtual void BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) = 0;
-  // Ends a line, if it does end, and its styles. Either may be null.
+  // Ends the styles of a paragraph. If `end` is set, also ends the line. Both styles can be null.
   virtual void EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
                                   std::optional<Break> end) = 0;
   virtual void BeginStyle(FieldWriter& out, const Style& style) = 0;
@@ -83,25 +86,26 @@ class Encoder {
   virtual void BeginLink(FieldWriter& out, std::string_view destination) = 0;
   virtual void EndLink(FieldWriter& /*out*/) {}
   virtual void Generate(FieldWriter& out, uintptr_t kind) = 0;
-  // False, and nothing is written, when the text is too long for its code.
+  // Writes a header, footer, footnote or comment. If the text is too long for its code, writes nothing and
+  // returns false.
   virtual bool Attach(FieldWriter& out, SideText kind, std::string_view text) = 0;
   virtual void WriteTable(FieldWriter& out, const Grid& grid) = 0;
-  // Nothing for one that has not been defined.
+  // Writes nothing if the picture hasn't been defined.
   virtual void PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;
 
-  // Characters that have become question marks.
+  // Returns the number of characters that were replaced with question marks.
   uint32_t ReplacedCount() const { return replacedCount_; }
 
   const Traits traits;
 
  protected:
-  // Face, size and colour.
+  // Writes the face, size and color.
   virtual void Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) = 0;
 
-  // The character codes of a style's definition.
+  // These functions write the character formats at the start and end of a style's definition.
   void WriteStyleStart(FieldWriter& out, const Style& style);
   void WriteStyleEnd(FieldWriter& out, const Style& style);
-  // Fails the export when a count or size passes what its field holds.
+  // Fails the export if the value is too large for the field that stores it.
   void CheckLimit(uint64_t value, uint64_t max) const;
 
   const flt::CFilter& filter_;

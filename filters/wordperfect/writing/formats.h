@@ -1,4 +1,4 @@
-// Formats as a writer compares them. They are whole: every member counts, whatever the mask says.
+// Formats as the writers compare them. All of their members are significant, no matter what the mask selects.
 #pragma once
 
 #include <vector>
@@ -14,27 +14,27 @@ constexpr uint32_t kSwitchedAttributes = TAVCHAR_BOLD | TAVCHAR_ITALIC | TAVCHAR
 constexpr uint32_t kBordersAndShade =
     TAVPARA_LEFTBORDER | TAVPARA_TOPBORDER | TAVPARA_RIGHTBORDER | TAVPARA_BOTTOMBORDER | TAVPARA_SHADE;
 
-// The defaults, with what `given` names.
+// These functions return the default format with the changes that the mask of `changes` selects.
 flt::CFltChar MakeFullCharacterFormat(const tagTAVCHARA* changes = nullptr);
 flt::CFltPara MakeFullParagraphFormat(const tagTAVPARA* changes = nullptr);
 
-// The bits of the members that a document would show differently.
+// These functions return the bits of the members that look different in a document.
 uint32_t FindDifferences(const tagTAVCHARA& a, const tagTAVCHARA& b);
 uint32_t FindDifferences(const tagTAVPARA& a, const tagTAVPARA& b);
 
-// A bit for each `Attribute` that is on.
+// Returns a bit for each `Attribute` that is on.
 uint32_t GetAttributes(const tagTAVCHARA& format);
 
 std::string_view GetFace(const tagTAVCHARA& format);
-// Black for the automatic colour.
+// Returns black for the automatic color.
 constexpr uint32_t ToPlainColor(uint32_t color) {
   return color & TAVCOLOR_SPECIAL ? 0 : color & 0xFFFFFF;
 }
 uint8_t GetJustification(const tagTAVPARA& format);
-// Never 0.
+// Never returns 0.
 uint16_t GetLineSpacing(const tagTAVPARA& format);
 
-// The first one behind this place, in twips from the margin.
+// Returns the first tab stop after this position, in twips from the margin.
 int32_t FindNextTabStop(const tagTAVPARA& format, int32_t startPosition);
 
 struct TabStop {
@@ -42,7 +42,7 @@ struct TabStop {
   uint8_t kind;
   bool hasLeader;
 };
-// In order. None when the format has the default stops.
+// Returns the tab stops in ascending order. Returns none if the format has the default tab stops.
 std::vector<TabStop> GetTabStops(const tagTAVPARA& format);
 
 }  // namespace wp

@@ -8,7 +8,7 @@ namespace wp {
 namespace {
 
 constexpr size_t kMostOpenStyles = 255;
-// Nothing that is wanted equals these.
+// No format has these values. They ensure that the next format is written in any case.
 constexpr uint32_t kUnknownAlignment = UINT32_MAX;
 constexpr int32_t kUnknownIndent = INT32_MIN;
 
@@ -28,7 +28,7 @@ Story::Story(Encoder& encoder, const Style* const& normal)
   charactersInForce_.fontSize = encoder.traits.initialFontSize;
 }
 
-// ---- What is wanted
+// ---- Content and formats
 
 FieldWriter& Story::Run() {
   isMarkExpected_ = false;
@@ -41,8 +41,8 @@ FieldWriter& Story::Run() {
 }
 
 void Story::Text(std::string_view text) {
-  if (encoder_.traits.version == Version::k5 && CurrentCharacterFormat().hidden)
-    return;  // which can hide nothing
+  // Version 5 doesn't support hidden text, so leave it out.
+  if (encoder_.traits.version == Version::k5 && CurrentCharacterFormat().hidden) return;
   if (isMarkExpected_ && (hasLink_ ? text == encoder_.traits.linkText
                                    : flt::IsNoteMark(text, IsSuperscript(), lastCharacter_))) {
     isMarkExpected_ = false;
@@ -220,9 +220,10 @@ void Story::WriteParagraph(std::optional<Break> end) {
   paragraph_.mask = 0;
 }
 
-// Where a direct format goes back to the default, a reader must see the style's value changed. So the style's
-// formats are reached first. The end of a style that replaces formats brings back what held before it, which
-// some readers pass over: to all of them the defaults hold then.
+// Begins a line. First writes the formats of the style, because readers must see a change if a direct format
+// returns from the style's value to the default. If a style replaces all formats, its end restores the
+// earlier ones, but some readers ignore this. So the default formats are written before and after such a
+// style, which has the same result in all readers.
 void Story::BeginLine(FieldWriter& out, bool isFirst) {
   const Style* const base = level_ ? level_ : normal_;
   flt::CFltPara wanted = MakeFullParagraphFormat(base ? &base->paragraph : nullptr);
@@ -252,8 +253,8 @@ void Story::BeginLine(FieldWriter& out, bool isFirst) {
   WriteFormatChanges(out, wanted);
 }
 
-// Where text ends is not known here. But a stop in the middle or at the edge is seldom passed by what stands
-// before it.
+// It isn't known here where the text before the tab ends. But text rarely extends beyond a tab stop at the
+// center or the right edge, so the tab is written as if it led to this stop.
 void Story::WriteTab(FieldWriter& out, const Change& tab) {
   const flt::CFltPara& format = paragraphInForce_;
   const bool isFirst = tab.tab == 1;
@@ -267,7 +268,7 @@ void Story::WriteTab(FieldWriter& out, const Change& tab) {
                              : encoder_.WriteHangingIndent(out, *hangingIndent_);
 }
 
-// Attributes are paired codes, and no pair reaches into the next line.
+// Attributes are pairs of codes. A pair can't extend into the next line.
 void Story::FinishLine(FieldWriter& out, std::optional<Break> end) {
   EndStylesFrom(out, 0);
   if (GetAttributes(charactersInForce_) != 0) WriteFormatChanges(out, WithoutAttributes(charactersInForce_));
@@ -285,7 +286,7 @@ void Story::WriteAttributes(FieldWriter& out, const TextAttributes& attributes) 
     encoder_.BeginStyle(out, *stylesInForce_.emplace_back(attributes.styles[i]));
   if (kept < attributes.styles.size()) WriteFormatChanges(out, wanted);
   if (attributes.direct.mask) wanted.Merge(attributes.direct);
-  // WordPerfect makes scripts smaller by itself.
+  // WordPerfect reduces the size of scripts itself, so the size must be increased here.
   if (wanted.offset != 0) wanted.fontSize = (wanted.fontSize * 100 + kScriptPercent - 1) / kScriptPercent;
   WriteFormatChanges(out, wanted);
 }
@@ -348,7 +349,7 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
   }
 }
 
-// A justification ends with its cell.
+// Ends the current cell. An alignment ends with its cell, so it must be written again for the next one.
 void Story::EndCell() {
   if (table_->HasOpenCell() || hasContent_) WriteParagraph(std::nullopt);
   table_->EndCell();

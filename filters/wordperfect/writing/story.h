@@ -1,8 +1,8 @@
-// One text of a document while it is written: the body, a header or a note.
+// One text of a document that is being written: the body, a header or a note.
 //
-// A code of WordPerfect holds until another one changes it, so the story keeps what is in force and writes
-// the difference to what is wanted. It holds each paragraph back, since its style and format may come after
-// its text.
+// In WordPerfect, each format applies until another code changes it. So the story keeps track of the formats
+// that apply, and writes only the differences. It doesn't write a paragraph before its end, because the style
+// and the format of the paragraph may come after its text.
 #pragma once
 
 #include "filters/wordperfect/writing/encoder.h"
@@ -11,23 +11,24 @@ namespace wp {
 
 class Story {
  public:
-  // `normal` is the style of records without a level. It may change until the story ends, and be null.
+  // `normal` is the style of records without a level. It can be null, and it can change while the story is
+  // being written.
   Story(Encoder& encoder, const Style* const& normal);
 
-  // Where visible content goes, in the formats that hold now.
+  // Returns the output for visible content, after applying the current formats.
   FieldWriter& Run();
   void Text(std::string_view text);
   void AddTab();
-  // Where a code goes that shows nothing.
+  // Returns the output for codes that display nothing.
   FieldWriter& GetCodeOutput() { return paragraphText_; }
-  // For the mark of a note, which raises itself. So the text of its link is left out when that is only a
-  // mark.
+  // Returns the output for a footnote. WordPerfect generates its mark and raises it. So if the text of the
+  // note's link is only a mark, the text is left out.
   FieldWriter& GetNoteMarkOutput();
   void BeginNoteLink() { isMarkExpected_ = true; }
 
   void BeginRecord(const Style* level);
   void EndParagraph();
-  // The paragraph goes on after it.
+  // Ends the line, but not the paragraph.
   void EndLine(Break kind);
   void SetCharacters(const tagTAVCHARA& format);
   void SetParagraph(const tagTAVPARA& format) { paragraph_ = format; }
@@ -35,20 +36,21 @@ class Story {
   void EndStyle(const Style& style);
   void BeginLink(std::string_view destination, const Style* style);
   void EndLink();
-  // Its answer.
+  // Returns the answer to the sender of the code.
   int32_t ProcessTableCode(const flt::Code& code);
 
-  // A note that can't stand here adds its text to this story, between blanks.
+  // Call this for a note that isn't possible here. Its text becomes part of this story, between blanks.
   void BeginInnerNote();
-  // False when none is open.
+  // Returns false if no such note is open.
   bool EndInnerNote();
 
-  // Adds a complete text that has found no other place, in paragraphs of its own. This one goes on behind it.
+  // Inserts a complete text that can't be stored anywhere else, as separate paragraphs. The current paragraph
+  // continues after them.
   void Insert(const Story& text);
 
-  // Closes all that is open.
+  // Ends everything that is still open.
   void Finish();
-  // What is complete. The owner may take it away at any time.
+  // Returns the part of the text that is complete. The owner can remove it at any time.
   FieldWriter& Output() { return output_; }
 
  private:
@@ -56,13 +58,13 @@ class Story {
     flt::CFltChar direct;
     std::vector<const Style*> styles;
   };
-  // What happens at a place in the held paragraph: a line ends, or the look changes, or a tab stands
-  // there. That depends on the paragraph's format.
+  // A change inside the paragraph that is being collected: a line end, a new character format, or a tab. The
+  // codes for it depend on the paragraph's format, so they are written at the end of the paragraph.
   struct Change {
     size_t offset;
     std::optional<Break> lineEnd;
     TextAttributes attributes;
-    size_t tab = 0;  // in its line, counted from 1
+    size_t tab = 0;  // number of the tab in its line, from 1 on; 0 if this isn't a tab
     bool isAfterText = false;
   };
 
@@ -86,32 +88,35 @@ class Story {
   const Style* const& normal_;
   FieldWriter output_;
   std::optional<Table> table_;
-  size_t innerTables_ = 0;  // they become lines with tabs
+  size_t innerTables_ = 0;  // tables inside a cell, which become lines with tabs
 
-  // What is wanted.
+  // The formats that the next text should have.
   const Style *level_ = nullptr, *paragraphStyle_ = nullptr, *linkStyle_ = nullptr;
   flt::CFltPara paragraph_;
   TextAttributes attributes_;
-  std::vector<std::pair<TextAttributes, flt::CFltPara>> outerFormats_;  // of the text around inner notes
+  // The formats of the text around inner notes.
+  std::vector<std::pair<TextAttributes, flt::CFltPara>> outerFormats_;
   bool hasRecord_ = false, hasLink_ = false;
 
-  // The held paragraph.
+  // The paragraph that is being collected.
   FieldWriter paragraphText_;
   std::vector<Change> changes_;
   bool hasContent_ = false, isAttributeChangePending_ = false;
   bool lineHasContent_ = false, hasHangingText_ = false;
   size_t lineTabs_ = 0;
-  char lastCharacter_ = 0;  // 0 behind what is no text
+  char lastCharacter_ = 0;  // 0 after anything that isn't text
   bool isMarkExpected_ = false;
-  // The text of a link that shows the same by itself, as long as no more follows.
+  // The text of a link if it is the same as what the link displays by itself. It is only written if more text
+  // follows.
   std::optional<std::pair<std::string, TextAttributes>> pendingMark_;
 
-  // What is in force in the output.
+  // The formats that apply at the end of the output.
   flt::CFltChar charactersInForce_, paragraphCharacters_;
   flt::CFltPara paragraphInForce_;
   std::vector<const Style*> stylesInForce_;
   const Style* paragraphStyleInForce_ = nullptr;
-  std::optional<int32_t> hangingIndent_;  // where the line's first tab leads, and the lines below begin
+  // The position to which the first tab in the line leads, and at which the following lines begin.
+  std::optional<int32_t> hangingIndent_;
   bool hasBeenAligned_ = false, wasStyled_ = false;
 };
 

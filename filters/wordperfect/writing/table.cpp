@@ -11,19 +11,20 @@ namespace {
 constexpr uint8_t kMostColumns = TAVTABLE_MAX_COLUMNS;
 constexpr size_t kMostRowsSpanned = 127;
 constexpr int32_t kTableWidth = 7800, kWholeShare = 10000;
-constexpr int32_t kThinLine = 19;  // where no format says anything
+constexpr int32_t kThinLine = 19;  // in twips, if no format specifies a line
 
-// The cells that reach down from the rows above, by their first column.
+// The cells that extend down from the rows above, by their first column.
 class Covers {
  public:
   void Add(const Grid::GridCell& place, size_t endRow) { covers_[place.column] = {place.columns, endRow}; }
-  // The first covered column from this one on, or kMostColumns.
+  // Returns the first covered column from this one on, or kMostColumns if there is none.
   uint8_t Next(uint8_t column, size_t row) const {
     while (column < kMostColumns && covers_[column].endRow <= row) ++column;
     return column;
   }
   Grid::GridCell At(uint8_t column) const { return {column, covers_[column].columns, 1, true}; }
-  // Rows that are covered up to this column have no cells, and no place in the grid.
+  // Shortens the cells if they cover this whole row. Such rows have no cells of their own and are left out of
+  // the grid.
   void LeaveOutCoveredRows(uint8_t columns, size_t row) {
     size_t count = SIZE_MAX;
     for (uint8_t column = 0; column < columns; column += covers_[column].columns) {
@@ -46,7 +47,7 @@ uint8_t EndOf(const std::vector<Grid::GridCell>& row) {
   return row.empty() ? 0 : row.back().column + row.back().columns;
 }
 
-// A cell reaches down as far as covered places stand below it.
+// Sets the number of rows that each cell spans, by counting the covered positions below it.
 void CountRows(std::vector<std::vector<Grid::GridCell>>& rows) {
   for (size_t number = rows.size(); number-- > 1;) {
     auto above = rows[number - 1].begin();
@@ -91,7 +92,7 @@ void Share(int32_t& a, int32_t& b) {
   a = b = std::max(a, b);
 }
 
-// Calls `visit` with each place of the lower row and each one that it touches above.
+// Calls `visit` with each cell of the lower row and each cell above that it touches.
 void VisitPairs(std::vector<Grid::GridCell>& upperRow, std::vector<Grid::GridCell>& lowerRow, auto visit) {
   auto upper = upperRow.begin();
   for (Grid::GridCell& lower : lowerRow) {

@@ -1,5 +1,5 @@
-// A table is collected up to its end, since its definition needs the number of its columns, and every place
-// of its grid needs a cell.
+// Collects a table up to its end. Its definition needs the number of columns, and every position in its grid
+// needs a cell.
 #pragma once
 
 #include <deque>
@@ -18,22 +18,24 @@ struct Cell {
 };
 
 struct Grid {
-  // In twips; 0 where there is no line. What one of two neighbours has on their common side has the other.
+  // The widths of the lines in twips; 0 if there is no line. Two neighboring cells have the same line on
+  // their common side.
   struct Lines {
     int32_t left, top, right, bottom;
   };
   struct GridCell {
     uint8_t column = 0, columns = 1;
-    uint8_t rows = 1;        // from this one down
-    bool isCovered = false;  // by a cell above
-    Cell* cell = nullptr;    // null also where a row was too short
-    Lines lines{};           // those of a covered place are the cell's, without its upper one
+    uint8_t rows = 1;        // number of rows, from this one down
+    bool isCovered = false;  // whether a cell above extends over this position
+    Cell* cell = nullptr;    // null if the position is covered or the row had too few cells
+    // For a covered position, the lines of the cell that covers it, without the top line.
+    Lines lines{};
   };
-  // Null for no fill.
+  // Returns null if there is no fill.
   const tagTAVSHADE* GetShade(const GridCell& gridCell) const;
 
   std::optional<tagTAVTABLE> format;
-  std::vector<int32_t> widths;  // in units
+  std::vector<int32_t> widths;  // in units of 1/1200 inch
   std::vector<std::vector<GridCell>> rows;
 };
 
@@ -41,18 +43,20 @@ class Table {
  public:
   explicit Table(const tagTAVTABLE* format) { SetFormat(format); }
 
-  // The first one counts.
+  // Sets the format of the table. Only the first format is used.
   void SetFormat(const tagTAVTABLE* format);
-  // Content begins a cell, and a cell a row.
+  // Returns the current cell. If there is none, begins a cell, and also a row if necessary.
   Cell& OpenCell();
   bool HasOpenCell() const { return isInCell_; }
   void EndCell() { isInCell_ = false; }
   void EndRow() { isInCell_ = isInRow_ = false; }
 
-  // Cells beyond the last possible column join the one before, behind `separator`. The grid points into this.
+  // Returns the table as a grid, which refers to the cells of this object. Cells beyond the maximum number of
+  // columns are appended to the previous cell, after `separator`.
   Grid MakeGrid(std::string_view separator);
 
-  bool isFramedByBegins = false;  // then break codes say nothing new
+  // Whether the rows and cells have codes that begin them. If so, codes for breaks between them are ignored.
+  bool isFramedByBegins = false;
 
  private:
   std::optional<tagTAVTABLE> format_;

@@ -15,7 +15,8 @@ void WorkFile::Write(std::string_view bytes) {
   if (buffer_.size() < kBlockSize || output_.GetResult()) return;
   if (const int error = file_.IsOpen() ? 0 : file_.Create(kPattern))
     return output_.SetFailure(kPattern, error);
-  const size_t whole = buffer_.size() / kBlockSize * kBlockSize;  // the rest would be encrypted twice
+  // Only write complete blocks. The start of an incomplete block would be encrypted twice.
+  const size_t whole = buffer_.size() / kBlockSize * kBlockSize;
   if (!file_.WriteAt(stored_, buffer_.data(), whole))
     return output_.SetFailure(file_.GetPath(), file_.SystemError());
   stored_ += whole;

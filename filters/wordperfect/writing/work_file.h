@@ -1,5 +1,5 @@
-// Bytes that wait for their place in the output: in memory while they are few, else in a file that nobody can
-// read. Whatever fails here fails the output.
+// Data that is written to the output later. Small amounts are kept in memory, and larger ones in an encrypted
+// temporary file. Errors are reported as errors of the output.
 #pragma once
 
 #include <string>

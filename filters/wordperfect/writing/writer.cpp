@@ -8,7 +8,7 @@
 namespace wp {
 namespace {
 
-constexpr uintptr_t kMostTabs = 0xFFFF;  // as in an infobase
+constexpr uintptr_t kMostTabs = 0xFFFF;  // the same limit as in an infobase
 
 struct StyleCodes {
   Style::Kind kind;
@@ -37,7 +37,7 @@ int32_t Writer::BeginFile(const std::string&) {
   return 0;
 }
 
-// After a failure the document lacks something, so it stays the answer.
+// After a failure, the document is incomplete. So all further codes return the same error.
 int32_t Writer::Write(const flt::Code& code) {
   int32_t& failure = document_->failure;
   if (failure) return failure;
@@ -80,7 +80,9 @@ int32_t Writer::DispatchCode(const flt::Code& code) {
   return answer ? *answer : TavFltWriteCode(code);
 }
 
-// A sender may heed the refusal of a header and send no end for it. Then the end of the note around it tells.
+// Reports whether the code is ignored, because it belongs to the document information or to a rejected header
+// or footer. Some senders omit the code that ends a rejected header. In this case, the header ends with the
+// note that surrounds it.
 bool Writer::IsSkipped(TFCODE code) {
   if (document_->isInInformation) {
     document_->isInInformation = code != TF_END_RESOURCE;
@@ -200,13 +202,14 @@ std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
   }
 }
 
-// A record in such a text only ends a paragraph, even the first.
+// Begins a header, footer, note or comment. In these texts, all records, including the first, only end a
+// paragraph.
 void Writer::BeginSideText(SideText kind) {
   document_->sideText.emplace(*document_->encoder, document_->normal).BeginRecord(nullptr);
   document_->sideKind = kind;
 }
 
-// False when its text had to go into the body.
+// Returns false if the text was too long and had to be inserted in the body.
 bool Writer::EndSideText() {
   Story& body = document_->body;
   Story& side = *document_->sideText;
@@ -239,7 +242,7 @@ std::optional<int32_t> Writer::WriteStyleCode(const flt::Code& code) {
   return std::nullopt;
 }
 
-// The first of a name counts.
+// If a name is defined again, the first definition is kept.
 void Writer::DefineStyle(Style::Kind kind, const flt::Code& code) {
   Style style{kind, std::string(kind == Style::kLevel && !code.data ? kNormalLevel : code.Name())};
   if (style.name.empty() || FindStyle(kind, style.name)) return;

@@ -1,5 +1,5 @@
-// What the writers of both versions do with the codes that they get. Every record and paragraph ends with a
-// hard return, popups become footnotes, and notes comments.
+// The common part of the export filters for both versions. Every record and paragraph ends with a hard
+// return. Popups become footnotes, and notes become comments.
 #pragma once
 
 #include <map>
@@ -15,7 +15,7 @@ class Writer : public flt::FileWriter {
   using FileWriter::FileWriter;
 
  protected:
-  // For each document.
+  // Called for each document.
   virtual std::unique_ptr<Encoder> MakeEncoder() = 0;
 
  private:
@@ -23,15 +23,16 @@ class Writer : public flt::FileWriter {
     Document(std::unique_ptr<Encoder> encoder, flt::OutputFile& output);
 
     std::unique_ptr<Encoder> encoder;
-    std::map<std::pair<Style::Kind, std::string>, Style> styles;  // by their names in small letters
+    std::map<std::pair<Style::Kind, std::string>, Style> styles;  // by kind and lowercase name
     const Style* normal = nullptr;
     WorkFile text;
     Story body;
     std::optional<Story> sideText;
     SideText sideKind{};
     bool hasRecord = false, isInInformation = false;
-    std::set<std::string> rejectedPictures;       // that have not been placed yet
-    std::optional<size_t> notesInRejectedHeader;  // while its content is left out
+    std::set<std::string> rejectedPictures;  // rejected pictures for which no message has been logged yet
+    // While the content of a rejected header or footer is being skipped, the number of open notes in it.
+    std::optional<size_t> notesInRejectedHeader;
     int32_t failure = 0;
   };
 
