@@ -1,4 +1,4 @@
-// Pictures and embedded objects.
+// Tests for pictures and embedded objects.
 #include <zlib.h>
 
 #include "filters/word/testing/bench.h"

@@ -1,4 +1,4 @@
-// The filter library `wd2kin`.
+// The library `wd2kin`, which contains the import filter that uses LibreOffice.
 #include "filters/word/converter/reader.h"
 
 #include <stdlib.h>

@@ -1,5 +1,5 @@
-// Conversion of Word's formats to those that filters exchange. Only the values that are selected by the
-// `mask` of a `Chp`, `Pap` or `Tap` are converted.
+// Converts Word's formats to the formats that filters exchange. Only converts the values that the `mask` of a
+// `Chp`, `Pap` or `Tap` selects.
 #pragma once
 
 #include <span>
@@ -30,20 +30,20 @@ uint32_t ConvertShade(uint16_t shd, Generation generation);
 tagTAVBORDER ConvertBorder(const Border& border, bool withShadow = false);
 
 void SetFont(const Font& font, flt::CFltChar* format);
-// If the font doesn't exist, the first font of the document is used. If the document has no fonts, the format
-// doesn't set any.
+// Converts a character format. `fonts` are the fonts of the document. If the format refers to a font that
+// doesn't exist, the first one is used. If `fonts` is empty, the result doesn't set a font.
 flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation generation);
 flt::CFltPara ConvertPap(Pap pap, Generation generation);
 
-// `ConvertRow` sets the table's alignment and gap. `ConvertCell` sets the cell's height and shading, and
-// whether it can be split between pages.
+// `ConvertRow` returns a table format with the alignment and gap of the row. `ConvertCell` returns the format
+// of a cell: its height, its shading, and whether it can be split between pages.
 tagTAVTABLE ConvertRow(const Tap& tap);
 tagTAVCELL ConvertCell(const Tap& tap, size_t index);
 // Sets the padding to the minimum that the horizontal borders need, because Word leaves no space above and
 // below the text of a cell. Set the table's borders first.
 void SetPadding(tagTAVTABLE* table);
 void SetTableBorder(Side side, const Border& border, tagTAVTABLE* table);
-// If the cell has no border on this side, the border of the table applies.
+// Sets the border on one side of a cell. If `border` is absent, the cell gets the border of its table.
 void SetCellBorder(Side side, const Border& border, tagTAVCELL* cell);
 
 }  // namespace word

@@ -1,6 +1,6 @@
-// An open document, as far as it is the same for all versions of Word. Each reader derives a class that reads
-// the file's header and its modifiers. A modifier is a stored change to a format, such as "bold" or "left
-// indent 720". If a structure is damaged, the functions throw common::DamagedBytes.
+// The parts of an open document that are the same for all versions of Word. For each version, a derived class
+// reads the file's header and its modifiers. A modifier is a stored change to a format, such as "bold" or
+// "left indent 720". If a structure is damaged, the functions throw common::DamagedBytes.
 #pragma once
 
 #include <map>
@@ -86,7 +86,7 @@ struct Paragraph {
   const Style* style = nullptr;  // never null
   uint32_t heading = 0;          // heading depth, usually from the style; `FindLevel` returns the level
   Pap pap;
-  Chp chp;  // formats of the paragraph's text, to which each run applies its own
+  Chp chp;  // the paragraph's character format, which each run can change
 };
 
 struct PictureFile {
@@ -99,7 +99,7 @@ struct StoredPicture {
   enum Kind : int16_t { kTiff = 98, kBitmap = 99 };
 
   int16_t kind = 0;
-  platform::DeviceBitmap device;  // dimensions of a device-dependent bitmap
+  platform::DeviceBitmap device;  // format of a device-dependent bitmap
   std::string_view data;
 };
 
@@ -114,8 +114,8 @@ class Document {
   // the row's format; `row` may be null.
   Paragraph GetParagraphAt(uint32_t position, Tap* row = nullptr) const;
   Chp GetCharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end = nullptr) const;
-  // Returns the code page of the run's 8-bit characters if it isn't Windows-1252 but has letters that can be
-  // replaced with similar ones from Windows-1252. Otherwise, returns 0.
+  // Returns the code page of the run's 8-bit characters if they must be converted to Windows-1252. Otherwise,
+  // returns 0.
   uint32_t GetCodePage(const Chp& chp) const;
   // Returns the character set of the run's font if the text would turn into different characters without this
   // font; otherwise, returns 0. Character sets are numbered as in `flt::CFltChar`.
@@ -180,7 +180,7 @@ class Document {
     std::vector<std::u32string> (*readStrings)(std::string_view);
   };
 
-  // Reads the number of the paragraph's style. `stored` contains the number, followed by the modifiers.
+  // Reads the number of the paragraph's style, and leaves `stored` at the modifiers that follow.
   virtual uint16_t ReadStyleNumber(Cursor& stored) const { return stored.ReadU16(); }
   virtual void ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const = 0;
   virtual void OnMissingStyle(uint16_t /*istd*/) const {}
@@ -217,7 +217,7 @@ class Document {
   mutable std::vector<Field> fields_;  // filled when the first field is requested
 };
 
-// These functions return nothing if the bytes aren't a metafile or a bitmap.
+// These functions return nothing if the bytes aren't a metafile or a bitmap, respectively.
 std::optional<PictureFile> ParseMetafile(std::string bytes);
 std::optional<PictureFile> ParseBitmap(std::string_view bytes, const platform::DeviceBitmap& device = {});
 

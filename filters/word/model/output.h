@@ -1,4 +1,5 @@
-// Sends the codes and messages that result from importing one file.
+// Sends the results of importing one file: messages, and codes, which are the pieces of a document that
+// filters exchange. The codes go to a writer, which stores them in an infobase or another document.
 #pragma once
 
 #include <set>
@@ -53,7 +54,8 @@ class Output {
   void AddIncluded(const std::string& file) const;
 
   void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
-  // Turns off messages while a failure doesn't matter yet, because an alternative may still succeed.
+  // While this is on, no messages are logged. Use it if a failure doesn't matter yet, because an alternative
+  // may still succeed.
   void SetQuiet(bool on) { isQuiet_ = on; }
   // Logs the message only once for each number.
   void LogOnce(uint32_t messageId, uint32_t number);

@@ -139,7 +139,8 @@ struct Pap {
     this->*member = static_cast<T>(value);
     mask |= bit;
   }
-  // For the side `kBetweenRows`, sets `borderBetween`.
+  // Sets the border on one side. For `kBetweenRows`, this is the border between the paragraph and its
+  // neighbor.
   void SetBorder(uint32_t side, const Border& border);
   // If `isMultiple` is true, `dyaLine` is in 240ths of a line. Otherwise, it is a height in twips.
   void SetLineSpacing(int32_t dyaLine, bool isMultiple);
@@ -163,17 +164,18 @@ struct Pap {
   int32_t dxaTab = 0;  // distance between the default tab stops, which follow the last stop in `tabs`
   std::vector<Tab> tabs;
   Borders borders;
-  Border borderBetween;  // between this paragraph and the next one in the same box
+  Border borderBetween;  // to the next or previous paragraph in the same box
 
   uint8_t lvl = kBodyText;             // outline level; headings have 0 to 8
   uint16_t ilfo = 0;                   // number of the list, from 1 on; 0 for none
   uint8_t ilvl = 0;                    // level in the list
-  uint8_t nLvlAnm = 0;                 // level in numbering without lists (see early_numbering.h)
-  std::string_view anld;               // descriptor of that numbering, in the document's bytes
+  uint8_t nLvlAnm = 0;                 // level in the older kind of numbering, which doesn't use lists
+  std::string_view anld;               // descriptor of this numbering (see early_numbering.h)
   bool omitsSpaceWithinStyle = false;  // no space between paragraphs of the same style
   bool isDropCap = false;              // contains only the large first letter of the next paragraph
   bool isInTable = false, isRowEnd = false;
-  bool isNestedCellEnd = false, isNestedRowEnd = false;  // of a table that is inside a cell
+  // Whether the paragraph ends a cell or row of a table that is inside another table's cell.
+  bool isNestedCellEnd = false, isNestedRowEnd = false;
 };
 
 // A modifier that sets a member to the value of the operand, which is either a single byte or begins with a

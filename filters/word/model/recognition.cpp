@@ -64,7 +64,7 @@ bool IsFastSaved(const std::string& path) {
 }
 
 bool HasFastSavedChanges(std::string_view pieces) {
-  constexpr uint8_t kPieceTable = 2;  // the value 1 marks format changes, which precede the table
+  constexpr uint8_t kPieceTable = 2;  // the value 1 marks a block of format changes before the table
   Cursor in(pieces);
   if (in.ReadU8() != kPieceTable) return true;
   const PositionTable table(in.ReadBytes(in.ReadU32()), 8);

@@ -1,4 +1,4 @@
-// Which of the filters for Word documents reads a file.
+// Decides which of the filters for Word documents imports a file.
 #pragma once
 
 #include <initializer_list>
@@ -15,8 +15,8 @@ constexpr uint16_t kWord2Identifier = 0xA5DB, kWord6Identifier = 0xA5DC, kWord97
 std::string FindOffice();
 
 // Reports whether a reader can import this file. `identifiers` are the 16-bit numbers with which the
-// documents of that reader begin. If LibreOffice is installed, fast-saved documents are left to it. In these
-// documents, Word has only appended the changes.
+// documents of that reader begin. If LibreOffice is installed, fast-saved documents are left to LibreOffice.
+// In a fast-saved document, Word has only appended the changes instead of rewriting the text.
 ISMYFILE RecognizeFile(const std::string& path, std::initializer_list<uint16_t> identifiers);
 
 bool IsFastSaved(const std::string& path);

@@ -1,9 +1,9 @@
-// The style sheet. Since Word 6.0, it is stored like this:
+// The style sheet. Since Word 6.0, it consists of a head and a slot for each style. Each part is preceded by
+// its size:
 //
-//   size | head: number of slots, size of a style's base, ..., default font at byte 12
-//   for each slot:
-//     size | base: number of the built-in style, kind and base style, number of lists, ... | name |
-//     lists of modifiers, each at an even offset and preceded by its size
+//   head   number of slots, size of the base in each slot, ..., default font at byte 12
+//   slot   base: number of the built-in style, kind and base style, number of lists, ... | name |
+//          lists of modifiers, each at an even offset and preceded by its size
 #pragma once
 
 #include <functional>
@@ -32,7 +32,7 @@ constexpr size_t kMaxNameLength = 127;
 Style MakeRootStyle(uint16_t font, uint16_t tabWidth);
 
 struct StyleSheetLayout {
-  uint32_t nameCodePage = 0;  // with UTF-16, names consist of 16-bit characters
+  uint32_t nameCodePage = 0;  // code page of the style names
   bool hasEvenSlots = false;
   uint16_t tabWidth = 0;
   // Applies the two lists of modifiers of a style.
@@ -40,7 +40,7 @@ struct StyleSheetLayout {
 };
 
 // Returns the styles by number. Each style includes the formats of its base styles. If base styles form a
-// loop, the loop is broken at the style that closes it.
+// loop, the style that closes the loop is treated as if it had no base style.
 std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout& layout);
 
 }  // namespace word

@@ -56,8 +56,8 @@ std::string DecodeName(std::string_view bytes, bool isWide);
 // otherwise in 8 bits, like each character.
 std::string_view ReadString(Cursor& in, bool isWide);
 
-// Read a string table up to its first damaged string. Tables up to Word 95 begin with their size, later ones
-// with the number of strings.
+// These functions read a string table up to its first damaged string. Tables up to Word 95 begin with their
+// size, later ones with the number of strings.
 std::vector<std::u32string> ReadOldStrings(std::string_view table);
 std::vector<std::u32string> ReadNewStrings(std::string_view table);
 

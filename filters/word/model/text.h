@@ -39,8 +39,8 @@ class Text {
   };
 
   Text() = default;
-  // Each piece must begin where the previous one ends, the first one at position 0. Throws
-  // common::DamagedBytes if the stream doesn't contain all pieces.
+  // The first piece must begin at position 0, and each other piece where the previous one ends. Throws
+  // common::DamagedBytes if the pieces don't fit together or aren't completely in the stream.
   Text(std::string_view stream, std::vector<Piece> pieces);
 
   uint32_t Size() const { return pieces_.empty() ? 0 : pieces_.back().range.end; }

@@ -1,4 +1,4 @@
-// The test fixture for both readers. It loads the filter libraries as they were built.
+// The test fixture for both readers. It tests the built filter libraries `wd27in` and `wd97in`.
 #pragma once
 
 #include <gmock/gmock.h>

@@ -1,4 +1,5 @@
-// Characters that Word displays as something else, and characters from the Macintosh.
+// Converts special characters, such as those that Word displays as the current date, and characters of the
+// Macintosh.
 #pragma once
 
 #include <string>

@@ -1,10 +1,10 @@
-// Numbering without lists, as in early versions of Word. The format of the number is in a descriptor that
+// Numbering without lists, as in early versions of Word. The format of the numbers is in a descriptor that
 // belongs to the paragraph, its style or its section. AUTONUM fields are numbered here, too.
 //
-//   descriptor             16 bytes: format, lengths of the texts before and after the number, three bytes of
-//                          flags, font, size, start, indent, space | 4 bytes | the two texts
-//   descriptors of a       the first 16 bytes of nine descriptors, one for each level | 4 bytes |
-//   section                the texts of all levels
+//   descriptor           16 bytes: format, lengths of the texts before and after the number, three bytes
+//                        of flags, font, size, start, indent, space | 4 bytes | the two texts
+//   section descriptor   the first 16 bytes of nine descriptors, one for each level | 4 bytes |
+//                        the texts of all levels
 #pragma once
 
 #include "filters/word/model/document.h"
@@ -43,8 +43,8 @@ class EarlyNumbering {
 
   Descriptor GetOwnDescriptor(const Pap& pap) const;
   Descriptor GetSectionDescriptor(size_t level) const;
-  // Returns the numbers of all levels up to this one. Each number is between the texts that its heading style
-  // or the section defines. If there are none, a period follows each number.
+  // Returns the numbers of all levels up to this one, such as "1.2.3.". The heading styles or the section can
+  // define texts before and after each number. If they don't, a period follows each number.
   std::u16string GetLegalNumber(Counters& counters, size_t level, bool usesSection) const;
 
   const Document& document_;

@@ -1,8 +1,8 @@
 // Pictures and embedded objects. Each one is read, offered to the writer, defined from a file, and then
 // placed in the text. Objects that can't be read are logged and left out. Objects are never executed.
 //
-//   picture header     size of header and data (32 bits), size of the header (16 bits), kind at 6, extent at 8,
-//                      goal size at 28, scale at 32, borders at 46;
+//   picture header     size of header and data (32 bits), size of the header (16 bits), kind at 6,
+//                      extent at 8, goal size at 28, scale at 32, borders at 46;
 //                      for a device-dependent bitmap also its size at 16, bytes per row at 20, depth at 23
 //   object's "\3PIC"   goal size at 20, scale at 44, borders at 68
 #pragma once

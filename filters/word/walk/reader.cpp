@@ -28,8 +28,8 @@ void DefineCharacterStyle(const Import& import, const Style& style) {
   import.out.Send(TF_DEFINE_CHAR_STYLE, style.name.c_str(), &definition);
 }
 
-// Defines the highest heading levels first, because the order of the definitions determines the rank of the
-// levels.
+// Defines the styles in the order of their heading depth, because the order of the definitions determines the
+// rank of the levels.
 void DefineStyles(const Import& import) {
   for (uint32_t heading = 0; heading <= kMaxHeading; ++heading) {
     for (const Style& style : import.document.styles) {

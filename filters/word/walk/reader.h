@@ -12,7 +12,7 @@ class Reader : public flt::CFromFilter {
   Reader(const flt::FilterStartInfo& start, const MessageIds& texts)
       : CFromFilter(start), texts_(texts), options_(start.options) {}
 
-  // Imports a file. The next file starts without any state from this one.
+  // Imports a file. Doesn't keep any state for the next file.
   int32_t Parse(const std::string& path) final;
 
  protected:

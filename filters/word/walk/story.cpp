@@ -153,7 +153,7 @@ void Story::OpenParagraph() {
 }
 
 bool Story::Apply(TFCODE code, const std::string& name) {
-  constexpr int32_t kNoSuchName = 5;  // returned by the manager
+  constexpr int32_t kNoSuchName = 5;  // the manager's error code for an undefined name
   if (name.empty() || import_.unknownNames.contains({code, name})) return false;
   const int32_t answer = out_.Send(code, name.c_str());
   if (answer == kNoSuchName || answer == TFERR_NOT_DEFINED) import_.unknownNames.emplace(code, name);

@@ -1,6 +1,7 @@
-// Converts one story of a document to codes. A story is the main text, a note, a header or a text box. All
-// state is in the `Story` object, so that a story inside another one can't interfere with it. Each reader
-// derives a class with its own rules for breaks, tables, sections and fields.
+// Converts one story of a document to codes, the pieces in which filters exchange documents. A story is the
+// main text, a note, a header or a text box. All state is in the `Story` object, so that a story inside
+// another one can't interfere with it. For each reader, a derived class contains the rules for breaks,
+// tables, sections and fields.
 #pragma once
 
 #include <memory>
@@ -94,7 +95,7 @@ class Story {
   [[noreturn]] virtual void FailOpenField(std::optional<uint8_t> type) const = 0;
 
   // Returns the character at this distance from the current position. Returns 0 after the end of the story,
-  // and for a deleted mark that isn't imported.
+  // and for a special character that is deleted and not imported.
   char16_t Peek(uint32_t distance) const;
   bool StartsSection(uint32_t position) const { return document_.sections.Find(position).has_value(); }
   // Reports whether the next paragraph is empty and becomes part of the current record.
@@ -110,8 +111,8 @@ class Story {
   // Sends the text boxes and pictures that are anchored at this character.
   virtual void SendAnchored(uint32_t position);
   void SendInOwnParagraphs(Range range);
-  // Calls `work` so that its text gets separate paragraphs. Otherwise, its first and last words would merge
-  // with the surrounding text.
+  // Calls `work`, and puts everything that it sends into separate paragraphs. Otherwise, its first and last
+  // words would merge with the surrounding text.
   template <typename Work>
   void RunInOwnParagraphs(Work&& work) {
     if (pendingBreak_) {
@@ -201,8 +202,8 @@ class Story {
   uint32_t looseEnd_ = 0;
   bool isRecordEmpty_;
   bool isParagraphOpen_ = false;  // whether its style and format have been sent
-  // If the last characters needed another font than that of their run, the character set of this font;
-  // otherwise 0.
+  // The character set of the font that has temporarily replaced the run's font, because the last characters
+  // don't exist in that; 0 if the run's own font is in use.
   uint8_t foreignSet_ = 0;
   std::u16string dropCap_;  // large first letter for the next paragraph
   // Positions in the paragraph at which text boxes or pictures are anchored. These are sent after the
@@ -214,8 +215,8 @@ class Story {
   // must appear only once.
   bool isNumbered_ = false;
   bool isRunShown_ = false;
-  // Set if the writer has rejected the paragraph or character style. The formats of the style are then sent
-  // as direct formatting.
+  // Set if the paragraph or character style hasn't been applied, for example because the writer has rejected
+  // it. The formats of the style are then sent as direct formatting.
   bool isStyleDirect_ = false, isCharacterStyleDirect_ = false;
   const Style* characterStyle_ = nullptr;
   bool isInsertionOpen_ = false, isDeletionOpen_ = false;

@@ -9,10 +9,11 @@ namespace word {
 
 struct Row {
   Tap tap;
-  size_t cellCount = 0;       // number of cell marks, without the one that ends the row
-  std::vector<bool> hasText;  // for each cell
-  uint32_t end = 0;           // after the row's last mark, or after its paragraphs if there is no such mark
-  bool isComplete = false;    // whether that mark exists; otherwise, the paragraphs aren't a row
+  size_t cellCount = 0;       // number of cells, without the mark that ends the row
+  std::vector<bool> hasText;  // whether each cell contains text
+  uint32_t end = 0;           // position after the row
+  // Whether a mark ends the row. Otherwise, the paragraphs up to `end` don't form a row.
+  bool isComplete = false;
 };
 
 // Reads the table row at the beginning of the range.
@@ -20,7 +21,7 @@ Row ReadRow(const Document& document, Range range);
 
 class Table {
  public:
-  // `end` is the position that the table can't go beyond.
+  // The table can't extend beyond the position `end`.
   Table(const Document& document, Row first, uint32_t end)
       : document_(document), out_(document.out), end_(end), row_(std::move(first)) {}
   virtual ~Table() = default;

@@ -70,8 +70,9 @@ enum Code : uint8_t {
   sprmTDefTableShd = 191,
 };
 
-// The size of the operand for each code, with fifty codes per line. "b" and "w" mean that the operand is
-// preceded by its size, in a byte or in 16 bits. "c" means 12 bytes, and "-" that there is no such code.
+// The size of the operand for each code, with fifty codes per line. A digit is the size itself, and "c" means
+// 12 bytes. For "b" and "w", the size is stored before the operand, in 8 or 16 bits. "-" means that there is
+// no such code.
 constexpr std::string_view kWord6Sizes =
     "0-2b11111111b11b2222422b11222122222221222222122222"
     "11---0-00------111b24123b1-b--2bb0-111111112132212"

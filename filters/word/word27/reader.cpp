@@ -1,4 +1,4 @@
-// The filter library `wd27in`.
+// The library `wd27in`, which contains the import filter for Word 2.0 to 95.
 #include "filters/word/word27/reader.h"
 
 #include "filters/word/model/recognition.h"

@@ -8,7 +8,7 @@ namespace word::early {
 
 class SplitTable final : public Table {
  public:
-  // Sends the beginning of the table. Its format is sent at its end.
+  // Sends the code that begins the table. The table's format is sent with the code that ends it.
   SplitTable(const Document& document, Row first, uint32_t end);
 
   void Close() override { SendEnd(false); }

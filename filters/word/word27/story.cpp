@@ -49,7 +49,8 @@ bool Story27::ProcessMark(char16_t mark) {
 
 void Story27::Break() {
   if (GetDocument().IsWord2() && position_ + 1 < range_.end) {
-    // Word 2.0 writes a line feed or a cell mark after each paragraph mark.
+    // Word 2.0 writes a line feed or a cell mark after each paragraph mark. A cell mark ends the paragraph
+    // itself, and a line feed is skipped.
     if (text_[position_ + 1] == kCellMark) return;
     if (text_[position_] != kLineFeed && text_[position_ + 1] == kLineFeed) ++position_;
   }

@@ -115,7 +115,8 @@ void Document97::ReadDrawings() {
     for (Cursor store(part.data); !store.Remaining().empty();)
       pictureStore_.push_back(ReadShapeRecord(store).data);
   }
-  // The main text and the headers have a drawing each. Its outermost group contains all shapes.
+  // There is one drawing for the main text, and another one for the headers. In each drawing, the outermost
+  // group contains all shapes.
   while (!in.Remaining().empty()) {
     for (Cursor parts(ReadShapeRecord(in.Skip(1)).data); !parts.Remaining().empty();) {
       const ShapeRecord part = ReadShapeRecord(parts);

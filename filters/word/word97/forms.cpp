@@ -1,6 +1,7 @@
 // The data of form fields. It is in the stream "Data", after a header like that of a picture:
 //
-//   FFFFFFFF | kind in 2 bits, result in 5 bits | 4 bytes | name | default value (16 bits) | five texts | choices
+//   FFFFFFFF | kind in 2 bits, result in 5 bits | 4 bytes | name | default value (16 bits) |
+//   five texts | choices
 //
 // The name and the texts are preceded by their length and followed by a null character.
 #include <algorithm>

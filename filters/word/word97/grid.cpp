@@ -6,7 +6,8 @@
 namespace word::modern {
 namespace {
 
-// The distances up to which edges are joined, in twips: normally, and if there are too many columns.
+// Edges up to `kClose` twips apart are joined. If there are too many columns, this distance increases up to
+// `kFarthest`.
 constexpr int32_t kClose = 100, kFarthest = 4 * kClose;
 
 bool HasRoom(const std::vector<int32_t>& edges) {

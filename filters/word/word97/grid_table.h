@@ -20,7 +20,7 @@ class GridTable final : public Table {
   bool HasColumnLeft() const override { return passedColumns_ < TAVTABLE_MAX_COLUMNS; }
   void BeginRow(Row next) override;
 
-  using CellNumber = std::pair<size_t, size_t>;  // row and cell
+  using CellNumber = std::pair<size_t, size_t>;  // indexes of the row and the cell
   struct Span {
     bool isCovered = false;   // by a cell above it
     uint8_t extraRows = 0;    // number of rows below that the cell also covers
@@ -40,7 +40,7 @@ class GridTable final : public Table {
   uint32_t partEnd_ = 0;
   uint32_t tableEnd_ = 0;  // 0 if another part of the table follows
   std::vector<int32_t> edges_;
-  std::array<Border, 6> borders_;     // borders in the table's format
+  std::array<Border, 6> borders_;     // borders that the table's format sets
   size_t passedColumns_ = 0;          // number of columns that the row has filled so far
   std::map<CellNumber, Span> spans_;  // only for cells that cover others or are covered
   size_t rowNumber_ = 0;              // counted across all parts of the table

@@ -1,4 +1,4 @@
-// The filter library `wd97in`.
+// The library `wd97in`, which contains the import filter for Word 97 and later.
 #include "filters/word/word97/reader.h"
 
 #include "filters/word/model/recognition.h"

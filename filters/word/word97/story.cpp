@@ -37,7 +37,7 @@ bool Story97::ProcessMark(char16_t mark) {
     case kColumnBreak:
       if (!isSpecial) Break();
       return !isSpecial;
-    case 15:  // dates, as are the characters from 22 on
+    case 15:  // like the characters from 22 on, 15 and 16 are dates
     case 16:
       return !isSpecial;
     case kFieldBegin:

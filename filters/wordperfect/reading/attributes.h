@@ -13,7 +13,7 @@ namespace wp {
 
 class CharacterAttributes {
  public:
-  // `size` is the font size until a font sets another one. It isn't selected in the format's mask.
+  // `size` is the font size until a font sets another one. The format's mask doesn't include this size.
   CharacterAttributes(Version version, int32_t size);
 
   // Returns the format. Its mask selects everything that has been set so far.

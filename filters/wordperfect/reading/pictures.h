@@ -1,4 +1,5 @@
-// Sends the pictures of a document to the receiver of its codes.
+// Sends the pictures of a document to the receiver, which is the filter or framework that gets the document's
+// codes.
 #pragma once
 
 #include <optional>

@@ -1,6 +1,6 @@
-// Sends the codes of a reader to their receiver, which is another filter or the framework. Consecutive
-// characters are sent as one code. While the sender is disabled, it sends nothing. A negative answer from the
-// receiver is thrown as an error, which ends the import.
+// Sends the codes that result from reading a document. Their receiver is another filter or the framework.
+// Consecutive characters are sent as one code. While the sender is disabled, it sends nothing. A negative
+// answer from the receiver is thrown as an error, which ends the import.
 #pragma once
 
 #include <string>

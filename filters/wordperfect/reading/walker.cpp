@@ -273,8 +273,9 @@ void Walker::SendTab(const tagTAVTAB& stop) {
   out_.Send(TF_TAB);
 }
 
-// A field can't extend beyond its record, so redline is ended and begun again. In a header, a new record
-// would only be a new line of the same paragraph, so a new paragraph is sent instead.
+// Ends the paragraph. Marked changes (redline) are sent as a field. A field can't extend beyond its record,
+// so it is ended before the break and begun again after it. In a header, a new record would only be a new
+// line of the same paragraph, so a new paragraph is sent instead.
 void Walker::BreakParagraph(TFCODE code) {
   if (!out_.IsEnabled()) return;
   if (story_.kind == Kind::kHeader) code = TF_END_PARA;

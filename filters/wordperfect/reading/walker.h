@@ -41,7 +41,7 @@ class Walker {
     flt::CFltPara paragraph, cellParagraph, frame, thisParagraph;
     flt::CFltChar sentCharacters;
     flt::CFltPara sentParagraph;
-    std::vector<tagTAVTAB> stops;  // tab stops that the tabs of the paragraph have reached
+    std::vector<tagTAVTAB> stops;  // tab stops to which the paragraph's tabs have led so far
     // Whether these tab stops must be added to the paragraph, because one is at the center or the right edge.
     bool hasOwnStops = false;
     bool isInTable = false, isInOuterTable = false, hasLink = false, hasRedline = false;
@@ -56,13 +56,13 @@ class Walker {
   Walker(const flt::CFromFilter& filter, ByteRange file, Version version, int32_t fontSize);
   ~Walker() = default;
 
-  // Sends the plain characters at the start of `rest`, and returns their number of bytes.
+  // Sends the plain characters at the start of `rest`, and returns the number of bytes that they take.
   virtual size_t ProcessCharacters(std::string_view rest) = 0;
   // Returns the size of the code at the start of `rest`, which is at least 1.
   virtual size_t GetCodeSize(ByteRange rest) const = 0;
   virtual void ProcessCode(ByteRange code, ByteRange after) = 0;
-  // Calls `Walk` for another text. Meanwhile, the derived class saves what it has stored about the current
-  // text.
+  // Processes another text with `Walk`. The derived class must save its state for the current text first, and
+  // restore it afterwards.
   virtual void WalkStory(ByteRange text) = 0;
 
   // Returns the result of the import.
@@ -116,7 +116,8 @@ class Walker {
   // Sends a tab that leads to this stop. If the stop is at the center or the right edge of the line, it is
   // added to the paragraph.
   void SendTab(const tagTAVTAB& stop);
-  // `code` is TF_RECORD_NEW or TF_END_PARA. The new paragraph has no formats yet.
+  // Ends the paragraph with `code`, which is TF_RECORD_NEW or TF_END_PARA. The next paragraph begins without
+  // formats.
   void BreakParagraph(TFCODE code);
   void BeginLink(TFCODE code, const void* data);
   void EndLink();
@@ -133,7 +134,7 @@ class Walker {
   Sender out_;
   Pictures pictures_;
   const Version version_;
-  int32_t fontSize_;  // font size with which texts begin
+  int32_t fontSize_;  // size of the text until a code changes it
   uint32_t skippedEquations_ = 0;
   Story story_;
 

@@ -45,7 +45,8 @@ constexpr Character kUpperHalf[] = {
     {1, 81},   {1, 73},   {1, 67},   {1, 69},   {1, 71},   {1, 85},   {1, 89},   {1, 75},
 };
 
-// Further characters that exist in Windows-1252 or look like one of its characters.
+// Assigns a byte of Windows-1252 to a character that is the same or looks similar. `number` is the
+// character's number in its WordPerfect set.
 struct Likeness {
   uint8_t number, byte;
 };

@@ -74,11 +74,11 @@ enum Attribute : uint8_t {
 enum Alignment : uint8_t { kLeft, kCentered, kRight, kJustified };
 constexpr Alignment kJustifications[] = {kLeft, kJustified, kCentered, kRight};
 
-// Values in tagTAVTAB.
+// Values for the members of tagTAVTAB.
 constexpr uint8_t kTabKindBits = 0x03, kCenterTab = 1, kRightTab = 2, kDotLeader = 0x20, kLeaderBits = 0x70;
 constexpr int32_t kTabInMiddle = 32766, kTabAtRightEdge = 32767;
 
-// Values in tagTAVCHARA.
+// Values for the members of tagTAVCHARA.
 enum Family : uint8_t { kNoFamily, kRoman, kSwiss, kModern, kScript, kDecorative };
 constexpr uint8_t kSymbolSet = 3;
 

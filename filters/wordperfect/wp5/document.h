@@ -1,4 +1,4 @@
-// Reads a document of version 5.
+// Reads a document of WordPerfect 5.
 #pragma once
 
 #include <map>
@@ -22,8 +22,8 @@ class Document final : Walker {
   int32_t Read();
 
  private:
-  // A code that begins or ends a style. After it, the text repeats the formatting codes of the style up to an
-  // end code, which hasn't been reached yet.
+  // A code that begins or ends a style. In the text, the formatting codes of the style follow it, up to an
+  // end code. This struct exists until the end code is reached.
   struct StyleCode {
     uint8_t subfunction;
     std::string name;

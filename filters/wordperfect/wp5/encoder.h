@@ -1,4 +1,5 @@
-// Writes the codes and packets of a document of version 5.1.
+// Writes the codes and packets of a WordPerfect 5.1 document. Packets are blocks of data before the text,
+// such as fonts and styles.
 #pragma once
 
 #include <map>

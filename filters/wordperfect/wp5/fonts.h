@@ -1,4 +1,4 @@
-// The fonts of a document of version 5. Each entry of the font table has 86 bytes, which include:
+// The fonts of a WordPerfect 5 document. Each entry of the font table has 86 bytes, which include:
 //
 //   18   u16 offset of the name in the packet of font names
 //   25   u16 size, for a font with a fixed pitch

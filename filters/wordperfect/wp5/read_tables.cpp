@@ -86,8 +86,9 @@ void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data)
   BeginParagraph();
 }
 
-// The data contains the lines of the previous row, with their size at 3. After them, 7 bytes further than
-// their size, it contains the size and the lines of this row.
+// The data contains two lists of lines around cells: first that of the previous row, then that of this row.
+// The size of the first list is at 3. The size of the second list is at 7 plus the size of the first list,
+// and the list follows.
 void Document::BeginRow(ByteRange data) {
   constexpr uint8_t kLengthBits = 0x7F;
   Table& table = storyState_.table;

@@ -54,8 +54,8 @@ tagTAVBORDER GetOwnLine(const Packet& style) {
   return {.width = SelectorOf(style) > 0 ? 0 : Select(kBorderWidths, SelectorOf(style), kSingle)};
 }
 
-// At 4 is a bit for each side (left, right, top, bottom). It specifies whether the child packet for this side
-// applies.
+// At offset 4 is a bit for each side (left, right, top, bottom). It specifies whether the child packet for
+// this side applies.
 Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
   const auto side = [&](size_t index) {
     if (!(FromSelector(style).U8(4) >> index & 1)) return GetOwnLine(style);

@@ -1,6 +1,7 @@
-// The packets that define lines, borders and fills. The numbers of their child packets are followed by the
-// position of a name. At 6 after these numbers is a signed 16-bit value: 0 or a negative value selects a
-// predefined style, and a positive value is the size of the style's own name, which follows.
+// Reads the packets that define lines, borders and fills. Each begins with the numbers of its child packets,
+// followed by the position of a name. At 6 after these numbers is a signed 16-bit selector. If the selector
+// is 0 or negative, it selects a predefined style. If it is positive, it is the size of the style's own name,
+// which follows.
 #pragma once
 
 #include "filters/wordperfect/wp6/parser.h"

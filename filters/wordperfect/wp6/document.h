@@ -1,4 +1,4 @@
-// Reads a document of version 6 or later.
+// Reads a document of WordPerfect 6 or later.
 #pragma once
 
 #include <map>
@@ -39,7 +39,7 @@ class Document final : Walker {
     const DefinedStyle* paragraphStyle = nullptr;
     std::optional<std::pair<CharacterAttributes, flt::CFltPara>> beforeStyle;
     uint32_t deleted = 0;  // number of open sections with deleted text, which is stored for the Undo command
-    Sides margins{}, indents{};  // `margins` are relative to those of the document
+    Sides margins{}, indents{};  // `margins` are the differences from the margins of the page
     bool hasColumns = false, isIndented = false, isInGenerated = false, isInNoteMark = false;
   };
   struct Cell {

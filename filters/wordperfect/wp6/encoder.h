@@ -1,4 +1,5 @@
-// Writes the codes and packets of a document of version 6.
+// Writes the codes and packets of a WordPerfect 6 document. Packets are blocks of data before the text, such
+// as fonts and styles.
 #pragma once
 
 #include <map>

@@ -1,8 +1,10 @@
-// Documents of WordPerfect 6 and later. They consist of the prefix, an index, packets, and the text. The
-// packets are numbered from 1 on, in the order of the index.
+// Documents of WordPerfect 6 and later. They consist of the prefix, an index, packets, and the text. Packets
+// are blocks of data, such as fonts and styles, to which the text refers. They are numbered from 1 on, in the
+// order of the index.
 //
 //   index header    0 the value 2    2 u16 number of entries, including this header    4 ten zeros
-//   index entry     0 flags    1 packet type    2 u16 number of uses    4 u16 0    6 u32 size    10 u32 offset
+//   index entry     0 flags    1 packet type    2 u16 number of uses    4 u16 0    6 u32 size
+//                   10 u32 offset
 //   text packet     u16 number of blocks, u32 offset of the first block, u32 size of each block
 //   style packet    u16 number of child packets, and their numbers. The offsets after them are:
 //                   2 u32 offset of the first block of codes    6 u32 its size

@@ -1,4 +1,5 @@
-// Access to the packets of a document of version 6, and to the parts of its groups.
+// Reads the packets of a WordPerfect 6 document (blocks of data to which the text refers), and splits groups,
+// which are codes with data, into their parts.
 #pragma once
 
 #include <vector>

@@ -20,8 +20,9 @@ ByteRange AfterBlock(ByteRange block) {
   return block.SliceFrom(2 + block.U16(0));
 }
 
-// The properties in which a box differs from its style. At 18 of its data is a word with a bit for each block
-// that follows. A block contains its size, a word with a bit for each of its members, and these members.
+// The properties in which a box differs from its style. At offset 18 of the data is a word with a bit for
+// each block that follows. A block contains its size, a word with a bit for each of its members, and these
+// members.
 class BoxOverrides {
  public:
   explicit BoxOverrides(ByteRange data) : blocks_(data.U16(18)), first_(data.SliceFrom(20)) {}

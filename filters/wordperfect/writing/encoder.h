@@ -1,5 +1,6 @@
 // Converts the elements of a document to the codes of one version of WordPerfect. The functions append codes
-// to the text `out`. The encoder stores the packets to which these codes refer.
+// to the text `out`. The encoder also stores the packets to which these codes refer. Packets are blocks of
+// data outside the text, such as fonts and styles.
 #pragma once
 
 #include <optional>
@@ -52,8 +53,8 @@ class Encoder {
       : traits(traits), filter_(filter), output_(output) {}
   virtual ~Encoder() = default;
 
-  // Processes codes that this version handles in its own way and that add nothing to the text. Returns
-  // nothing for all other codes.
+  // Processes codes that only concern this version and that add nothing to the text. Returns nothing for all
+  // other codes.
   virtual std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) = 0;
   virtual void DefineStyle(Style& style) = 0;
   // Returns false if this version can't store the picture. If a name is defined again, the first picture is
@@ -86,7 +87,7 @@ class Encoder {
   virtual void BeginLink(FieldWriter& out, std::string_view destination) = 0;
   virtual void EndLink(FieldWriter& /*out*/) {}
   virtual void Generate(FieldWriter& out, uintptr_t kind) = 0;
-  // Writes a header, footer, footnote or comment. If the text is too long for its code, writes nothing and
+  // Writes a header, footer, footnote or comment. If the text is too long to be stored, writes nothing and
   // returns false.
   virtual bool Attach(FieldWriter& out, SideText kind, std::string_view text) = 0;
   virtual void WriteTable(FieldWriter& out, const Grid& grid) = 0;

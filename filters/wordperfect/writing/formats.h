@@ -18,7 +18,8 @@ constexpr uint32_t kBordersAndShade =
 flt::CFltChar MakeFullCharacterFormat(const tagTAVCHARA* changes = nullptr);
 flt::CFltPara MakeFullParagraphFormat(const tagTAVPARA* changes = nullptr);
 
-// These functions return the bits of the members that look different in a document.
+// These functions compare two formats. They return the bits of the members that would look different in a
+// document.
 uint32_t FindDifferences(const tagTAVCHARA& a, const tagTAVCHARA& b);
 uint32_t FindDifferences(const tagTAVPARA& a, const tagTAVPARA& b);
 
@@ -38,7 +39,7 @@ uint16_t GetLineSpacing(const tagTAVPARA& format);
 int32_t FindNextTabStop(const tagTAVPARA& format, int32_t startPosition);
 
 struct TabStop {
-  int32_t position;  // in units, from the edge of the page
+  int32_t position;  // in units of 1/1200 inch, from the edge of the page
   uint8_t kind;
   bool hasLeader;
 };

@@ -253,8 +253,9 @@ void Story::BeginLine(FieldWriter& out, bool isFirst) {
   WriteFormatChanges(out, wanted);
 }
 
-// It isn't known here where the text before the tab ends. But text rarely extends beyond a tab stop at the
-// center or the right edge, so the tab is written as if it led to this stop.
+// Writes a tab. Here, it isn't known how far the text before the tab extends. But text rarely extends beyond
+// a tab stop at the center or the right edge. So if the paragraph's third stop is such a stop, for example,
+// the third tab in the line is assumed to lead there.
 void Story::WriteTab(FieldWriter& out, const Change& tab) {
   const flt::CFltPara& format = paragraphInForce_;
   const bool isFirst = tab.tab == 1;
@@ -268,7 +269,7 @@ void Story::WriteTab(FieldWriter& out, const Change& tab) {
                              : encoder_.WriteHangingIndent(out, *hangingIndent_);
 }
 
-// Attributes are pairs of codes. A pair can't extend into the next line.
+// Ends the line. Attributes such as bold are pairs of codes, and a pair can't extend into the next line.
 void Story::FinishLine(FieldWriter& out, std::optional<Break> end) {
   EndStylesFrom(out, 0);
   if (GetAttributes(charactersInForce_) != 0) WriteFormatChanges(out, WithoutAttributes(charactersInForce_));

@@ -25,7 +25,7 @@ struct Grid {
   };
   struct GridCell {
     uint8_t column = 0, columns = 1;
-    uint8_t rows = 1;        // number of rows, from this one down
+    uint8_t rows = 1;        // number of rows that the cell spans, from this one down
     bool isCovered = false;  // whether a cell above extends over this position
     Cell* cell = nullptr;    // null if the position is covered or the row had too few cells
     // For a covered position, the lines of the cell that covers it, without the top line.
