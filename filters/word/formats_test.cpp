@@ -93,7 +93,7 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
               HasSubstr("kind=34} {position=1200} {position=1600}"));
 }
 
-TEST_F(FormatsTest, OneBoxGoesAroundParagraphsWithTheSameBorders) {
+TEST_F(FormatsTest, ParagraphsWithTheSameBordersShareABox) {
   ShowCodes({TF_PARAFORMAT});
   for (const Version version : {kWord6, kWord97}) {
     const bool isNew = version == kWord97;
@@ -117,7 +117,7 @@ TEST_F(FormatsTest, OneBoxGoesAroundParagraphsWithTheSameBorders) {
   }
 }
 
-TEST_F(FormatsTest, ParagraphsOfOneStyleMayStandCloseTogether) {
+TEST_F(FormatsTest, OmitsSpaceBetweenParagraphsOfTheSameStyle) {
   const std::string item = Sprm(0xA413, 90) + Sprm(0xA414, 60) + Sprm(0x246D, 1);
   ShowCodes({TF_PARAFORMAT});
   HideCodes({TF_PARA_STYLE});
@@ -127,7 +127,7 @@ TEST_F(FormatsTest, ParagraphsOfOneStyleMayStandCloseTogether) {
       "'b' RECORD_NEW PARAFORMAT({spaceBefore=0 spaceAfter=60}) 'c' RECORD_NEW PARAFORMAT({}) 'd'");
 }
 
-TEST_F(FormatsTest, ACharacterStyleHasOnlyItsOwnFormats) {
+TEST_F(FormatsTest, CharacterStylesContainOnlyTheirOwnFormats) {
   ShowCodes({TF_DEFINE_CHAR_STYLE});
   const std::string strong = Sprm(0x4A30, kStrong);
   EXPECT_EQ(
@@ -136,7 +136,7 @@ TEST_F(FormatsTest, ACharacterStyleHasOnlyItsOwnFormats) {
       "RECORD_NEW CHAR_STYLE('Strong') 'b' END_CHAR_STYLE('Strong') 'c'");
 }
 
-TEST_F(FormatsTest, AParagraphStyleThatIsBasedOnACharacterStyleIsBasedOnTheNormalOne) {
+TEST_F(FormatsTest, IgnoresCharacterStyleAsBaseOfParagraphStyle) {
   ShowCodes({TF_DEFINE_PARA_STYLE});
   EXPECT_EQ(Codes({.text = {{u"a\r"}},
                    .styles = {{0, {"Normal", 0, 1, 0xFFF, "", Sprm(0x4A43, 30)}},
@@ -146,7 +146,7 @@ TEST_F(FormatsTest, AParagraphStyleThatIsBasedOnACharacterStyleIsBasedOnTheNorma
             "para={lineSpacing=1}}) 'a'");
 }
 
-TEST_F(FormatsTest, AnUnknownModifierIsLoggedOnce) {
+TEST_F(FormatsTest, LogsUnknownModifiersOnce) {
   const std::string later = Sprm(0x6870, 0xFF) + Sprm(0x6816, 1), unknown = Sprm(0x29F0, 1);
   Of({{u"a", later + unknown}, {u"b\r", unknown, Sprm(0x2461, 1)}});
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("'29F0'")));
@@ -154,7 +154,7 @@ TEST_F(FormatsTest, AnUnknownModifierIsLoggedOnce) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("#210")));
 }
 
-TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
+TEST_F(FormatsTest, ReplacesUnsupportedCharactersWithSimilarOnes) {
   EXPECT_EQ(Of({{u"\u0107\u2019\uF0B7\u4E2D\U00010332\u010D"},
                 {u"\xD2", Sprm(0xEA08, 0x10001)},
                 {u"\xE9", Sprm(0xEA08, 1)},
@@ -165,7 +165,7 @@ TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("2 characters")));
 }
 
-TEST_F(FormatsTest, LettersOfOtherScriptsHaveFontsOfTheirOwn) {
+TEST_F(FormatsTest, WritesOtherScriptsInSeparateFonts) {
   ShowCodes({TF_CHARFORMAT});
   EXPECT_EQ(Of({{u"\u2211=\u041F\u0440 \u2014 \u044F\u0301\xE9\r"}}),
             "CHARFORMAT({}) CHARFORMAT({font='Symbol' family=1 charSet=3}) '\\xE5' CHARFORMAT({}) '=' "
@@ -173,7 +173,7 @@ TEST_F(FormatsTest, LettersOfOtherScriptsHaveFontsOfTheirOwn) {
             "CHARFORMAT({}) '\\xE9'");
 }
 
-TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
+TEST_F(FormatsTest, DecodesOlderTextByCharacterSetOfFont) {
   ShowCodes({TF_CHARFORMAT});
   std::string fonts;
   for (const int charSet : {0, 238, 204}) fonts += Bytes({7, 0x10, 0, 0, charSet, 0, 'F', 0});
@@ -186,7 +186,7 @@ TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
 }
 
 // The infobase may already have a style with the same name and another font.
-TEST_F(FormatsTest, LettersOfOtherScriptsNameTheirFontThoughTheirStyleHasIt) {
+TEST_F(FormatsTest, SetsFontForOtherScriptsEvenIfStyleSetsIt) {
   ShowCodes({TF_CHARFORMAT, TF_DEFINE_PARA_STYLE});
   const std::string fonts = Bytes({7, 0x10, 0, 0, 204, 0, 'F', 0});
   EXPECT_EQ(
@@ -198,7 +198,7 @@ TEST_F(FormatsTest, LettersOfOtherScriptsNameTheirFontThoughTheirStyleHasIt) {
       "6158') CHARFORMAT({font='F' family=1 charSet=204}) '\\xDF'");
 }
 
-TEST_F(FormatsTest, NamesKeepStylesAndBookmarksApart) {
+TEST_F(FormatsTest, KeepsDifferentNamesDifferent) {
   EXPECT_EQ(Codes({.text = {{u"a\r", "", "", kQuote},
                             {BOOKMARK u"b \x13REF \u0413\x14"
                                       u"c\x15\r"}},
@@ -208,7 +208,7 @@ TEST_F(FormatsTest, NamesKeepStylesAndBookmarksApart) {
             "'c' END_LINK");
 }
 
-TEST_F(FormatsTest, FieldsFromElsewhereShowWhatTheyShowedLast) {
+TEST_F(FormatsTest, ShowsLastResultOfExternalFields) {
   EXPECT_EQ(Of({{u"\x13LINK Excel.Sheet a.xls\x14total\x15 \x13"
                  u"DOCVARIABLE Court\x14"
                  u"Appeal\x15 "
@@ -219,7 +219,7 @@ TEST_F(FormatsTest, FieldsFromElsewhereShowWhatTheyShowedLast) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
-TEST_F(FormatsTest, HyperlinksNeverBecomePrograms) {
+TEST_F(FormatsTest, NeverTurnsHyperlinksIntoProgramLinks) {
   EXPECT_EQ(
       Of({{u"\x13HYPERLINK \"rm -r c:\\\\x\" \\l \"top\" \\o tip\x14here\x15\x13HYPERLINK \\l "
            u"Intro\x14there\x15"
@@ -228,7 +228,7 @@ TEST_F(FormatsTest, HyperlinksNeverBecomePrograms) {
       "WWW_URL_LINK('a.htm') 'a.htm' END_LINK JUMP_LINK({destination='end'}) 'z' END_LINK");
 }
 
-TEST_F(FormatsTest, ATableOfATextBoxInACellIsLines) {
+TEST_F(FormatsTest, ConvertsTableInTextBoxInCellToLines) {
   const std::string cell = InTable(kWord97);
   EXPECT_THAT(Codes({.text = {{u"\x08\a", "", cell}, RowEnd(kWord97, {0, 9}), {u"\r"}},
                      .textBoxes = {{{u"x\ay\a", "", cell}, RowEnd(kWord97, {0, 4, 8}), {u"\r"}}}}),
@@ -255,7 +255,7 @@ TEST_F(FormatsTest, UnevenRowsShareOneGrid) {
                 "'d' CELLFORMAT({height=300 alignment=0 rightBorder={width=40}}) END_TABLE");
 }
 
-TEST_F(FormatsTest, ACellCoversTheEmptyOnesBelow) {
+TEST_F(FormatsTest, MergedCellsCoverEmptyCellsBelow) {
   const std::string cell = InTable(kWord97);
   const auto row = [](int first) { return RowEnd(kWord97, {0, 100, 200}, {first}); };
   ShowCodes({TF_CELLFORMAT});
@@ -274,7 +274,7 @@ TEST_F(FormatsTest, ACellCoversTheEmptyOnesBelow) {
                   "'text' CELLFORMAT({alignment=0}) COLBRK 'd' CELLFORMAT({alignment=0}) END_TABLE"));
 }
 
-TEST_F(FormatsTest, LibreOfficeGivesTheGapAsPadding) {
+TEST_F(FormatsTest, ReadsGapFromCellPaddingOfLibreOffice) {
   const auto padding = [](int side, int twips) {
     return Sprm(0xD634, Bytes({0, 1, side, 3}) + Words({twips}));
   };
@@ -284,7 +284,7 @@ TEST_F(FormatsTest, LibreOfficeGivesTheGapAsPadding) {
                 HasSubstr(gap));
 }
 
-TEST_F(FormatsTest, TheRowsOfATableInACellAreLines) {
+TEST_F(FormatsTest, ConvertsRowsOfNestedTablesToLines) {
   const std::string cell = InTable(kWord97), inner = cell + Sprm(0x244B, 1);
   const Span end{u"\r", "", inner + Sprm(0x244C, 1)}, empty{u"\r", "", inner + Sprm(0x2403, 1)};
   ShowCodes({TF_PARAFORMAT});
@@ -301,12 +301,12 @@ TEST_F(FormatsTest, TheRowsOfATableInACellAreLines) {
                         "TAB 'c' END_PARA PARAFORMAT({}) 'd' END_TABLE"));
 }
 
-TEST_F(FormatsTest, AnEmptyLineBehindATableStaysOne) {
+TEST_F(FormatsTest, KeepsEmptyLineAfterTable) {
   EXPECT_THAT(Of({{u"a\a", "", InTable(kWord97)}, RowEnd(kWord97, {0, 100}), {u"\rb\r"}}),
               testing::EndsWith("'a' END_TABLE RECORD_NEW 'b'"));
 }
 
-TEST_F(FormatsTest, TablesHaveLimits) {
+TEST_F(FormatsTest, LimitsNumberOfCells) {
   const auto row = [&](int cells) {
     Spans text(cells, {u"x\a", "", InTable(kWord97)});
     std::vector<int> edges;
@@ -319,7 +319,7 @@ TEST_F(FormatsTest, TablesHaveLimits) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Too many cells")));
 }
 
-TEST_F(FormatsTest, EdgesThatLieCloseTogetherAreOneColumn) {
+TEST_F(FormatsTest, JoinsCellEdgesThatAreCloseTogether) {
   const auto row = [](const std::vector<int>& edges) {
     return Spans{{std::u16string(edges.size() - 1, u'\a'), "", InTable(kWord97)}, RowEnd(kWord97, edges)};
   };
@@ -350,7 +350,7 @@ TEST_F(FormatsTest, EdgesThatLieCloseTogetherAreOneColumn) {
   EXPECT_THAT(parts, testing::ContainsRegex("spaceAfter=0.* END_TABLE BEGIN_TABLE.*spaceBefore=0"));
 }
 
-TEST_F(FormatsTest, AnOlderTableIsSplitWhereItsRowsChange) {
+TEST_F(FormatsTest, SplitsOlderTablesWhereRowsChange) {
   const std::string cell = InTable(kWord6), lines = Bytes({187}) + Words({0, 0, 0, 0, 0x49, 0});
   const Span narrow = RowEnd(kWord6, {0, 500, 900}, {}, lines),
              wide = RowEnd(kWord6, {0, 500, 1200}, {1, 2}, lines);
@@ -378,7 +378,7 @@ std::string ListLevel(int64_t format, std::u16string_view text, int64_t flags = 
          Bytes({std::ssize(chp), std::ssize(pap), 0, 0}) + pap + chp + Words({std::ssize(text)}) + Wide(text);
 }
 
-TEST_F(FormatsTest, ListsCountAsWordDoes) {
+TEST_F(FormatsTest, NumbersListsLikeWord) {
   using namespace std::literals;
   std::string lists = Words({2}) + Longs({7, 0, 0, 0, 0, 0, 0}) + Longs({8, 0, 0, 0, 0, 0, 1 << 16});
   lists += ListLevel(1, u"\0."sv) + ListLevel(4, u"\0.\1"sv) + ListLevel(22, u"\0.\1.\2"sv, 4);
@@ -416,7 +416,7 @@ TEST_F(FormatsTest, ListsCountAsWordDoes) {
   EXPECT_THAT(Codes(document), HasSubstr("charSet=3}) '\\xB7 ' CHARFORMAT({})"));
 }
 
-TEST_F(FormatsTest, NumbersHaveLettersOfAllScripts) {
+TEST_F(FormatsTest, SupportsAllScriptsInListNumbers) {
   using namespace std::literals;
   const std::string list = Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) +
                            ListLevel(0, u"\u0413\u043B. \0"sv, 0, Sprm(0x0835, 1));
@@ -427,7 +427,7 @@ TEST_F(FormatsTest, NumbersHaveLettersOfAllScripts) {
                         "CHARFORMAT({}) 'A'"));
 }
 
-TEST_F(FormatsTest, AListsIndentsOutdoThoseOfAStyleWithoutIt) {
+TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {
   const std::string list =
       Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) + ListLevel(23, u"-", 0, "", Sprm(0x840F, 1440));
   const Span inList{u"\r", "", Sprm(0x460B, 1), kQuote};
@@ -443,7 +443,7 @@ std::string Descriptor(int64_t format, int64_t before, int64_t after, int64_t fl
   return Bytes({format, before, after, flags, 0, 0}) + Words({-1, 0, start, 360, 0});
 }
 
-TEST_F(FormatsTest, OldStyleNumbersHaveTheirTexts) {
+TEST_F(FormatsTest, AddsTextsAroundOldStyleNumbers) {
   const auto own = [](int64_t level, const std::string& descriptor, const std::string& texts) {
     return Bytes({13, level, 12, 20 + std::ssize(texts)}) + descriptor + "flag" + texts;
   };

@@ -39,7 +39,7 @@ class ImportTest : public ReaderBench {
   std::vector<std::string> complaints_;
 };
 
-TEST_F(ImportTest, FilesOfAnotherWriterGiveTheirCodes) {
+TEST_F(ImportTest, ImportsDocumentsFromLibreOffice) {
   HideCodes({TF_PARA_STYLE, TF_CHAR_STYLE, TF_END_CHAR_STYLE, TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT,
              TF_BRIXA_OBJECT});
   EXPECT_EQ(
@@ -63,7 +63,7 @@ TEST_F(ImportTest, FilesOfAnotherWriterGiveTheirCodes) {
   EXPECT_THAT(ReadBytes(kWord97, Get(FIXTURES "garden.doc")), HasSubstr("leftIndent=720 firstIndent=-360"));
 }
 
-TEST_F(ImportTest, ManyFilesBuildOneInfobaseThoughOneBreaksOff) {
+TEST_F(ImportTest, BuildsInfobaseFromManyFilesDespiteErrors) {
   const std::string cell = InTable(kWord97);
   WriteTestFile("broken.doc",
                 Builder{.text = {{u"begun\x02\a", "", cell}, RowEnd(kWord97, {0, 900}), {u"\r"}},
@@ -89,7 +89,7 @@ TEST_F(ImportTest, ManyFilesBuildOneInfobaseThoughOneBreaksOff) {
                                      "<TA.*June.*</TA>.*<OB:.*<JL.*Back.*<RD[^>]*:\"Heading 1\".*Tulips"));
 }
 
-TEST_F(ImportTest, ADocumentConvertsToRichTextWithItsHeadingsFormats) {
+TEST_F(ImportTest, KeepsHeadingFormatsWhenConvertingToRichText) {
   ASSERT_EQ(
       Run("Convert", {.file = FIXTURES "garden.doc", .tool = "Word97"}, {.file = "out.rtf", .tool = "RTF"}),
       0);

@@ -90,7 +90,7 @@ class ObjectsTest : public ReaderBench {
   std::map<std::string, std::string> named_;  // the contents of all objects so far
 };
 
-TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {
+TEST_F(ObjectsTest, SendsPicturesInTheRightFileFormat) {
   const std::string wmf = HalfBlackMetafile(), dib = ole::test::RedBitmap();
   const std::string device =
       *platform::MakeBitmapFile({.width = 2, .height = 2}, std::string("\x80\0\x40\0", 4));
@@ -138,7 +138,7 @@ std::string Property(int64_t number, int64_t value) {
   return Words({number}) + Longs({value});
 }
 
-TEST_F(ObjectsTest, AnchoredPicturesStandInParagraphsOfTheirOwn) {
+TEST_F(ObjectsTest, PutsAnchoredPicturesInSeparateParagraphs) {
   const std::string box = Record(0xF009, Longs({0, 0, 1000, 1000})), png = std::string(16, 'u') + "-png";
   const auto shape = [](int64_t number, int64_t picture, const std::string& more = {}) {
     return Record(0xF004,
@@ -161,7 +161,7 @@ TEST_F(ObjectsTest, AnchoredPicturesStandInParagraphsOfTheirOwn) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
-TEST_F(ObjectsTest, ADrawingInTheLineIsMissedWhenItShowsNothing) {
+TEST_F(ObjectsTest, LogsInlineDrawingsThatCannotBeShown) {
   const std::string standIn = Record(0xF004, Record(0xF122, Property(0x53F, 0x10001), 1));
   Builder document{.text = {{u"\x13 SHAPE \x14\x08"}, {u"\x01", At(kWord97)}, {u"\x15\r"}},
                    .textBoxes = {{{u"box\r\r"}}},
@@ -174,14 +174,14 @@ TEST_F(ObjectsTest, ADrawingInTheLineIsMissedWhenItShowsNothing) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3132")));
 }
 
-TEST_F(ObjectsTest, DrawnTextInTheLineIsText) {
+TEST_F(ObjectsTest, ImportsDecorativeTextAsText) {
   const std::string shape =
       Record(0xF004, Record(0xF00B, Words({0xC0C0}) + Longs({10}) + Wide(u"Ros\u0416") + Words({0}), 1));
   EXPECT_EQ(Import(WithPicture(kWord97, Picture(100, shape))), "Ros\xC6");
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
-TEST_F(ObjectsTest, FormsShowWhatIsTickedAndChosen) {
+TEST_F(ObjectsTest, ShowsSelectionsInFormFields) {
   enum : int64_t { kTick = 1, kChoice = 2, kUntouched = 25 };
   const auto text = [](std::u16string_view letters) {
     return Words({std::ssize(letters)}) + Wide(letters) + Words({0});
@@ -205,7 +205,7 @@ TEST_F(ObjectsTest, FormsShowWhatIsTickedAndChosen) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("83")));
 }
 
-TEST_F(ObjectsTest, AHorizontalLineIsAStretchedDot) {
+TEST_F(ObjectsTest, ImportsHorizontalLineAsStretchedPixel) {
   const std::string shape = Record(
       0xF004, Record(0xF00B, Property(0x181, 0x030201), 1) + Record(0xF122, Property(0x3BF, 0x8000800), 1));
   EXPECT_EQ(Import(WithPicture(kWord97, Picture(100, shape))), "Bitmap bmp 720x720");
@@ -214,7 +214,7 @@ TEST_F(ObjectsTest, AHorizontalLineIsAStretchedDot) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
-TEST_F(ObjectsTest, TheWriterDecidesWhatItGets) {
+TEST_F(ObjectsTest, WriterCanRejectPictures) {
   const Builder document = WithPicture(kWord97, Drawn(0x6E0, "-png"));
   ownFile_ = "writer's file";
   Import(document);
@@ -225,7 +225,7 @@ TEST_F(ObjectsTest, TheWriterDecidesWhatItGets) {
   EXPECT_EQ(Import(document), "");
 }
 
-TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
+TEST_F(ObjectsTest, ImportsEmbeddedObjectOnlyOnce) {
   for (const Version version : {kWord6, kWord97}) {
     const std::string object = At(version, 77) + (version == kWord97 ? Sprm(0x080A, 1) : Bytes({75, 1}));
     Builder document{
@@ -272,7 +272,7 @@ TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
   }
 }
 
-TEST_F(ObjectsTest, ALinkedPictureIsFoundFromTheDocument) {
+TEST_F(ObjectsTest, FindsLinkedPicturesRelativeToDocument) {
   for (const char* folder : {"book/art", ".keys"}) std::filesystem::create_directories(folder);
   WriteTestFile(".keys/rose.gif", "GIF");
   WriteTestFile("book/art/rose.gif", "GIF");

@@ -50,7 +50,7 @@ TEST_P(TextTest, ParagraphsBecomeRecords) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
-TEST_P(TextTest, ADropCapBelongsToItsWord) {
+TEST_P(TextTest, JoinsDropCapWithItsWord) {
   if (version_ == kWord2) return;
   const std::string dropCap = version_ == kWord97 ? Sprm(0x442C, 0x19) : Bytes({46, 0x19, 0});
   EXPECT_EQ(Codes({.version = version_, .text = {{u"a\r"}, {u"D\r", "", dropCap}, {u"ies\r"}}}),
@@ -107,14 +107,14 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
               HasSubstr("CHARFORMAT({font='Wingdings' charSet=3 size=240}) 'J' CHARFORMAT({}) 'x'"));
 }
 
-TEST_P(TextTest, AStyleThatIsCalledAHeadingIsOne) {
+TEST_P(TextTest, RecognizesHeadingStylesByName) {
   if (version_ == kWord2) return;  // all headings of Word 2.0 are built-in styles
   const Builder document{
       .version = version_, .text = {{u"a\r", "", "", kQuote}}, .styles = {{kQuote, {"Heading 3"}}}};
   EXPECT_EQ(Codes(document), "APPLY_LEVEL('Heading 3') 'a'");
 }
 
-TEST_P(TextTest, AnOutlineLevelMakesAHeading) {
+TEST_P(TextTest, TreatsParagraphsWithOutlineLevelAsHeadings) {
   if (version_ != kWord97) return;
   const auto level = [](int64_t lvl) { return Sprm(0x2640, lvl); };
   const std::pair<Span, std::string> kCases[] = {
@@ -158,7 +158,7 @@ TEST_P(TextTest, NotesBecomePopups) {
       "POPUP_LINK({}) 'e' START_LINK_TEXT 'i' END_LINK POPUP_LINK({}) 'f' START_LINK_TEXT 'A' END_LINK");
 }
 
-TEST_P(TextTest, BlankHeadersAreLeftOut) {
+TEST_P(TextTest, OmitsBlankHeaders) {
   const std::string mode = version_ == kWord97 ? "(-, 3)" : "";
   const Builder document{.version = version_,
                          .text = {{{u"\0\r", 2}}},
@@ -171,7 +171,7 @@ TEST_P(TextTest, BlankHeadersAreLeftOut) {
   EXPECT_EQ(Codes(document), "HEADER" + mode + " FOOTER" + mode + " '1'");
 }
 
-TEST_P(TextTest, ATextBoxCutsNoWordInTwo) {
+TEST_P(TextTest, TextBoxesDoNotSplitWords) {
   if (version_ == kWord2) return;
   const std::string cell = InTable(version_);
   const std::pair<Spans, std::string> kCases[] = {
@@ -192,7 +192,7 @@ TEST_P(TextTest, ATextBoxCutsNoWordInTwo) {
               HasSubstr("'az' END_PARA 'one' COLBRK 'b'"));
 }
 
-TEST_P(TextTest, AHeadersTextBoxesAreRead) {
+TEST_P(TextTest, ImportsTextBoxesInHeaders) {
   if (version_ == kWord2) return;
   const std::string mode = version_ == kWord97 ? "(-, 3)" : "";
   Builder document{.version = version_,
@@ -203,7 +203,7 @@ TEST_P(TextTest, AHeadersTextBoxesAreRead) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
-TEST_P(TextTest, PagesAreNumberedAnewInHeadersAlone) {
+TEST_P(TextTest, UpdatesPageNumbersOnlyInHeaders) {
   const Span number{
       u"\x13PAGE\x14"
       u"7\x15\r"};
@@ -211,7 +211,7 @@ TEST_P(TextTest, PagesAreNumberedAnewInHeadersAlone) {
               testing::MatchesRegex("HEADER.* GENERATE.-, 1. END_HEADER '7'"));
 }
 
-TEST_P(TextTest, DeletedTextIsGoneOrMarked) {
+TEST_P(TextTest, OmitsOrMarksDeletedText) {
   const std::string deleted = Deleted(version_);
   const Builder document{.version = version_,
                          .text = {{u"a"},
@@ -228,7 +228,7 @@ TEST_P(TextTest, DeletedTextIsGoneOrMarked) {
                 "END_FIELD('RevisionDelete') FIELD('RevisionAdd') 'd' END_FIELD('RevisionAdd') END_PARA"));
 }
 
-TEST_P(TextTest, ATableBeginsInAParagraphOfItsOwn) {
+TEST_P(TextTest, EndsParagraphBeforeTable) {
   EXPECT_THAT(Codes({.version = version_,
                      .text = {{u"a"},
                               {u"\r", Deleted(version_)},
@@ -237,7 +237,7 @@ TEST_P(TextTest, ATableBeginsInAParagraphOfItsOwn) {
               HasSubstr("'a' END_PARA BEGIN_TABLE"));
 }
 
-TEST_P(TextTest, CellsWithoutARowAreOrdinaryText) {
+TEST_P(TextTest, TreatsCellsWithoutRowAsOrdinaryText) {
   const std::string cell = InTable(version_);
   const Spans loose = {{u"a\ab\r", "", cell}}, heading = {{u"H\r", "", "", kHeading1}, {u"c\r"}},
               table = {{u"d\a", "", cell}, RowEnd(version_, {0, 1000})};
@@ -251,7 +251,7 @@ TEST_P(TextTest, CellsWithoutARowAreOrdinaryText) {
   EXPECT_THAT(Of(text), testing::ContainsRegex("'d' END_TABLE[^']* RECORD_NEW 'a' RECORD_NEW 'b'"));
 }
 
-TEST_P(TextTest, TablesKeepTheirShapeAroundNotesHeadingsAndDeletions) {
+TEST_P(TextTest, KeepsTableLayoutWithNotesHeadingsAndDeletions) {
   const std::string cell = InTable(version_), deleted = Deleted(version_);
   Span deletedEnd = RowEnd(version_, {0, 1000, 2000});
   deletedEnd.chp = deleted;
@@ -268,7 +268,7 @@ TEST_P(TextTest, TablesKeepTheirShapeAroundNotesHeadingsAndDeletions) {
                          "'b' RECORD_NEW 'c' ROWBRK COLBRK END_TABLE[^']* RECORD_NEW 'after'"));
 }
 
-TEST_P(TextTest, OnlyANegativeAnswerStops) {
+TEST_P(TextTest, StopsOnlyAfterNegativeAnswer) {
   const Spans text = {{u"a", Bold(version_), "", kQuote}, {u"b\r", "", "", kQuote}};
   ShowCodes({TF_PARAFORMAT, TF_CHARFORMAT});
   EXPECT_EQ(Of(text), "PARA_STYLE('Quote') PARAFORMAT({}) CHARFORMAT({bold=255}) 'a' CHARFORMAT({}) 'b'");
@@ -284,7 +284,7 @@ TEST_P(TextTest, OnlyANegativeAnswerStops) {
   EXPECT_THAT(Of(text), testing::EndsWith("'a' => -903"));
 }
 
-TEST_P(TextTest, StylesAndInformationComeFirst) {
+TEST_P(TextTest, SendsStylesAndInformationFirst) {
   Builder document{
       .version = version_, .text = {{u"a\r"}}, .information = {"", "", "Roses", "Garden", "", "", "Jane"}};
   const std::string information = "AUTHOR(-, 3) 'Jane' END_RESOURCE SUBJECT(-, 3) 'Garden' END_RESOURCE";
@@ -309,7 +309,7 @@ TEST_P(TextTest, StylesAndInformationComeFirst) {
   EXPECT_EQ(defined, styles[version_] + "F:RevisionAdd,F:RevisionDelete,");
 }
 
-TEST_P(TextTest, FilesThatCannotBeReadAreRefusedByName) {
+TEST_P(TextTest, NamesFileThatCannotBeRead) {
   const std::string refused = version_ == kWord97 ? " => -905" : " => -1";
   for (const auto& [flag, reason] : {std::pair<uint16_t, const char*>{4, "aved"}, {0x100, "encrypted"}}) {
     EXPECT_EQ(Codes({.version = version_, .text = {{u"a\r"}}, .flags = flag, .changes = "x"}), refused);
@@ -347,7 +347,7 @@ Builder RichDocument(Version version) {
           .information = {"", "", "", "Garden"}};
 }
 
-TEST_P(TextTest, DamagedFilesEndWithAMessageAndBalancedCodes) {
+TEST_P(TextTest, LogsDamageAndBalancesCodes) {
   const std::string file = RichDocument(version_).Build();
   std::mt19937 random(version_);
   for (int round = 0; round < 600; ++round) {
@@ -368,11 +368,11 @@ TEST_P(TextTest, DamagedFilesEndWithAMessageAndBalancedCodes) {
 
 class PiecesTest : public ReaderBench {};
 
-TEST_F(PiecesTest, ADocumentThatOnlyCallsItselfFastSavedIsRead) {
+TEST_F(PiecesTest, ImportsFilesWithFastSaveFlagButNoChanges) {
   EXPECT_EQ(Codes({.text = {{u"a\r"}}, .flags = 4}), "'a'");
 }
 
-TEST_F(PiecesTest, TheSameTextInAnyPiecesGivesTheSameCodes) {
+TEST_F(PiecesTest, PiecesDoNotAffectTheResult) {
   printer_.hiddenCodes = {TF_STATUS_UPDATE};
   Builder document = RichDocument(kWord97);
   const std::string whole = Codes(document);
@@ -385,7 +385,7 @@ TEST_F(PiecesTest, TheSameTextInAnyPiecesGivesTheSameCodes) {
   }
 }
 
-TEST(DateTest, SpecialCharactersShowPartsOfAMoment) {
+TEST(DateTest, SpecialCharactersShowDateAndTime) {
   std::string all;
   for (char16_t character = 0; character < '0'; ++character)
     if (const std::string text = DateFormat(character, {{1, 5, 2004}, {15, 7, 9}}); !text.empty())

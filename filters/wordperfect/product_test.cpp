@@ -32,7 +32,7 @@ class ProductTest : public flt::Bench {
   tagTOOLSESSION* tools_ = nullptr;
 };
 
-TEST_F(ProductTest, AnInfobaseComesBackAndItsDocumentIsRecognised) {
+TEST_F(ProductTest, ReimportsExportedInfobase) {
   WriteTestFile("seal.wpg", MakePicture());
   WriteTestFile(
       "case.def",

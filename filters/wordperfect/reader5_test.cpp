@@ -82,7 +82,7 @@ TEST_F(Reader5Test, Structures) {
          "{Options:Use Toc=1;Use Outline=1}");
 }
 
-TEST_F(Reader5Test, GreekAndCyrillicLettersNameTheirFont) {
+TEST_F(Reader5Test, SetsFontForGreekAndCyrillicLetters) {
   Expect(
       {{Extended(10, 0) + " b" + Extended(10, 3) + "\n" + Extended(10, 3) + Extended(1, 41) + Extended(8, 1),
         "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xC0 b\\xE1' RECORD_NEW PARAFORMAT({}) "
@@ -137,7 +137,7 @@ TEST_F(Reader5Test, Formats) {
             "Friday Mar March 5, 2004 03/ 5/04 13 1:07pm");
 }
 
-TEST_F(Reader5Test, EveryDisabledStretchEnds) {
+TEST_F(Reader5Test, EnablesOutputAfterEveryDisabledPart) {
   HideFormats();
   const std::string defined = "DEFINE_CHAR_STYLE('Loud', {mode=3 char={bold=1}}) ";
   Expect({
@@ -166,7 +166,7 @@ TEST_F(Reader5Test, Tables) {
           R"(BEGIN_ROW BEGIN_CELL\([^)]*0x10000\) 'b' BEGIN_CELL[^)]*\) BEGIN_ROW BEGIN_CELL[^)]*\) 'c' END_TABLE 'd')"));
 }
 
-TEST_F(Reader5Test, AnAlignmentEndsWithItsCell) {
+TEST_F(Reader5Test, AlignmentEndsWithItsCell) {
   printer_.hiddenCodes.insert({TF_CHARFORMAT, TF_BEGIN_TABLE, TF_BEGIN_CELL});
   const auto align = [](uint8_t how) { return MakeGroup5(0xD0, 6, MakeBytes({0, how})); };
   EXPECT_EQ(Codes(MakeDocument5(align(3) + kTable + kRow + Cell(1, 1) + align(2) + "a" + Cell(1, 1) + "b" +
@@ -175,7 +175,7 @@ TEST_F(Reader5Test, AnAlignmentEndsWithItsCell) {
             "PARAFORMAT({alignment=2}) END_TABLE 'c' PARAFORMAT({alignment=2})");
 }
 
-TEST_F(Reader5Test, SummariesOfBothVersions) {
+TEST_F(Reader5Test, ReadsSummariesOfBothVersions) {
   HideFormats();
   const std::string texts =
       "Topic" + MakeZeros(1) + "M" + Extended(1, 71) + "ller" + MakeZeros(1) + "Typist" + MakeZeros(2);
@@ -187,7 +187,7 @@ TEST_F(Reader5Test, SummariesOfBothVersions) {
             codes);
 }
 
-TEST_F(Reader5Test, FiguresAreNamedByTheirBytes) {
+TEST_F(Reader5Test, NamesFiguresByContent) {
   HideFormats();
   const auto document = [](const std::string& image) {
     return MakeDocument5(
@@ -215,7 +215,7 @@ TEST_F(Reader5Test, FiguresAreNamedByTheirBytes) {
               testing::AllOf(HasSubstr(" BRIXA_OBJECT"), testing::Not(HasSubstr("DEFINE"))));
 }
 
-TEST_F(Reader5Test, RefusalsAndDamage) {
+TEST_F(Reader5Test, RejectedAndDamagedFiles) {
   HideFormats();
   EXPECT_EQ(Codes(MakeDocument6("a")), " => -905");
   EXPECT_EQ(Codes("plain text of some length"), " => -905");

@@ -101,14 +101,14 @@ TEST_F(Reader6Test, Structures) {
   });
 }
 
-TEST_F(Reader6Test, LettersOfOneByteLeaveABorrowedFont) {
+TEST_F(Reader6Test, RestoresFontAfterForeignLetters) {
   const std::string alpha = MakeBytes({0xF0, 1, 8, 0xF0});
   const std::string greek = "CHARFORMAT({font='Times New Roman' family=1 charSet=161}) ";
   Expect({{"\x05" + alpha + "\x80gr\x05" + alpha + "s",
            "'\\xE4' " + greek + "'\\xE1' CHARFORMAT({}) ' gr\\xE4' " + greek + "'\\xE1s'"}});
 }
 
-TEST_F(Reader6Test, EquationsAreMissed) {
+TEST_F(Reader6Test, LogsMissingEquations) {
   EXPECT_EQ(Codes(MakeDocument6("g" + Box(2, {1}) + Box(2, {1}) + "h", {MakeTextPacket6("sqrt x")})), "'gh'");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Missing: 2")));
 }
@@ -179,7 +179,7 @@ TEST_F(Reader6Test, Styles) {
   EXPECT_THAT(Codes(MakeDocument6(text, packets)), EndsWith("PARA_STYLE('WPStyle 5') 'g'"));
 }
 
-TEST_F(Reader6Test, AParagraphStyleGivesOnlyWhatItSays) {
+TEST_F(Reader6Test, ParagraphStylesChangeOnlyTheirOwnFormats) {
   const std::string text = On(12) + On(8) + MakeGroup6(0xD3, 5, "\2") + MakeGroup6(0xDD, 4, "", {1}) +
                            "g\xCCh" + MakeGroup6(0xDD, 8, "", {1}) + "\xCC" + MakeGroup6(0xDD, 9) + "i";
   const std::string plain = "PARAFORMAT({alignment=1}) ", own = "CHARFORMAT({italic=1}) ";
@@ -210,7 +210,7 @@ TEST_F(Reader6Test, Tables) {
               EndsWith("'gh' END_TABLE FOOTER 'foot' END_FOOTER 'i'"));
 }
 
-TEST_F(Reader6Test, AnAlignmentEndsWithItsCell) {
+TEST_F(Reader6Test, AlignmentEndsWithItsCell) {
   printer_.hiddenCodes.insert({TF_CHARFORMAT, TF_BEGIN_TABLE, TF_BEGIN_CELL});
   const auto align = [](uint8_t how) { return MakeGroup6(0xD3, 5, MakeBytes({how})); };
   EXPECT_EQ(Codes(MakeDocument6(align(3) + MakeGroup6(0xD4, 42, MakeZeros(8)) + MakeGroup6(0xD4, 43) +
@@ -242,7 +242,7 @@ TEST_F(Reader6Test, LinesAndFillsOfCells) {
                "shade={pattern=1 color=0xA1}}) END_TABLE"));
 }
 
-TEST_F(Reader6Test, ALineStyleWithANameIsAsWideAsItsLines) {
+TEST_F(Reader6Test, AddsLineWidthsOfNamedStyles) {
   const std::string line = MakeBytes({9, 0, 0, 50, 0, 0, 0, 0xFF, 0, 0, 0});
   EXPECT_THAT(Codes(MakeDocument6(
                   MakeGroup6(0xD3, 15, "", {0, 0, 1}),
@@ -250,7 +250,7 @@ TEST_F(Reader6Test, ALineStyleWithANameIsAsWideAsItsLines) {
               HasSubstr("leftBorder={space=2 width=120 color=0xFF}"));
 }
 
-TEST_F(Reader6Test, PicturesInsideAndBesideTheDocument) {
+TEST_F(Reader6Test, ImportsEmbeddedAndLinkedPictures) {
   std::string bytes;
   printer_.getResult = [&](const flt::Code& code) {
     if (code.code == TF_DEFINE_BRIXA_OBJECT) bytes = Get(code.NumberAs<FLTOBJECTDEF>()->file);
@@ -271,7 +271,7 @@ TEST_F(Reader6Test, PicturesInsideAndBesideTheDocument) {
     EXPECT_EQ(Codes(MakeDocument6(Box(3, {1}) + "g", {{64, link}})), "'g'");
 }
 
-TEST_F(Reader6Test, FilesOfAllKinds) {
+TEST_F(Reader6Test, RecognizesWordPerfect6Files) {
   ole::Tree tree;
   tree.SetStream("Other", MakeDocument6("g"));
   const std::string foreign = *ole::WriteCompoundFile(tree);
@@ -294,7 +294,7 @@ TEST_F(Reader6Test, FilesOfAllKinds) {
   }
 }
 
-TEST_F(Reader6Test, HostileFilesAndReceiversThatRefuse) {
+TEST_F(Reader6Test, MaliciousFilesAndRejections) {
   HideFormats();
   EXPECT_EQ(Codes(MakeDocument6(Footnote(1), {MakeTextPacket6("g" + Footnote(1))})),
             "POPUP_LINK({}) 'g1' START_LINK_TEXT '1' END_LINK");

@@ -198,7 +198,7 @@ class RoundTripTest : public flt::Bench {
 using Versions = testing::Types<Version5, Version6>;
 TYPED_TEST_SUITE(RoundTripTest, Versions);
 
-TYPED_TEST(RoundTripTest, TheReaderGivesBackWhatWasWritten) {
+TYPED_TEST(RoundTripTest, ReaderRestoresWhatWasWritten) {
   for (uint32_t seed = 0; seed < this->Rounds(60); ++seed) {
     const std::string codes = RandomCodes(seed).MakeDocument();
     const std::string back = this->Import(this->Export(codes));
@@ -210,7 +210,7 @@ TYPED_TEST(RoundTripTest, TheReaderGivesBackWhatWasWritten) {
   EXPECT_THAT(this->TakeLog(), testing::ElementsAre());
 }
 
-TYPED_TEST(RoundTripTest, EveryCharacterComesBack) {
+TYPED_TEST(RoundTripTest, PreservesEveryCharacter) {
   std::string text;
   for (int byte = ' '; byte <= 0xFF; ++byte)
     if (byte != 0xA0 && byte != 0xAD) text += common::FormatPrintf("\\x%02X", {byte});
@@ -219,7 +219,7 @@ TYPED_TEST(RoundTripTest, EveryCharacterComesBack) {
             Appearance::Of(codes, Appearance::kAll));
 }
 
-TYPED_TEST(RoundTripTest, AnotherProgramSeesTheSame) {
+TYPED_TEST(RoundTripTest, OtherProgramShowsTheSame) {
   for (uint32_t seed = 0; seed < this->Rounds(10); ++seed) {
     const std::string codes = RandomCodes(seed).MakeDocument();
     this->Export(codes);
@@ -243,7 +243,7 @@ TYPED_TEST(RoundTripTest, AnotherProgramSeesTheSame) {
   EXPECT_THAT(this->Judge("wpd2text"), testing::HasSubstr("One\nibid"));
 }
 
-TYPED_TEST(RoundTripTest, DamagedDocumentsLeaveNothingOpen) {
+TYPED_TEST(RoundTripTest, BalancesCodesOfDamagedDocuments) {
   this->WriteTestFile("seal.wpg", MakePicture());
   const std::string whole = this->Export(kRichCodes + RandomCodes(5).MakeDocument());
   std::map<TFCODE, int> counts;

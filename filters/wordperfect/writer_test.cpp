@@ -77,7 +77,7 @@ TEST_F(WriterTest, BytesOfShortDocuments) {
               EndsWith("'g' CHAR_STYLE('Line Break') RECORD_NEW END_CHAR_STYLE('Line Break') 'h'"));
 }
 
-TEST_F(WriterTest, StylesAndTheFormatsInForce) {
+TEST_F(WriterTest, StylesAndFormatChanges) {
   const std::string styles =
       "DEFINE_CHAR_STYLE('A', {char={bold=1}}) DEFINE_PEN('B', {char={italic=1}}) "
       "DEFINE_LEVEL_STYLE('Chapter', {char={size=360} para={alignment=1}}) ";
@@ -112,7 +112,7 @@ TEST_F(WriterTest, StylesAndTheFormatsInForce) {
               ContainsRegex(R"(topBorder=\{space=2 width=20\}.*'g'.*topBorder=\{\}[^']*'h')"));
 }
 
-TEST_F(WriterTest, TextsInsideTexts) {
+TEST_F(WriterTest, NestedTexts) {
   ExpectOfBoth("POPUP_LINK 'g' NOTE 'h' END_NOTE 'i' START_LINK_TEXT 'j' END_LINK POPUP_LINK 'k'",
                "RECORD_NEW POPUP_LINK({}) 'g h i' START_LINK_TEXT '1' END_LINK 'j' POPUP_LINK({}) 'k' "
                "START_LINK_TEXT '2' END_LINK");
@@ -135,7 +135,7 @@ TEST_F(WriterTest, TextsInsideTexts) {
           R"(JUMPDEST\('n{36}~1'\) JUMPDEST\('n{36}~2'\) JUMP_LINK\(\{destination='n{36}~1'\}\) 'g' END_LINK RECORD_NEW)"));
 }
 
-TEST_F(WriterTest, ANoteHasOneMark) {
+TEST_F(WriterTest, NotesHaveOnlyOneMark) {
   const std::string popup = " POPUP_LINK 'a' START_LINK_TEXT ",
                     back = " POPUP_LINK({}) 'a' START_LINK_TEXT '1' END_LINK";
   ExpectOfBoth("RECORD_NEW 'word'" + popup + "'7' END_LINK ' on'", "RECORD_NEW 'word'" + back + " ' on'");
@@ -145,7 +145,7 @@ TEST_F(WriterTest, ANoteHasOneMark) {
   ExpectOfBoth("RECORD_NEW 'word'" + popup + "'1' 'st' END_LINK", "RECORD_NEW 'word'" + back + " '1st'");
 }
 
-TEST_F(WriterTest, FacesAndSizesComeBack) {
+TEST_F(WriterTest, KeepsFontsAndSizes) {
   printer_.hiddenCodes.erase(TF_CHARFORMAT);
   for (const std::string font : {"font='Arial' family=2 size=210", "font='Courier' family=3 size=180",
                                  "font='Optima' family=1 size=240"})
@@ -153,7 +153,7 @@ TEST_F(WriterTest, FacesAndSizesComeBack) {
                                                                  font.substr(font.rfind(' ')) + ".*'g'"));
 }
 
-TEST_F(WriterTest, ScriptsKeepTheirSize) {
+TEST_F(WriterTest, KeepsSizeOfSuperscriptAndSubscript) {
   printer_.hiddenCodes.erase(TF_CHARFORMAT);
   for (const std::string size : {"120", "200", "230"}) {
     const std::string script = "'g' CHARFORMAT({size=" + size + " offset=-100}) 'h'";
@@ -162,7 +162,7 @@ TEST_F(WriterTest, ScriptsKeepTheirSize) {
   }
 }
 
-TEST_F(WriterTest, LettersThatWordPerfectLacksAreCounted) {
+TEST_F(WriterTest, CountsUnsupportedLetters) {
   ExpectOfBoth("RECORD_NEW 'a' CHARFORMAT({font='Arial' charSet=177}) '\\xF9\\xEC \\xE1'",
                HasSubstr("'a?? ?'"));
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3 characters"), HasSubstr("3 characters")));
@@ -179,14 +179,14 @@ TEST_F(WriterTest, HiddenTextStaysHidden) {
       "RECORD_NEW DEFINE_CHAR_STYLE('A', {mode=3 char={}}) 'gik'");
 }
 
-TEST_F(WriterTest, ListsHangAtTheirFirstTab) {
+TEST_F(WriterTest, ListsHaveHangingIndentAtFirstTab) {
   printer_.hiddenCodes.erase(TF_PARAFORMAT);
   const std::string hanging = "PARAFORMAT({leftIndent=720 firstIndent=-360}) ";
   ExpectOfBoth(hanging + "'1.' TAB 'g' END_PARA " + hanging + "'h'",
                ContainsRegex("leftIndent=720 [^)]*firstIndent=-360.*leftIndent=720"));
 }
 
-TEST_F(WriterTest, TextIsCentredAndFlushRightInOneLine) {
+TEST_F(WriterTest, CentersAndRightAlignsTextInOneLine) {
   printer_.hiddenCodes.erase(TF_PARAFORMAT);
   const std::string stops = "tabs=[{position=32766 kind=1} {position=32767 kind=2}]";
   ExpectOfBoth("PARAFORMAT({" + stops + "}) TAB 'g' TAB 'h' END_PARA 'i'",
@@ -226,7 +226,7 @@ TEST_F(WriterTest, LinesAndFillsOfCells) {
               ContainsRegex("alignment=1.*shade=\\{pattern=1 color=0xFF.*'g'"));
 }
 
-TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {
+TEST_F(WriterTest, EmbedsOnlyWpgPictures) {
   WriteTestFile("one.wpg", MakePicture()), WriteTestFile("two.wpg", MakePicture(2)),
       WriteTestFile("other.bmp", std::string(40, 'B'));
   const std::string definitions =
@@ -249,7 +249,7 @@ TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {
       ContainsRegex("NOTE 'gh' END_NOTE.*width=1440 height=720.*width=360 height=720"));
 }
 
-TEST_F(WriterTest, ANoteThatIsTooLongStandsInTheText) {
+TEST_F(WriterTest, MovesLongNotesIntoTheText) {
   const std::string text(33'000, 'g'), popup = "RECORD_NEW 'a' POPUP_LINK '" + text + "' ";
   EXPECT_THAT(Back5(popup + "START_LINK_TEXT '1' END_LINK 'b'"), HasSubstr("'a' POPUP_LINK"));
   EXPECT_THAT(TakeLog(), testing::IsEmpty());
@@ -258,7 +258,7 @@ TEST_F(WriterTest, ANoteThatIsTooLongStandsInTheText) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("too long for this format")));
 }
 
-TEST_F(WriterTest, LimitsFailTheExport) {
+TEST_F(WriterTest, FailsIfLimitsAreExceeded) {
   const auto tooLarge = ElementsAre(HasSubstr("too large for this format"));
   EXPECT_THAT(Answers<To6>(Repeated("JUMPDEST('g') ", 65'535)), ElementsAre(-901, -901));
   EXPECT_THAT(TakeLog(), tooLarge);
@@ -273,13 +273,13 @@ TEST_F(WriterTest, LimitsFailTheExport) {
       ContainsRegex(R"( CHAR_STYLE\('254'\) [^)]*\) 'g' END_CHAR_STYLE\('254'\) [^)]*italic=1[^)]*\) 'h')"));
 }
 
-TEST_F(WriterTest, ALongTextComesBackWhole) {
+TEST_F(WriterTest, PreservesLongText) {
   std::string codes = "RECORD_NEW '0'";
   for (int i = 1; i < 30'000; ++i) codes += " RECORD_NEW '" + std::to_string(i) + "'";
   ExpectOfBoth(codes, codes);
 }
 
-TEST_F(WriterTest, AFullDiskStaysTheAnswer) {
+TEST_F(WriterTest, KeepsReportingFullDisk) {
   const std::string large = "'" + std::string(200'000, 'g') + "' RECORD_NEW ";
   ExpectOfBoth(large + "'h'", AllOf(EndsWith("gg' RECORD_NEW 'h'"), testing::SizeIs(testing::Gt(200'000u))));
 

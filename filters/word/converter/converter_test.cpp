@@ -72,7 +72,7 @@ constexpr char kWorks[] = R"(printf '%s|' "$@" > arguments; cp "$8"/../profile/u
 printf '%s' '{\rtf1 roses\par}' > "$8/in.rtf")";
 constexpr char kHangs[] = "touch \"$TMPDIR/left\"; sleep 600 & echo $! > process; wait";
 
-TEST_F(ConverterTest, TheRichTextIsImportedWithTheOptions) {
+TEST_F(ConverterTest, ImportsConvertedFileWithOptions) {
   Play(kWorks);
   EXPECT_THAT(Convert(), HasSubstr("roses"));
   EXPECT_THAT(
@@ -93,7 +93,7 @@ TEST_F(ConverterTest, TheRichTextIsImportedWithTheOptions) {
   EXPECT_EQ(variant.GetSubkey("ChainFlt\\Remapper").Read(), "0");
 }
 
-TEST_F(ConverterTest, EveryFailureIsOne) {
+TEST_F(ConverterTest, ReportsEveryFailure) {
   const struct {
     const char *script, *options, *message;
   } kCases[] = {
@@ -111,7 +111,7 @@ TEST_F(ConverterTest, EveryFailureIsOne) {
   EXPECT_TRUE(Ends());
 }
 
-TEST_F(ConverterTest, OneFilterClaimsADocumentWhateverItIs) {
+TEST_F(ConverterTest, FindsTheRightFilterForEachFile) {
   using test::Builder;
   const auto word = [](test::Version version, uint16_t flags = 0, const char* changes = "x") {
     return Builder{.version = version, .text = {{u"a\r"}}, .flags = flags, .changes = flags ? changes : ""}
@@ -158,7 +158,7 @@ TEST_F(ConverterTest, OneFilterClaimsADocumentWhateverItIs) {
   }
 }
 
-TEST_F(ConverterTest, CancellingEndsTheProgram) {
+TEST_F(ConverterTest, StopsLibreOfficeWhenCanceled) {
   Play(kHangs);
   tools_->status = [](void*, uint32_t, uint32_t, const char*, const char*) {
     return flt::ParseLeadingNumber(Get("process")) ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
@@ -167,7 +167,7 @@ TEST_F(ConverterTest, CancellingEndsTheProgram) {
   EXPECT_TRUE(Ends());
 }
 
-TEST_F(ConverterTest, ThePageShowsWhatTheReaderWouldUse) {
+TEST_F(ConverterTest, OptionsPageShowsCurrentOptions) {
   flt::FakePage page(&tool_, DescribePages, "{Options:Stylesheet=1}");
   EXPECT_TRUE(page[10181].checked && !page[10179].enabled);
   page.Click(10178);
@@ -178,7 +178,7 @@ TEST_F(ConverterTest, ThePageShowsWhatTheReaderWouldUse) {
               testing::AllOf(HasSubstr("NoStyleDefinitions=1"), HasSubstr("W2kConversionTimeout=30")));
 }
 
-TEST_F(ConverterTest, LibreOfficeConvertsADocument) {
+TEST_F(ConverterTest, ConvertsDocumentWithLibreOffice) {
   if (FindOffice().empty()) GTEST_SKIP() << "LibreOffice is not installed";
   fs::copy_file(FIXTURES "garden.doc", "my #1 garden.doc");
   EXPECT_THAT(Convert("", "my #1 garden.doc"), HasSubstr("Dog rose")) << log_;

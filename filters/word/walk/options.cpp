@@ -5,7 +5,7 @@ namespace {
 
 constexpr struct {
   const char* name;
-  bool otherwise;
+  bool defaultValue;
   bool Options::*value;
   int Boxes::*box;
   int Boxes::*excludedBy = nullptr;
@@ -25,7 +25,7 @@ constexpr struct {
 
 Options::Options(const tagFLTOPTREAD* reader) : useTitle(flt::FltOptGetInt(reader, "UseTitle", 0)) {
   for (const auto& option : kOptions)
-    this->*option.value = flt::FltOptGetInt(reader, option.name, option.otherwise);
+    this->*option.value = flt::FltOptGetInt(reader, option.name, option.defaultValue);
 }
 
 flt::OptionPage MakeOptionPage(const tagFLTOPTDATA& data, uint32_t dialog, uint32_t help,
@@ -37,7 +37,7 @@ flt::OptionPage MakeOptionPage(const tagFLTOPTDATA& data, uint32_t dialog, uint3
   flt::OptionPage page{.dialog = dialog, .help = help};
   for (const auto& option : kOptions) {
     if (!(boxes.*option.box)) continue;
-    const flt::OptionRow row = flt::CheckRow(boxes.*option.box, option.name, option.otherwise);
+    const flt::OptionRow row = flt::CheckRow(boxes.*option.box, option.name, option.defaultValue);
     page.rows.push_back(option.excludedBy && !hasBoth ? row.EnableUnless(boxes.*option.excludedBy) : row);
   }
   return page;

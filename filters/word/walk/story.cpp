@@ -17,13 +17,13 @@ size_t IndexFrom(const std::vector<Item>& items, uint32_t position, uint32_t Ite
 
 }  // namespace
 
-Story::Story(Import& import, Range range, StoryContext place)
+Story::Story(Import& import, Range range, StoryContext context)
     : import_(import),
       document_(import.document),
       text_(document_.text),
       out_(import.out),
       range_(range),
-      context_(std::move(place)),
+      context_(std::move(context)),
       position_(range.begin),
       nextBookmark_(IndexFrom(document_.bookmarks, range.begin, &Bookmark::position)),
       nextNote_(IndexFrom(document_.notes, range.begin, &Note::reference)),
@@ -110,8 +110,8 @@ void Story::HoldBackDropCap() {
   if (paragraph_.end >= range_.end || text_[mark] != kParagraphMark) return;
   std::u16string letters;
   for (uint32_t position = position_; position < mark; ++position) letters += text_[position];
-  const Chp look = document_.GetCharactersAt(position_, paragraph_);
-  if (position_ < hiddenEnd_ || look.run.isSpecial || look.run.isDeleted ||
+  const Chp format = document_.GetCharactersAt(position_, paragraph_);
+  if (position_ < hiddenEnd_ || format.run.isSpecial || format.run.isDeleted ||
       std::ranges::any_of(letters, [](char16_t letter) { return letter <= ' '; }))
     return;
   dropCap_ += letters;
@@ -127,9 +127,9 @@ char16_t Story::Peek(uint32_t distance) const {
   const uint32_t position = position_ + distance;
   if (position >= range_.end) return 0;
   const char16_t character = text_[position];
-  const bool isGone = character < ' ' && !import_.options.revisions &&
-                      document_.GetCharactersAt(position, paragraph_).run.isDeleted;
-  return isGone ? 0 : character;
+  const bool isDeletedMark = character < ' ' && !import_.options.revisions &&
+                             document_.GetCharactersAt(position, paragraph_).run.isDeleted;
+  return isDeletedMark ? 0 : character;
 }
 
 // ---- Paragraphs
@@ -160,18 +160,18 @@ bool Story::Apply(TFCODE code, const std::string& name) {
   return answer == 0;
 }
 
-bool Story::IsNeighbour(uint32_t position) const {
+bool Story::IsNeighbor(uint32_t position) const {
   return position >= range_.begin && position < range_.end &&
          text_[std::min(position, paragraph_.end - 1)] == kParagraphMark;
 }
 
-bool Story::IsLikeNeighbour(uint32_t position) const {
-  return IsNeighbour(position) && document_.GetParagraphAt(position).istd == paragraph_.istd;
+bool Story::IsNeighborWithSameStyle(uint32_t position) const {
+  return IsNeighbor(position) && document_.GetParagraphAt(position).istd == paragraph_.istd;
 }
 
 bool Story::SharesBox(uint32_t position) const {
   const auto isLine = [](const Border& border) { return border.kind == Border::kLine; };
-  if (std::ranges::none_of(paragraph_.pap.borders, isLine) || !IsNeighbour(position)) return false;
+  if (std::ranges::none_of(paragraph_.pap.borders, isLine) || !IsNeighbor(position)) return false;
   Pap own = document_.GetParagraphAt(paragraphBegin_).pap, other = document_.GetParagraphAt(position).pap;
   own.mask = other.mask = Pap::kBox | Pap::kIndents;
   return own.isInTable == other.isInTable && own.ilfo == other.ilfo && own.ilvl == other.ilvl &&
@@ -189,8 +189,8 @@ void Story::SendParagraphFormat() {
   const bool hasSpaceAbove = pap.dyaBefore, hasSpaceBelow = pap.dyaAfter;
   flt::CFltPara format = ConvertPap(std::move(pap), document_.generation);
   if (joins)
-    format.removeSpacing(hasSpaceAbove && IsLikeNeighbour(paragraphBegin_ - 1),
-                         hasSpaceBelow && IsLikeNeighbour(paragraph_.end));
+    format.removeSpacing(hasSpaceAbove && IsNeighborWithSameStyle(paragraphBegin_ - 1),
+                         hasSpaceBelow && IsNeighborWithSameStyle(paragraph_.end));
   format.joinBorders(sharesBoxAbove, sharesBoxBelow, between);
   out_.Send(TF_PARAFORMAT, &format);
 }
@@ -372,10 +372,10 @@ void Story::SendAnchored(uint32_t position) {
 }
 
 void Story::SendInOwnParagraphs(Range range) {
-  StoryContext place = context_;
-  place.isInTable |= table_ != nullptr;
+  StoryContext context = context_;
+  context.isInTable |= table_ != nullptr;
   const std::unique_ptr<Story> story =
-      document_.HasText(range) ? MakeNestedStory(range, std::move(place)) : nullptr;
+      document_.HasText(range) ? MakeNestedStory(range, std::move(context)) : nullptr;
   if (story) RunInOwnParagraphs([&] { story->SendStory(); });
 }
 

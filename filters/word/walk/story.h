@@ -71,7 +71,7 @@ FieldAction GetCommonFieldAction(uint8_t type);
 
 class Story {
  public:
-  Story(Import& import, Range range, StoryContext place);
+  Story(Import& import, Range range, StoryContext context);
   virtual ~Story() = default;
 
   // Sends the whole story. Everything that it opens, such as a table or a link, is closed even if an
@@ -128,10 +128,10 @@ class Story {
 
   void SendParagraphFormat();
   // Reports whether the paragraph at this position is directly before or after the current one.
-  bool IsNeighbour(uint32_t position) const;
-  // `IsLikeNeighbour` reports whether that paragraph is a neighbor with the same style. `SharesBox` reports
-  // whether Word draws a common border around both paragraphs.
-  bool IsLikeNeighbour(uint32_t position) const;
+  bool IsNeighbor(uint32_t position) const;
+  // `IsNeighborWithSameStyle` reports whether that paragraph is a neighbor with the same style. `SharesBox`
+  // reports whether Word draws a common border around both paragraphs.
+  bool IsNeighborWithSameStyle(uint32_t position) const;
   bool SharesBox(uint32_t position) const;
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);
   // Writes the text in the font of the current run. Characters that this font doesn't have are written in

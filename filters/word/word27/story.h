@@ -8,8 +8,8 @@ namespace word::early {
 
 class Story27 final : public Story {
  public:
-  Story27(Import& import, Range range, StoryContext place)
-      : Story(import, range, std::move(place)), nextHeader_(GetDocument().GetSeparatorCount()) {}
+  Story27(Import& import, Range range, StoryContext context)
+      : Story(import, range, std::move(context)), nextHeader_(GetDocument().GetSeparatorCount()) {}
 
  private:
   std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const override;

@@ -107,7 +107,7 @@ void ApplyDefaults(uint32_t code, Chp* chp) {
 
 void ApplyDefaults(uint32_t code, Pap* pap) {
   constexpr int32_t kHalfInch = 720, kQuarterInch = 360;
-  constexpr uint8_t kCentred = 1, kRightAligned = 2, kDotted = 8;
+  constexpr uint8_t kCentered = 1, kRightAligned = 2, kDotted = 8;
   const auto setTabs = [&](Tab first, Tab second) {
     pap->tabs = {first, second};
     pap->mask |= Pap::kTabs;
@@ -119,7 +119,7 @@ void ApplyDefaults(uint32_t code, Pap* pap) {
     setTabs({8280, kDotted}, {8640, kRightAligned});
   }
   if (code >= kIndex7 && code <= kIndex1) pap->dxaLeft = static_cast<int32_t>(kIndex1 - code) * kQuarterInch;
-  if (code == kHeader || code == kFooter) setTabs({4320, kCentred}, {8640, kCentred});
+  if (code == kHeader || code == kFooter) setTabs({4320, kCentered}, {8640, kCentered});
   if (heading == 1 || heading == 2) pap->dyaBefore = heading == 1 ? 240 : 120;
   if (heading >= 3 || code == kNormalIndent)
     pap->dxaLeft = heading == 3 || heading == 4 ? kQuarterInch : kHalfInch;

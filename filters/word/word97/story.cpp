@@ -58,8 +58,8 @@ void Story97::SendAnchored(uint32_t position) {
     return !shape.picture && shape.lettering.empty() && GetDocument().GetText(shape).IsEmpty();
   };
   // A drawing directly after a field's separator is part of the line, like a picture.
-  const bool standsInLine = position > 0 && text_[position - 1] == kFieldSeparator;
-  if (standsInLine && import_.options.pictures && std::ranges::all_of(shapes, isEmpty))
+  const bool isInline = position > 0 && text_[position - 1] == kFieldSeparator;
+  if (isInline && import_.options.pictures && std::ranges::all_of(shapes, isEmpty))
     out_.Log(msg::kUnsupportedPicture);
   for (const Shape& shape : shapes) {
     SendInOwnParagraphs(GetDocument().GetText(shape));

@@ -8,8 +8,8 @@ namespace word::modern {
 
 class Story97 final : public Story {
  public:
-  Story97(Import& import, Lists& lists, Range range, StoryContext place)
-      : Story(import, range, std::move(place)), lists_(lists) {}
+  Story97(Import& import, Lists& lists, Range range, StoryContext context)
+      : Story(import, range, std::move(context)), lists_(lists) {}
 
   // Sends the document's first header and first footer that aren't empty.
   void SendHeaders();

@@ -10,8 +10,8 @@ constexpr int32_t kLineWidths[] = {kSingle, kDouble, kDashed, kDotted, kThick, k
                                    kDouble, kDouble, kButton, kButton, kSingle};
 constexpr int32_t kBorderWidths[] = {0,           kSingle, kDouble, kDashed, kDotted, kThick,
                                      kExtraThick, kDouble, kDouble, kThick,  kButton};
-constexpr uint8_t kOtherGrey = 175;
-constexpr uint8_t kGreys[] = {225, 200, 175, 150, 125, 100, 75, 50, 25, 0, kOtherGrey, 242};
+constexpr uint8_t kOtherGray = 175;
+constexpr uint8_t kGrays[] = {225, 200, 175, 150, 125, 100, 75, 50, 25, 0, kOtherGray, 242};
 
 constexpr size_t kSelectorAt = 6;
 
@@ -26,8 +26,8 @@ ByteRange FromSelector(const Packet& packet) {
 }
 
 template <typename T, size_t kCount>
-T Select(const T (&table)[kCount], int32_t selector, T otherwise) {
-  return selector <= 0 && static_cast<size_t>(-selector) < kCount ? table[-selector] : otherwise;
+T Select(const T (&table)[kCount], int32_t selector, T defaultValue) {
+  return selector <= 0 && static_cast<size_t>(-selector) < kCount ? table[-selector] : defaultValue;
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ tagTAVSHADE ProcessBorderFillStyle(const Packet& packet) {
   if (packet.type != kFillStylePacket) return {};
   const ByteRange fill = packet.AfterChildren();
   if (SelectorOf(packet) > 0 || fill.U8(19) != 0 || fill.U8(23) != 0) return {};
-  return {.pattern = 1, .color = Select(kGreys, SelectorOf(packet), kOtherGrey) * 0x010101u};
+  return {.pattern = 1, .color = Select(kGrays, SelectorOf(packet), kOtherGray) * 0x010101u};
 }
 
 }  // namespace wp::v6
