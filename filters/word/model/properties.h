@@ -25,7 +25,7 @@ struct Border {
   uint32_t color = TAVCOLOR_SPECIAL;
   int16_t space = 0;
   int16_t width = 0;
-  int16_t widthWithShadow = 0;  // for right and bottom borders if there is a shadow
+  int16_t widthWithShadow = 0;  // width of a right or bottom border that has a shadow
 };
 
 // In the order in which files store the borders.
@@ -164,7 +164,7 @@ struct Pap {
   int32_t dxaTab = 0;  // distance between the default tab stops, which follow the last stop in `tabs`
   std::vector<Tab> tabs;
   Borders borders;
-  Border borderBetween;  // to the next or previous paragraph in the same box
+  Border borderBetween;  // border between this paragraph and a neighbor in the same box
 
   uint8_t lvl = kBodyText;             // outline level; headings have 0 to 8
   uint16_t ilfo = 0;                   // number of the list, from 1 on; 0 for none

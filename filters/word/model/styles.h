@@ -19,7 +19,7 @@ struct Style {
   Kind kind = kNone;
   std::string name;
   uint32_t heading = 0;    // 1 to 9; 0 if the style isn't a heading
-  bool isDefault = false;  // "Normal", or "Default Paragraph Font"
+  bool isDefault = false;  // whether this is "Normal" or "Default Paragraph Font"
   Pap pap;
   Chp chp;
 };

@@ -61,7 +61,8 @@ class Document27 final : public Document {
   std::string stream_;
   bool isWord2_ = false;
   size_t separatorCount_ = 0;
-  std::map<uint32_t, std::vector<Range>> textBoxes_;  // by the position of their anchor
+  // The texts of the text boxes, by the position of their anchor.
+  std::map<uint32_t, std::vector<Range>> textBoxes_;
 };
 
 // Applies the format of a run. Word 2.0 stores it as a record of differences from the style, and may omit the

@@ -66,7 +66,7 @@ class Document97 final : public Document {
   std::string main_, table_;
   std::optional<std::string> data_;
   PositionTable mainShapes_, headerShapes_;
-  std::map<uint32_t, Range> textBoxes_;  // by the identifier of their shape
+  std::map<uint32_t, Range> textBoxes_;  // texts of the text boxes, by the identifier of their shape
   // The shapes of each drawing, by the identifier of the drawing's first shape. Anchors refer to this
   // identifier.
   std::map<uint32_t, std::vector<Shape>> drawings_;

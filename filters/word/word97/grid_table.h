@@ -22,7 +22,7 @@ class GridTable final : public Table {
 
   using CellNumber = std::pair<size_t, size_t>;  // indexes of the row and the cell
   struct Span {
-    bool isCovered = false;   // by a cell above it
+    bool isCovered = false;   // whether a cell above covers this one
     uint8_t extraRows = 0;    // number of rows below that the cell also covers
     Border bottom;            // bottom border of the last row that the cell covers
     bool reachesEnd = false;  // whether the cell extends to the end of the table
@@ -42,8 +42,8 @@ class GridTable final : public Table {
   std::vector<int32_t> edges_;
   std::array<Border, 6> borders_;     // borders that the table's format sets
   size_t passedColumns_ = 0;          // number of columns that the row has filled so far
-  std::map<CellNumber, Span> spans_;  // only for cells that cover others or are covered
-  size_t rowNumber_ = 0;              // counted across all parts of the table
+  std::map<CellNumber, Span> spans_;  // contains only cells that cover others or are covered
+  size_t rowNumber_ = 0;              // index of the current row, counted across all parts of the table
 };
 
 }  // namespace word::modern

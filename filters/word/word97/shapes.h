@@ -25,7 +25,7 @@ struct ShapeRecord {
   };
 
   uint16_t instance = 0, type = 0;
-  std::string_view data;  // as much as the file contains
+  std::string_view data;  // contents of the record, as far as they are in the file
 };
 ShapeRecord ReadShapeRecord(Cursor& in);
 

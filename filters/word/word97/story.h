@@ -11,7 +11,7 @@ class Story97 final : public Story {
   Story97(Import& import, Lists& lists, Range range, StoryContext context)
       : Story(import, range, std::move(context)), lists_(lists) {}
 
-  // Sends the document's first header and first footer that aren't empty.
+  // Sends one header and one footer: the first of each that isn't empty.
   void SendHeaders();
 
  private:

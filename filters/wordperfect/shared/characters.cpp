@@ -105,8 +105,8 @@ constexpr auto kBytes = [] {
   return bytes;
 }();
 
-// Characters that can be replaced with their nearest equivalent. `codes` lists them by number, beginning with
-// the number `first`.
+// Characters that can be replaced with similar ones. `codes` contains the Unicode characters for the numbers
+// from `first` on.
 struct Symbols {
   Set set;
   uint8_t first;

@@ -17,7 +17,7 @@ namespace wp::v5 {
 struct Font {
   std::string face;  // name without pitch, size and style
   Family family;
-  int32_t fixedSize;  // for fonts with a fixed pitch, in fiftieths of a point
+  int32_t fixedSize;  // size of a font with a fixed pitch, in fiftieths of a point
   bool isBold, isItalic;
 };
 

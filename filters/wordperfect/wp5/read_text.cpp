@@ -7,7 +7,8 @@
 namespace wp::v5 {
 namespace {
 
-constexpr uint8_t kFixedSizes[] = {4, 9, 11, 3, 3, 5, 6, 7, 4, 5, 6, 6, 8, 10, 10, 12};  // from C0 to CF
+// The sizes of the codes C0 to CF.
+constexpr uint8_t kFixedSizes[] = {4, 9, 11, 3, 3, 5, 6, 7, 4, 5, 6, 6, 8, 10, 10, 12};
 constexpr uint8_t kFirstFunction = 0x80;
 
 // Returns the position to which a tab or an indent leads, measured from the margin. The code contains the

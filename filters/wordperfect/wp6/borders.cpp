@@ -19,8 +19,8 @@ int32_t SelectorOf(const Packet& packet) {
   return packet.AfterChildren().I16(kSelectorAt);
 }
 
-// Returns the data from the selector on. If the packet contains a name, the name is skipped, so that the
-// offsets of everything after it are the same for all packets.
+// Returns the data from the selector on, without the name that follows the selector in some packets. So
+// everything after the name has the same offsets in all packets.
 ByteRange FromSelector(const Packet& packet) {
   return packet.AfterChildren().SliceFrom(kSelectorAt + std::max(SelectorOf(packet), 0));
 }

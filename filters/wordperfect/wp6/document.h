@@ -34,8 +34,8 @@ class Document final : Walker {
     Line line;
     std::vector<tagTAVTAB> tabs;
     std::optional<tagTAVTABLE> definedTable;
-    tagTAVBORDER cellLine{};     // for cells that don't specify another line
-    size_t row = 0, column = 0;  // of the next cell
+    tagTAVBORDER cellLine{};     // line around cells that don't specify another one
+    size_t row = 0, column = 0;  // position of the next cell
     const DefinedStyle* paragraphStyle = nullptr;
     std::optional<std::pair<CharacterAttributes, flt::CFltPara>> beforeStyle;
     uint32_t deleted = 0;  // number of open sections with deleted text, which is stored for the Undo command

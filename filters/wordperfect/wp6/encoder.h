@@ -87,8 +87,8 @@ class Encoder6 final : public Encoder {
   uint32_t noteCount_ = 0, tableCount_ = 0;
 };
 
-// Writes the code of a style and the code that ends the list of the style's formatting codes. This list is
-// empty.
+// Writes the code of a style, and the code that ends the list of its formatting codes. The list between these
+// two codes is empty.
 void WriteStyleCodes(FieldWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packet,
                      std::string_view data);
 

@@ -2,7 +2,7 @@
 
 namespace wp::v6 {
 
-constexpr size_t kFlagsAt = 4;  // in a group
+constexpr size_t kFlagsAt = 4;  // offset of the flags in a group
 
 std::optional<WP_PARSER> WP_PARSER::Open(ByteRange file, const Prefix& prefix) {
   const ByteRange index = file.SliceAvailable(std::max<size_t>(prefix.index, Prefix::kSize));
@@ -32,7 +32,8 @@ Group::Group(ByteRange code) : bytes(code), subfunction(code.U8(1)), flags(code.
 }
 
 size_t GetTokenSize(ByteRange rest) {
-  constexpr uint8_t kFixedSizes[] = {4, 5, 3, 3, 3, 3, 4, 4, 4, 5, 5, 6, 6, 8, 8, 1};  // from F0 to FF
+  // The sizes of the codes F0 to FF.
+  constexpr uint8_t kFixedSizes[] = {4, 5, 3, 3, 3, 3, 4, 4, 4, 5, 5, 6, 6, 8, 8, 1};
   const uint8_t code = rest.U8(0);
   if (code < kLineEndGroup) return 1;
   return code < kExtendedCharacter ? std::max<size_t>(rest.U16(2), 1)

@@ -137,7 +137,7 @@ Document::Cell Document::ReadCell(const Group* group) {
   return cell;
 }
 
-// The packets of the group are the lines that differ from the table's, and the fill.
+// Reads the packets to which the code of a cell refers: the lines that differ from the table's, and the fill.
 void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
   constexpr CellSide kSides[] = {kTopSide, kLeftSide, kBottomSide, kRightSide};
   for (size_t i = 0; i < std::size(kSides); ++i) {

@@ -235,8 +235,8 @@ void Document::VLFParaGroup(const Group& group) {
   SendParagraph();
 }
 
-// The packets of the group are a border style and a fill. Packets for the lines may follow, in the order
-// left, right, top, bottom.
+// Sets the borders and the shading of a paragraph. The code refers to the packets of a border style and a
+// fill. They may be followed by packets for the lines: left, right, top, bottom.
 void Document::SetBorders(const Group& group) {
   const auto packet = [&](size_t index) { return parser_.GetPacket(group.GetPacketNumber(index)); };
   flt::CFltPara& format = story_.paragraph;

@@ -6,7 +6,8 @@ namespace {
 
 constexpr size_t kLongestShortName = 12, kLongestName = 54;
 constexpr uint32_t kNumberedLevels = 5;
-constexpr const char* kShortNames[] = {"QX Level", "PStyle", "CStyle", "CStyle", "Field", "Pen"};  // by kind
+// Indexed by `Style::Kind`.
+constexpr const char* kShortNames[] = {"QX Level", "PStyle", "CStyle", "CStyle", "Field", "Pen"};
 
 // Returns data that refers to a style of the document, and not to a built-in style of WordPerfect.
 FieldWriter OwnStyle(uint16_t packet) {

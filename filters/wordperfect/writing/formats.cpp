@@ -6,7 +6,7 @@
 namespace wp {
 namespace {
 
-constexpr int32_t kLineWidth = 9360;  // in twips, between margins of an inch
+constexpr int32_t kLineWidth = 9360;  // in twips, if both margins are one inch
 
 uint32_t BitIf(bool condition, uint32_t bit) {
   return condition ? bit : 0;

@@ -58,8 +58,8 @@ class Story {
     flt::CFltChar direct;
     std::vector<const Style*> styles;
   };
-  // A change inside the paragraph that is being collected: a line end, a new character format, or a tab. The
-  // codes for it depend on the paragraph's format, so they are written at the end of the paragraph.
+  // A change inside the current paragraph: a line end, a new character format, or a tab. The codes for it
+  // depend on the paragraph's format, so they are only written at the end of the paragraph.
   struct Change {
     size_t offset;
     std::optional<Break> lineEnd;
@@ -98,7 +98,7 @@ class Story {
   std::vector<std::pair<TextAttributes, flt::CFltPara>> outerFormats_;
   bool hasRecord_ = false, hasLink_ = false;
 
-  // The paragraph that is being collected.
+  // The current paragraph, which is written at its end.
   FieldWriter paragraphText_;
   std::vector<Change> changes_;
   bool hasContent_ = false, isAttributeChangePending_ = false;

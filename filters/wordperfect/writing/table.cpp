@@ -11,7 +11,7 @@ namespace {
 constexpr uint8_t kMostColumns = TAVTABLE_MAX_COLUMNS;
 constexpr size_t kMostRowsSpanned = 127;
 constexpr int32_t kTableWidth = 7800, kWholeShare = 10000;
-constexpr int32_t kThinLine = 19;  // in twips, if no format specifies a line
+constexpr int32_t kThinLine = 19;  // line width in twips if no format specifies one
 
 // The cells that extend down from the rows above, by their first column.
 class Covers {
@@ -23,8 +23,8 @@ class Covers {
     return column;
   }
   Grid::GridCell At(uint8_t column) const { return {column, covers_[column].columns, 1, true}; }
-  // Shortens the cells if they cover this whole row. Such rows have no cells of their own and are left out of
-  // the grid.
+  // If these cells cover whole rows, shortens them by the number of these rows. Such rows have no cells of
+  // their own, so they are left out of the grid.
   void LeaveOutCoveredRows(uint8_t columns, size_t row) {
     size_t count = SIZE_MAX;
     for (uint8_t column = 0; column < columns; column += covers_[column].columns) {

@@ -31,7 +31,8 @@ class Writer : public flt::FileWriter {
     SideText sideKind{};
     bool hasRecord = false, isInInformation = false;
     std::set<std::string> rejectedPictures;  // rejected pictures for which no message has been logged yet
-    // While the content of a rejected header or footer is being skipped, the number of open notes in it.
+    // The number of notes that are open in a rejected header or footer. Only set while the content of this
+    // header or footer is being skipped.
     std::optional<size_t> notesInRejectedHeader;
     int32_t failure = 0;
   };
