@@ -312,7 +312,7 @@ void Story::SendBookmarks(uint32_t upTo) {
     out_.Send(TF_JUMPDEST, bookmarks[nextBookmark_].name.c_str());
 }
 
-// ---- Other stories
+// ---- Nested stories
 
 std::unique_ptr<Story> Story::MakeNestedStory(Range range, StoryContext context) const {
   context.depth = context_.depth + 1;

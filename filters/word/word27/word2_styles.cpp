@@ -1,8 +1,8 @@
-// The style sheet of Word 2.0. Each style has a one-byte code. Codes from 222 to 255 are for built-in styles,
-// and 0 is for the normal style. Each of the four tables lists the built-in styles first and continues with
-// code 0:
+// The style sheet of Word 2.0. Each style has a one-byte code: 223 to 255 for built-in styles, 0 for the
+// normal style, and 1 to 221 for the user's styles. Each of the four tables begins with the built-in styles
+// and continues with code 0:
 //
-//   number of built-in styles | names | character formats | paragraph formats |
+//   number of built-in styles in each table | names | character formats | paragraph formats |
 //   number of entries, and for each style the next style and the base style
 //
 // The first three tables begin with their size. An entry with the length 255 is missing.

@@ -157,7 +157,7 @@ void Walker::SendTextBox(ByteRange text) {
   SwitchRedline(hadRedline);
 }
 
-// ---- Limits and losses
+// ---- Limits and errors
 
 void Walker::ReportDamage(ByteRange range) const {
   filter_.FltLogMessage(msg::kDamagedPacket, {static_cast<uint32_t>(GetOffset(range))});
