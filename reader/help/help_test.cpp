@@ -32,16 +32,12 @@ class Help : public platform::TestFolder, public testing::WithParamInterface<uin
     return help;
   }
 
-  // The heading above the best of the records that answer a question in plain words.
-  static std::string FindBest(tagTAV* help, const char* question) {
-    constexpr uint32_t kMost = 50;
-    char query[4096];
-    const char* best = "[sort:[relevance]][include:[hitrecords][fullheading]]";
+  // Returns the heading of the first record that a query in the engine's language finds.
+  static std::string FindHeading(tagTAV* help, const char* query) {
+    const char* view = "[sort:[relevance]][include:[hitrecords][fullheading]]";
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
-    if (Query_TranslateNaturalA(question, kMost, query, sizeof query, 0) != 0 ||
-        Tav_CreateBinderA(help, query, 1, &best, &page, &binder) != 0)
-      return Tav_GetErrorA();
+    if (Tav_CreateBinderA(help, query, 1, &view, &page, &binder) != 0) return Tav_GetErrorA();
     std::string path;
     const auto take = [](void* into, uint32_t token, uintptr_t text, uintptr_t size) -> int32_t {
       if (token == TXR_DATA_BLOCK)
@@ -52,6 +48,14 @@ class Help : public platform::TestFolder, public testing::WithParamInterface<uin
     Tav_DestroyBinder(binder);
     const size_t last = path.rfind(" \\ ");
     return last == path.npos ? path : path.substr(last + 3);
+  }
+
+  // Returns the heading of the topic that answers a question best.
+  static std::string FindBestTopic(tagTAV* help, const char* question) {
+    constexpr uint32_t kMaxRecords = 50;
+    char query[4096];
+    if (Query_TranslateNaturalA(question, kMaxRecords, query, sizeof query, 0) != 0) return Tav_GetErrorA();
+    return FindHeading(help, query);
   }
 
   static uint32_t CountHits(tagTAV* help, const char* typed) {
@@ -88,32 +92,37 @@ TEST_P(Help, EveryTopicOfEveryModuleFindsSomething) {
 }
 
 TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
-  using Question = std::pair<const char*, const char*>;  // and the beginning of the heading that answers it
+  // The text of a question, and the jump destination in the heading of the topic that answers it.
+  using Question = std::pair<const char*, std::string>;
   const std::vector<Question> kEnglish{
-      {"print only a few pages", "Print a chapter"},
-      {"bigger text", "Zoom"},
-      {"give my notes to a friend", "Send, email, share"},
-      {"why is the menu entry greyed out", "Why a command"},
-      {"open a docx file", "Open a Word file"},
-      {"I deleted something by accident", "Undo"},
-      {"the table of contents has disappeared", "When the table of contents"},
-      {"forgot my password", "Set a password"},
-      {"stencil tab order", "Tab order"},
-      {"make a backup", "When somebody else"},
-      {"why is the whole book underlined", "Sources of several kinds"},
+      {"print only a few pages", "Print Pages"},
+      {"bigger text", "Text Size"},
+      {"give my notes to a friend", "Send Notes"},
+      {"why is the menu entry greyed out", "Gray Commands"},
+      {"open a docx file", "Open Docx"},
+      {"I deleted something by accident", "Undo Mistakes"},
+      {"the table of contents has disappeared", "Lost Panes"},
+      {"forgot my password", "Set Password"},
+      {"why can't I type anything", "Read Only Books"},
+      {"stencil tab order", "Stencil Tab Order"},
+      {"make a backup", "Back Up"},
+      {"why is the whole book underlined", "Atelier Mixed Sources"},
   };
   const std::vector<Question> kGerman{
-      {"nur ein Kapitel ausdrucken", "Drucken"},
-      {"Notizen an Kollegen schicken", "Meine Notizen schicken"},
-      {"warum kann ich nichts schreiben", "Wenn ich nichts schreiben kann"},
-      {"Inhaltsverzeichnis ist weg", "Wenn Inhaltsverzeichnis"},
-      {"Kennwort vergessen", "Ein Buch mit einem Kennwort"},
-      {"Sicherungskopie machen", "Wenn jemand anders"},
+      {"nur ein Kapitel ausdrucken", "Print Pages"},
+      {"Notizen an Kollegen schicken", "Send Notes"},
+      {"warum kann ich nichts schreiben", "Read Only Books"},
+      {"Inhaltsverzeichnis ist weg", "Lost Panes"},
+      {"Kennwort vergessen", "Set Password"},
+      {"Sicherungskopie machen", "Back Up"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
-  for (const auto& [question, heading] : GetParam() == kUsEnglish ? kEnglish : kGerman)
-    EXPECT_THAT(FindBest(help, question), testing::StartsWith(heading)) << question;
+  for (const auto& [question, destination] : GetParam() == kUsEnglish ? kEnglish : kGerman) {
+    const std::string heading = FindHeading(help, ("[destination," + destination + "]").c_str());
+    ASSERT_NE(heading, "") << destination;
+    EXPECT_EQ(FindBestTopic(help, question), heading) << question;
+  }
 }
 
 TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
