@@ -10,7 +10,7 @@ string(CONFIGURE [[
   set(files "$<TARGET_GENEX_EVAL:product,$<TARGET_PROPERTY:product,BUILT_FILES>>")
   foreach(file IN LISTS files)
     if("${file}" IS_NEWER_THAN "@COMPLETE_MARK@")
-      message(FATAL_ERROR "Only a part of the suite is built. Build the rest of it first:\n  tools/build plain product")
+      message(FATAL_ERROR "The suite is only partly built. Build the rest first:\n  tools/build plain product")
     endif()
   endforeach()
 
