@@ -11,13 +11,13 @@ int main(int argc, char** argv) {
   for (int i = 1; i < argc; ++i) {
     void* module = platform::LoadModule(argv[i]);
     if (!module) {
-      std::cerr << argv[i] << " can't be loaded: " << platform::GetModuleError() << '\n';
+      std::cerr << argv[i] << " could not be loaded: " << platform::GetModuleError() << '\n';
       return 1;
     }
     auto* registers =
         reinterpret_cast<int32_t (*)()>(platform::FindModuleProcedure(module, "DllRegisterServer"));
     if (registers && registers() != 0) {
-      std::cerr << argv[i] << " could not enter itself into the settings\n";
+      std::cerr << argv[i] << " could not be registered in the settings\n";
       return 1;
     }
   }

@@ -92,7 +92,7 @@ class Scanner {
 
   void ReplaceName() {
     const auto named = names_.find(token_);
-    if (named == names_.end()) Fail("no text has the name " + token_);
+    if (named == names_.end()) Fail("there is no text with the name " + token_);
     kind_ = kNumber;
     token_ = std::to_string(named->second);
   }
@@ -134,9 +134,9 @@ void ParseOptions(Scanner* in, FormNode* node) {
       node->options[in->Take()] = "";
     } else if (IsIn(kNumbers, name) || IsIn(kTexts, name)) {
       in->Take();
-      if (!in->TakeSign('=')) Fail("'=' expected behind '" + name + "'");
+      if (!in->TakeSign('=')) Fail("'=' expected after '" + name + "'");
       node->options[name] = IsIn(kNumbers, name) ? in->Expect(Scanner::kNumber, "a number")
-                                                 : in->Expect(Scanner::kText, "a quoted text");
+                                                 : in->Expect(Scanner::kText, "a quoted string");
     } else {
       return;
     }
@@ -163,7 +163,7 @@ FormNode NewNode(const std::string& kind) {
 // `"Text" 12 right`: the text, then the item's data or the column's width.
 FormNode ParseEntry(Scanner* in) {
   FormNode entry = NewNode("entry");
-  entry.text = in->Expect(Scanner::kText, "a quoted text or '}'");
+  entry.text = in->Expect(Scanner::kText, "a quoted string or '}'");
   if (in->kind() == Scanner::kNumber) entry.options["value"] = in->Take();
   ParseOptions(in, &entry);
   return entry;
@@ -176,13 +176,13 @@ FormNode SharedPopup(const SharedPopups& popups, const FormNode& named) {
   const auto found = popups.find(named.text);
   if (found != popups.end()) return found->second;
   currentPosition.line = named.Number(kLineOption);
-  Fail("no popup \"" + platform::ToUtf8(named.text) + "\" stands before the menus");
+  Fail("popup \"" + platform::ToUtf8(named.text) + "\" must be defined before the menus");
 }
 
 FormNode ParseNode(Scanner* in, std::string_view allowed, const SharedPopups& popups) {
   if (in->kind() == Scanner::kEnd) Fail("'}' is missing");
   if (in->kind() != Scanner::kWord || !IsIn(allowed, in->Peek()))
-    Fail("'" + in->Peek() + "' can't stand here");
+    Fail("'" + in->Peek() + "' is not allowed here");
   FormNode node = NewNode(in->Peek());
   in->Take();
   node = ParseHead(in, std::move(node));
@@ -215,10 +215,10 @@ Translations ParseTranslations(const std::string& file) {
   Scanner in(file);
   Translations words;
   const auto parsePair = [&](const std::string& scope) {
-    const std::string english = RemoveMnemonic(in.Expect(Scanner::kText, "a quoted text"));
-    const std::string other = in.TakeSign('=') ? in.Expect(Scanner::kText, "a quoted text") : english;
+    const std::string english = RemoveMnemonic(in.Expect(Scanner::kText, "a quoted string"));
+    const std::string other = in.TakeSign('=') ? in.Expect(Scanner::kText, "a quoted string") : english;
     const auto [entry, isNew] = words[scope].emplace(english, other);
-    if (!isNew && entry->second != other) Fail("two translations of \"" + english + '"');
+    if (!isNew && entry->second != other) Fail("different translations of \"" + english + '"');
   };
   while (in.kind() != Scanner::kEnd) {
     if (in.kind() != Scanner::kWord) {
@@ -226,7 +226,7 @@ Translations ParseTranslations(const std::string& file) {
       continue;
     }
     const std::string kind = in.Take();
-    if (!IsIn(kTopLevel, kind)) Fail("'" + kind + "' can't stand here");
+    if (!IsIn(kTopLevel, kind)) Fail("'" + kind + "' is not allowed here");
     const std::string scope =
         (kind == "page" ? "dialog" : kind) + ' ' + in.Expect(Scanner::kNumber, "a number");
     if (!in.TakeSign('{')) Fail("'{' expected");

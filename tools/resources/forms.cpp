@@ -64,7 +64,7 @@ void CheckNumbers(FormNode* dialog) {
   ForEachNode(dialog, [&](FormNode* node) {
     if (node == dialog || node->id == FormNode::kNoId) return;
     if (!used.insert(node->id).second)
-      FailAt(*node, "two controls with the number " + std::to_string(node->id));
+      FailAt(*node, "several controls have the number " + std::to_string(node->id));
   });
 }
 
@@ -140,8 +140,8 @@ void CompileKeys(FormNode* table) {
       }
     }
     const int key = KeyByName(name);
-    if (!key || entry.id == FormNode::kNoId) FailAt(entry, "a command's number and a key expected");
-    if (!used.emplace(flags, key).second) FailAt(entry, entry.text + " stands twice");
+    if (!key || entry.id == FormNode::kNoId) FailAt(entry, "the number of a command and a key expected");
+    if (!used.emplace(flags, key).second) FailAt(entry, entry.text + " is defined more than once");
     entry.options["flags"] = std::to_string(flags);
     entry.options["key"] = std::to_string(key);
   }
@@ -159,7 +159,7 @@ class Compiler {
       if (form.id == FormNode::kNoId) FailAt(form, "a number is missing");
       const std::string kind = form.kind == "page" ? "dialog" : form.kind;
       const std::string table = desk::FormTableName(kind, form.id);
-      if (tables_->contains(table)) FailAt(form, table + " stands twice in this module");
+      if (tables_->contains(table)) FailAt(form, table + " is defined more than once in this module");
       indexes_[kind].children.push_back({kind, form.id});
       currentPosition.line = form.Number(kLineOption);
       (*tables_)[table] = kind == "picture" ? ReadPicture(file, form) : Compile(&form, table, &translator);

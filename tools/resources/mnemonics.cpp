@@ -82,7 +82,7 @@ void AssignMnemonics(FormNode* form, const std::string& reservedLetters) {
     currentPosition.line = node->Number(kLineOption);
     if (taken.find(mnemonic) != std::string::npos)
       Fail("the mnemonic of \"" + platform::ToUtf8(node->text) +
-           "\" is taken; without an & it gets a free one");
+           "\" is already in use; remove the & to get a free mnemonic automatically");
     taken += mnemonic;
   }
   for (const bool atWordStart : {true, false}) {

@@ -22,7 +22,7 @@ uint8_t TakeCharacter(const std::string& text, size_t* at) {
     code = code << 6 | (text[(*at)++] & 0x3F);
   }
   if (const uint8_t character = platform::FromUnicode(code, 0)) return character;
-  Fail("a character that code page 1252 lacks");
+  Fail("this character does not exist in code page 1252");
 }
 
 }  // namespace
@@ -36,7 +36,7 @@ void Fail(const std::string& message) {
 
 std::string ReadWholeFile(const std::string& path) {
   std::ifstream in(path, std::ios::binary);
-  if (!in) Fail(path + " can't be read");
+  if (!in) Fail(path + " cannot be read");
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
@@ -57,11 +57,11 @@ std::string ReadQuotedText(const std::string& text, size_t* position, char quote
       bytes += static_cast<char>(std::stoi(text.substr(*position, 2), nullptr, 16));
       *position += 2;
     } else {
-      Fail("unknown escape");
+      Fail("unknown escape sequence");
     }
   }
   if (quote) {
-    if (*position == text.size()) Fail("a quote is missing");
+    if (*position == text.size()) Fail("a quotation mark is missing");
     ++*position;
   }
   return bytes;
