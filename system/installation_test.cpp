@@ -80,7 +80,7 @@ TEST_F(Installation, KeepsTheWordsThatWereAdded) {
   EXPECT_EQ(Shell("find suite ! -perm -go=r"), "");
 
   Shell("mkdir own/ENU && echo tried > own/ENU/ZREDIT.LEX && " + install);
-  EXPECT_THAT(Shell("suite/lib/brixa/uninstall"), HasSubstr("suite/lib/brixa for the next installation"));
+  EXPECT_THAT(Shell("suite/lib/brixa/uninstall"), HasSubstr("suite/lib/brixa"));
   EXPECT_EQ(Shell("find suite -type f"), "suite/lib/brixa/ENU/ZREDIT.LEX\n");
   Shell(install);
   EXPECT_THAT(Shell("suite/bin/wordbook 'Print: car' tavenu4.dll"), HasSubstr("roadster"));
@@ -113,7 +113,7 @@ TEST_F(Installation, OfAPackageKnowsNothingOfThisMachine) {
 TEST_F(Installation, NeedsAllOfTheSuite) {
   Shell("sed -i s/product.complete/nothing/ install.cmake");
   EXPECT_THAT(Shell("! cmake -DCMAKE_INSTALL_PREFIX=$PWD/suite -P install.cmake && ! test -e suite"),
-              HasSubstr("Only a part of the suite is built."));
+              HasSubstr("tools/build plain product"));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "filters/kit/strings.enu.h"
 #include "filters/kit/testing/bench.h"
 
 namespace flat {
@@ -225,9 +226,11 @@ TEST_F(ReaderTest, NamesTheFilesThatItTakesFromOutsideItsFolder) {
   const std::string codes =
       Read<From_TMF31>("<DI:\"law.def\"><RD><FI:\"../words\"><FI:\"../.keys/private\">");
   EXPECT_EQ(codes.find("private"), codes.npos);
-  EXPECT_THAT(TakeLog(), ElementsAre("Warning TavFlt:3927 Files from other folders were taken in: " +
-                                         folder_ + "/key, " + folder_ + "/letter, " + folder_ + "/words",
-                                     testing::EndsWith(": " + folder_ + "/.keys/private")));
+  const std::string files = folder_ + "/key, " + folder_ + "/letter, " + folder_ + "/words";
+  EXPECT_THAT(
+      TakeLog(),
+      ElementsAre("Warning TavFlt:3927 " + flt::GetMessageText(msg::kTakenFromElsewhere, {files}),
+                  testing::EndsWith(flt::GetMessageText(msg::kHiddenLeftOut, {folder_ + "/.keys/private"}))));
 }
 
 TEST_F(ReaderTest, AFewFilesCannotIncludeEachOtherForEver) {

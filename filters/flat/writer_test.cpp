@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "filters/flat/flat.enu.h"
 #include "filters/flat/random_document.h"
 #include "filters/flat/reading/reader.h"
 #include "filters/kit/testing/bench.h"
@@ -188,7 +189,8 @@ TEST_F(WriterTest, DefinitionsOfOwnHandStayAndAreNamed) {
   WriteTestFile("out.def", "mine");
   EXPECT_THAT(Write<ToTMF>("RECORD_NEW"), HasSubstr("<DI:\"out.DEF\">"));
   EXPECT_EQ(Get("out.def"), "mine");
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("in 'out.DEF', not those in 'out.def'")));
+  EXPECT_THAT(TakeLog(),
+              ElementsAre(HasSubstr(flt::GetMessageText(msg::kOtherDefinitions, {"out.DEF", "out.def"}))));
 }
 
 TEST_F(WriterTest, AFailureAtAnyPlaceIsReportedAndLeavesTheOldFiles) {

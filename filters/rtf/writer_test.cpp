@@ -5,6 +5,7 @@
 #include <random>
 
 #include "filters/kit/testing/bench.h"
+#include "filters/rtf/rtf.enu.h"
 #include "filters/rtf/testing/hex.h"
 #include "platform/metafile_header.h"
 #include "platform/ole/object.h"
@@ -264,7 +265,7 @@ TEST_F(WriterTest, Pictures) {
       R"(P {\pict\jpegblip ffd8ff})");
   EXPECT_EQ(TakeLog().size(), 0u);
   EXPECT_EQ(Place(false, "GIF89a", {}), "100");
-  EXPECT_THAT(TakeLog(), testing::ElementsAre(HasSubstr("Object 'It' was left out")));
+  EXPECT_THAT(TakeLog(), testing::ElementsAre(HasSubstr(flt::GetMessageText(msg::kObjectLeftOut, {"It"}))));
 }
 
 TEST_F(WriterTest, EmbeddedObjects) {

@@ -2,6 +2,7 @@
 #include <zlib.h>
 
 #include "filters/word/testing/bench.h"
+#include "filters/word/word.enu.h"
 #include "platform/bitmap.h"
 #include "platform/ole/presentation.h"
 #include "platform/ole/testing/samples.h"
@@ -268,7 +269,8 @@ TEST_F(ObjectsTest, ImportsEmbeddedObjectOnlyOnce) {
     EXPECT_THAT(TakeLog(), IsEmpty());
     document.data = Picture(98, "");
     EXPECT_EQ(Import(document), "");
-    EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("cannot be read")));
+    const uint32_t message = version == kWord97 ? msg::kWord97UnreadableObject : msg::kWord27UnreadableObject;
+    EXPECT_THAT(TakeLog(), ElementsAre(testing::EndsWith(flt::GetMessageText(message))));
   }
 }
 

@@ -1,5 +1,6 @@
 #include "filters/wordperfect/shared/dates.h"
 #include "filters/wordperfect/testing/reading_bench.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp5/reader.h"
 
 namespace wp::test {
@@ -127,7 +128,7 @@ TEST_F(Reader5Test, Formats) {
   EXPECT_EQ(Codes(MakeDocument5(MakeGroup5(0xDA, 4, PadToSize(MakeZeros(48) + MakeBytes({2}), 117)) +
                                 MakeGroup5(0xDA, 4, MakeZeros(117)) + "a")),
             "'a'");
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Missing: 1")));
+  EXPECT_THAT(TakeLog(), ElementsAre(EndsWith(flt::GetMessageText(msg::kLostEquations, {1}))));
   EXPECT_THAT(Codes(MakeDocument5(
                   MakeGroup5(0xDA, 1, PadToSize(MakeZeros(48) + MakeBytes({16}), 117) + "boxed") + "after")),
               testing::ContainsRegex(
@@ -223,7 +224,8 @@ TEST_F(Reader5Test, RejectedAndDamagedFiles) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("encrypted: input")));
 
   EXPECT_EQ(Codes(MakeDocument5(Extended(7, 5) + Extended(40, 1))), "'?\?'");
-  EXPECT_THAT(TakeLog(), ElementsAre("Warning WP6X:3100 2 characters have no equivalent and were replaced."));
+  EXPECT_THAT(TakeLog(),
+              ElementsAre("Warning WP6X:3100 " + flt::GetMessageText(msg::kReplacedCharacters, {2})));
   EXPECT_EQ(Codes(MakeDocument5(Footnote("a\xD0") + MakeGroup5(0xD0, 1, "") + "b")),
             "POPUP_LINK({}) 'a' START_LINK_TEXT '3' END_LINK 'b'");
   EXPECT_THAT(TakeLog(), ElementsAre(EndsWith("offset: 46."), EndsWith("offset: 51.")));

@@ -1,4 +1,5 @@
 #include "filters/wordperfect/testing/reading_bench.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp6/reader.h"
 #include "platform/ole/tree.h"
 
@@ -110,7 +111,7 @@ TEST_F(Reader6Test, RestoresFontAfterForeignLetters) {
 
 TEST_F(Reader6Test, LogsMissingEquations) {
   EXPECT_EQ(Codes(MakeDocument6("g" + Box(2, {1}) + Box(2, {1}) + "h", {MakeTextPacket6("sqrt x")})), "'gh'");
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Missing: 2")));
+  EXPECT_THAT(TakeLog(), ElementsAre(EndsWith(flt::GetMessageText(msg::kLostEquations, {2}))));
 }
 
 TEST_F(Reader6Test, Formats) {

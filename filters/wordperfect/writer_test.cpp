@@ -2,6 +2,7 @@
 
 #include "filters/kit/testing/bench.h"
 #include "filters/wordperfect/testing/documents.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp5/reader.h"
 #include "filters/wordperfect/wp5/writer.h"
 #include "filters/wordperfect/wp6/reader.h"
@@ -255,11 +256,11 @@ TEST_F(WriterTest, MovesLongNotesIntoTheText) {
   EXPECT_THAT(TakeLog(), testing::IsEmpty());
   EXPECT_EQ(Back5(popup + "CHARFORMAT({bold=1}) '" + text + "' START_LINK_TEXT '1' END_LINK 'b'"),
             "RECORD_NEW 'a' RECORD_NEW '" + text + text + "' RECORD_NEW '1b'");
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("too long for this format")));
+  EXPECT_THAT(TakeLog(), ElementsAre(EndsWith(flt::GetMessageText(msg::kNoteTooLong))));
 }
 
 TEST_F(WriterTest, FailsIfLimitsAreExceeded) {
-  const auto tooLarge = ElementsAre(HasSubstr("too large for this format"));
+  const auto tooLarge = ElementsAre(EndsWith(flt::GetMessageText(msg::kDocumentTooLarge)));
   EXPECT_THAT(Answers<To6>(Repeated("JUMPDEST('g') ", 65'535)), ElementsAre(-901, -901));
   EXPECT_THAT(TakeLog(), tooLarge);
   EXPECT_EQ(Write<To6>(Repeated("JUMP_LINK({destination='g'}) ", 3)).substr(18, 2), MakeWords({2}));

@@ -318,7 +318,9 @@ TEST_F(Project, ACopyOfAProjectWithFullNamesAsksOnceWhichFilesAreMeant) {
   EXPECT_EQ(open("2026/law.atp"), folder_ + "/Law.tav");
   EXPECT_THAT(user_.TakeMessages(), IsEmpty());
   EXPECT_EQ(open("2027/law.atp"), folder_ + "/2027/Law.tav");
-  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("from the folder '" + folder_ + "/2026'")));
+  EXPECT_THAT(
+      user_.TakeMessages(),
+      ElementsAre(GetMessageText(msg::kSourcesHaveCopies, {folder_ + "/2027/law.atp", folder_ + "/2026"})));
   user_.answersYes = false;
   for (int round = 0; round < 2; ++round) EXPECT_EQ(open("2027/law.atp"), folder_ + "/Law.tav");
   EXPECT_EQ(user_.TakeMessages().size(), 1u);
@@ -338,8 +340,8 @@ TEST_F(Project, RemarksAndListsAreNotDroppedUnasked) {
     EXPECT_EQ(Get("a.atp"), text);
     user_.answersYes = true;
     EXPECT_TRUE(document.OnSaveDocument(folder_ + "/a.atp"));
-    EXPECT_THAT(user_.TakeMessages(),
-                ElementsAre(HasSubstr("written by hand"), HasSubstr("written by hand")));
+    const std::string warning = GetMessageText(msg::kSavingDropsRemarks, {folder_ + "/a.atp"});
+    EXPECT_THAT(user_.TakeMessages(), ElementsAre(warning, warning));
     CAtelierDoc saved(builds_);
     ASSERT_TRUE(saved.OnOpenDocument(folder_ + "/a.atp"));
     EXPECT_TRUE(saved.OnSaveDocument(folder_ + "/a.atp"));
@@ -364,7 +366,7 @@ TEST_F(Project, AVariantThatHasOtherSettingsHereIsTold) {
       .GetSubkey("Options")
       .Write("TabSize", "3");
   EXPECT_TRUE(read());
-  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("'Mine' has other settings")));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kFilterHasOtherSettings, {"Mine"})));
 }
 
 TEST_F(Project, HandWrittenFilesAreRead) {
@@ -491,7 +493,7 @@ TEST_F(Project, TypesAreDetectedOrAskedFor) {
   EXPECT_EQ(sources[1].filter, sources[2].filter);
   EXPECT_THAT(user_.askedTypes,
               ElementsAre(EndsWith("a.x"), EndsWith("b.x"), EndsWith("zipped"), EndsWith("d.x")));
-  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("line break")));
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kNameHasLineBreak, {"line\nbreak"})));
 }
 
 TEST_F(Project, OfManyPicturesOneQuestionIsAsked) {

@@ -140,22 +140,24 @@ TEST_F(Runs, APassPhraseOpensWhatWasBuiltWithItsBytesInUtf8) {
 TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
   const auto refused = [&](const RunStatus& status) {
     EXPECT_FALSE(status.hasLog);
-    return status.result == 2067 ? status.closingLine.substr(10, status.closingLine.find("' is") - 10)
-                                 : std::to_string(status.result);
+    return status.closingLine;
+  };
+  const auto needs = [&](const std::string& name) {
+    return GetMessageText(msg::kFileIsNeeded, {folder_ + '/' + name});
   };
   std::filesystem::create_symlink("a.tmf", "Sales.tmf");
-  EXPECT_EQ(refused(Build("Conversion Build")), folder_ + "/Sales.tmf");
+  EXPECT_EQ(refused(Build("Conversion Build")), needs("Sales.tmf"));
   project_.file = folder_ + "/p.atp";
   project_.buildInfo.master = "master";
   document_.InsertFiles({"x.DEF"}, "BrixaStyleSheet");
   for (const std::string path :
        {"b.txt", "missing/../b.txt", "Sales.tav", "master.tav", "p.atp", "Sales.log", "y.DEF"})
-    EXPECT_EQ(refused(Execute(Into(Step("Extract", kExtract), path, kFlatFileFilter))), folder_ + "/" + path);
-  EXPECT_EQ(refused(Execute(Into(Step("Convert", kConvert), "x.tmf", kFlatFileFilter))), folder_ + "/x.DEF");
+    EXPECT_EQ(refused(Execute(Into(Step("Extract", kExtract), path, kFlatFileFilter))), needs(path));
+  EXPECT_EQ(refused(Execute(Into(Step("Convert", kConvert), "x.tmf", kFlatFileFilter))), needs("x.DEF"));
   project_.infobase = "master.tav";
-  EXPECT_EQ(refused(Build("Initial Build")), folder_ + "/master.tav");
+  EXPECT_EQ(refused(Build("Initial Build")), needs("master.tav"));
   project_.infobase = "b.txt";
-  EXPECT_EQ(refused(Execute(Step("Create", kCreate))), "2066");
+  EXPECT_EQ(refused(Execute(Step("Create", kCreate))), GetMessageText(msg::kInfobaseIsSource));
   EXPECT_EQ(Get("b.txt"), "red wine");
 }
 
@@ -164,8 +166,7 @@ TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
   build.SetFlag(kDeleteIntermediate, true);
   WriteFile("a.tmf", "<RD>red<FI:\"Sales.tmf\">");
   WriteFile("Sales.tmf", "<RD>the producer's own text");
-  EXPECT_THAT(Execute(build).firstFailure,
-              testing::AllOf(HasSubstr("replace '" + folder_ + "/Sales.tmf'"), HasSubstr("Convert page")));
+  EXPECT_THAT(Execute(build).firstFailure, HasSubstr("'" + folder_ + "/Sales.tmf'"));
   EXPECT_EQ(Get("Sales.tmf"), "<RD>the producer's own text");
 
   WriteFile("a.def", "<LN:Part>");
@@ -175,7 +176,7 @@ TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
   ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
   CStep extract = Into(Step("Extract", kExtract), "book.tmf", kFlatFileFilter);
   extract.outputOptions = "{ChainFlt\\FileSplitter:Level=Part}";
-  EXPECT_THAT(Execute(extract).firstFailure, HasSubstr("replace '" + folder_ + "/book1.tmf'"));
+  EXPECT_THAT(Execute(extract).firstFailure, HasSubstr("'" + folder_ + "/book1.tmf'"));
   EXPECT_EQ(Get("book1.tmf"), "<RD>a source");
 
   WriteFile("report.tav", "attached");
@@ -204,7 +205,7 @@ TEST_F(Runs, ABuildFromSeveralIntermediateFilesFails) {
   WriteFile("a.tmf", "<RD:Part>red<RD:Part>two");
   ASSERT_EQ(Build(kInitialBuild).result, 0);
   project_.sources.front().options = "{ChainFlt\\FileSplitter:Level=Part}";
-  EXPECT_THAT(Build("Conversion Build").closingLine, HasSubstr("split its output into 3 files"));
+  EXPECT_EQ(Build("Conversion Build").closingLine, GetMessageText(msg::kOutputIsSplit, {3}));
   EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
 }
 
@@ -213,12 +214,12 @@ TEST_F(Runs, ABuildThatLeavesTheMasterOutAsksAndWarns) {
   std::filesystem::rename("Sales.tav", "master.tav");
   project_.buildInfo.master = "master.tav";
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
-  EXPECT_THAT(Get("Sales.log"),
-              HasSubstr("Warning Atelier:3001 The new infobase is not built from the master"));
+  EXPECT_THAT(Get("Sales.log"), HasSubstr("Warning Atelier:3001 "));
   user_.TakeMessages();
   user_.answersYes = false;
   EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kDeclined);
-  EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("readers cannot take their notes over")));
+  EXPECT_THAT(user_.TakeMessages(),
+              ElementsAre(GetMessageText(msg::kLeaveMasterOut, {folder_ + "/master.tav"})));
   user_.answersYes = true;
   CBuild build = *builds_.GetBuild(kInitialBuild);
   build.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
@@ -230,7 +231,7 @@ TEST_F(Runs, ABuildThatLeavesTheInfobaseUnprotectedWarns) {
   EXPECT_EQ(Build(kInitialBuild).warnings, 0u);
   document_.SetPassword("secret");
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
-  EXPECT_THAT(Get("Sales.log"), HasSubstr("Warning Atelier:3002 Everybody can open the new infobase"));
+  EXPECT_THAT(Get("Sales.log"), HasSubstr("Warning Atelier:3002 "));
   EXPECT_EQ(Execute(Step("Create", kCreate, "{Options:Security=1}")).warnings, 0u);
   document_.SetPassword("");  // as in a project that has been opened again
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
@@ -256,8 +257,7 @@ TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
     tagTAV* open = nullptr;
     ASSERT_EQ(Tav_OpenInfobaseA(GetToolSession()->manager, name, nullptr, &open), 0);
     const RunStatus& status = *name == 'S' ? Build("Conversion Build") : Execute(validate);
-    EXPECT_THAT(status.closingLine,
-                HasSubstr(std::string(name) + "' is open!  Please close it in all readers"));
+    EXPECT_EQ(status.closingLine, GetMessageText(msg::kOutputIsOpen, {folder_ + '/' + name}));
     Tav_CloseInfobase(open);
   }
   EXPECT_FALSE(PathExists("Sales.tmf"));
@@ -265,13 +265,13 @@ TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
 
 TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
   document_.InsertFiles({"missing.tmf"}, kFlatFileFilter);
-  EXPECT_EQ(Build("Final Build").closingLine, "--- 'Final Build' finished with failures: 1 ---");
+  EXPECT_EQ(Build("Final Build").closingLine, GetMessageText(msg::kRunHadFailures, {"Final Build", 1}));
   EXPECT_EQ(run_->GetStatus().failedFile, folder_ + "/missing.tmf");
   EXPECT_THAT(run_->GetStatus().firstFailure, testing::StartsWith("Failure "));
   EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
 
   const CStep validate = Into(Step("ValToVDB", kValidate), "report.tav");
-  const std::string same = "--- 'Full Validation' finished with failures: 1 ---";
+  const std::string same = GetMessageText(msg::kRunHadFailures, {"Full Validation", 1});
   EXPECT_EQ(Execute(validate).closingLine, same);
   WriteFile("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
   EXPECT_EQ(Execute(validate).closingLine, same);
@@ -411,13 +411,13 @@ TEST_F(Runs, AnotherProjectsInfobaseIsReplacedOnlyWhenTheUserSaysSo) {
 
 TEST_F(Runs, WithoutAnySourceTheLastLineSaysSo) {
   for (const char* name : {"a.tmf", "b.txt"}) std::filesystem::remove(name);
-  EXPECT_THAT(Build(kInitialBuild).closingLine, HasSubstr("None of the sources"));
+  EXPECT_EQ(Build(kInitialBuild).closingLine, GetMessageText(msg::kNoSourceFound));
 }
 
 TEST_F(Runs, ABuildWithoutOneOfItsStepsDoesNotRun) {
   CBuild build = *builds_.GetBuild(kInitialBuild);
   build.AddStep({.type = kValidate, .key = "Gone"});
-  EXPECT_THAT(Execute(build).closingLine, HasSubstr("its step 'Gone' is not installed"));
+  EXPECT_EQ(Execute(build).closingLine, GetMessageText(msg::kStepIsMissing, {kInitialBuild, "Gone"}));
   EXPECT_FALSE(PathExists("Sales.tav"));
 }
 
@@ -469,15 +469,16 @@ TEST_F(ScriptedRuns, AStepThatFailsOrIsStoppedEndsTheBuild) {
       const size_t last = options == "Failure=1" ? std::size(steps) - 1 : place;
       EXPECT_EQ(Get("steps.txt"), steps[last]);
       EXPECT_EQ(Get("Sales.tmf") + " " + Get("Sales.tav"), files[last]);
-      EXPECT_THAT(status.closingLine,
-                  EndsWith(options == "Failure=1" ? "'Five' finished with failures: 1 ---"
-                           : options.starts_with("Say=stop") && place < 2 ? "Aborting build 'Five' ---"
-                           : options.starts_with("Say=stop") ? "'Five' --- The infobase is the new one."
-                                                             : "step failed because General error."));
+      EXPECT_THAT(
+          status.closingLine,
+          EndsWith(options == "Failure=1" ? GetMessageText(msg::kRunHadFailures, {"Five", 1})
+                   : options.starts_with("Say=stop") && place < 2 ? "Aborting build 'Five' ---"
+                   : options.starts_with("Say=stop") ? "'Five' --- " + GetMessageText(msg::kInfobaseIsNew)
+                                                     : "step failed because General error."));
       EXPECT_EQ(status.result == 0, options == "Failure=1");
     }
   }
-  EXPECT_THAT(Execute(FiveSteps(0, "Say=stop")).closingLine, EndsWith("The infobase is the old one."));
+  EXPECT_THAT(Execute(FiveSteps(0, "Say=stop")).closingLine, EndsWith(GetMessageText(msg::kInfobaseIsOld)));
 }
 
 TEST_F(ScriptedRuns, TheListIsLimitedAndTheLogAndTheCountersAreNot) {

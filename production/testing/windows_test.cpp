@@ -132,7 +132,9 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   NewProject();
   ExpectMessageBox();
   DropFiles(Form(), {folder_, folder_ + "/a.tmf"});
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(testing::ContainsRegex("files in it(.|\n)*/a.tmf")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(testing::AllOf(
+                                        testing::StartsWith(GetMessageText(msg::kCannotAddFolder, {folder_})),
+                                        testing::EndsWith(folder_ + "/a.tmf"))));
   ASSERT_TRUE(WaitUntil([&] { return Project().sources[2].info.status == FileInfo::kPresent; }));
   EXPECT_EQ(Shown(), "b*ac");
   for (const auto& [column, shown] :
@@ -270,7 +272,7 @@ TEST_F(Atelier, ToolsRunFromTheirDialog) {
     ClickControl(dialog, kCancel);
   });
   Command(kExtractTool);
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("without a password")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(GetMessageText(msg::kExtractIsNotProtected)));
 }
 
 TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {

@@ -40,6 +40,10 @@ Widget* Find(ZWND window, int number) {
   return dynamic_cast<Widget*>(Wnd_Widget(window)->findChild<QWidget*>(QString::number(number)));
 }
 
+std::string GetMessageText(uint32_t textId, std::initializer_list<common::Insert> inserts = {}) {
+  return FromQt(workbench::Text(textId, inserts));
+}
+
 void TurnTo(ZWND sheet, int page) {
   Wnd_Widget(sheet)->findChild<QTabWidget*>()->setCurrentIndex(page);
 }
@@ -95,7 +99,7 @@ TEST_F(Stencil, ANewTemplateHasItsBytes) {
   ExpectFileDialog(folder_ + "/new");
   ExpectMessageBox();
   Command(workbench::kFileSaveAs);
-  EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(testing::HasSubstr("no query")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(GetMessageText(msg::kTemplateHasNoQuery)));
   EXPECT_EQ(ReadWholeFile("new.tem"),
             "TEM\0\1\0\1\0\2\x2C\1\xC8\0Untitled\0"
             "\x9C\0\xB1\0\x3C\0\r\0\1\0\1\0\3PButton\0OK\0"
@@ -174,9 +178,9 @@ TEST_F(Stencil, BadFilesAreToldOf) {
   ExpectMessageBox();
   ASSERT_TRUE(OpenBytes(*WriteTemplate(file)));
   EXPECT_EQ(Edited().GetControls().size(), 2u);
-  EXPECT_THAT(GetMessageBoxTexts(),
-              ElementsAre(HasSubstr("not a Query Template"), HasSubstr("not a Query Template"),
-                          "Unexpected file format.", HasSubstr("2 in all")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("not a Query Template"),
+                                                HasSubstr("not a Query Template"), "Unexpected file format.",
+                                                GetMessageText(msg::kUnknownControls, {"file.tem", "2"})));
 }
 
 TEST_F(Stencil, FilesCutAndDamagedAtEveryByteDoNoHarm) {
@@ -208,7 +212,7 @@ TEST_F(Stencil, AFailedSaveKeepsTheChanges) {
   Key(VK_TAB), Key(VK_DELETE);
   ExpectMessageBox();
   Key('S', kCtrlModifier);
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be saved")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("'" + folder_ + "/gone/file.tem'")));
   EXPECT_TRUE(document->IsModified());
   EXPECT_EQ(Edited().GetControls().size(), 1u);
 }
@@ -305,7 +309,7 @@ TEST_F(Stencil, GridAndToolbarsAreChosen) {
     TypeInto(dialog, 1001, "20"), ClickControl(dialog, 1003), ClickControl(dialog, kIdOk);
   });
   Command(kGridSettings);
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("Please enter an integer between 4 and 100."));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(GetMessageText(msg::kNumberOutOfRange, {4, 100})));
   Drag(Canvas(), {280, 300}, {270, 295});
   EXPECT_EQ(Panes(), "210,258 90 x 20");
 

@@ -38,8 +38,10 @@ TEST_F(ValidateTest, SyntaxMessages) {
     WriteTestFile("in.cod", "RECORD_NEW " + codes);
     ASSERT_EQ(RunValidation("ValToVDB", options, {"in.cod"}), 0) << GetLog();
     std::string found;
-    for (const std::string& problem : TakeProblems())
-      if (!problem.ends_with("has no text.")) found += problem.substr(problem.find(':') + 1, 5);
+    for (const std::string& problem : TakeProblems()) {
+      const std::string number = problem.substr(problem.find(':') + 1, 5);
+      if (number != "3926 ") found += number;  // the file has no text
+    }
     EXPECT_EQ(found, numbers) << codes.substr(0, 200);
   }
 }

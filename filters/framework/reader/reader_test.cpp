@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase/testing/infobase_bench.h"
 
 namespace framework::infobase {
@@ -208,7 +209,7 @@ TEST_F(ReaderTest, ADamagedLinkIsLeftOutAndItsTextStays) {
   };
   const tagTAVLINKA cut = link("Inter Infobase Jump", "\1"), popup = link("Popup", "", "\x13");
   EXPECT_EQ(Feed({{TXR_LINK, &cut}, {TXR_TEXT, "a", 1}, {TXR_LINK}}), "RECORD_NEW 'a'");
-  EXPECT_EQ(TakeLogMessages(), "Damaged data in a link of type 'Inter Infobase Jump'");
+  EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kDamagedLink, {"Inter Infobase Jump"}));
   Refuse({TF_START_LINK_TEXT}, TFERR_REFUSED);
   EXPECT_EQ(Feed({{TXR_LINK, &popup}, {TXR_TEXT, "a", 1}, {TXR_LINK}}), "RECORD_NEW START_LINK_TEXT 'a'");
 }

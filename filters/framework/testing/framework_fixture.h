@@ -9,12 +9,14 @@
 #include <set>
 
 #include "filters/kit/files.h"
+#include "filters/kit/testing/message_text.h"
 #include "filters/tavflt.h"
 #include "platform/test_folder.h"
 #include "script.h"
 
 namespace framework {
 
+using flt::GetMessageText;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -5,6 +5,7 @@
 #include <csignal>
 #include <random>
 
+#include "filters/framework/strings.enu.h"
 #include "filters/kit/run_files.h"
 #include "framework_fixture.h"
 #include "platform/file.h"
@@ -188,7 +189,8 @@ TEST_F(OutputTest, WhatARunReadsOrOthersHaveMadeIsNotReplacedUnasked) {
     EXPECT_EQ(Outputs(), old);
     if (!isAsked) {
       EXPECT_THAT(questions, IsEmpty());
-      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("would replace '" + folder_ + "/" + named + "'")));
+      EXPECT_THAT(TakeProblems(),
+                  ElementsAre(HasSubstr(GetMessageText(msg::kWouldReplaceSource, {folder_ + "/" + named}))));
       continue;
     }
     EXPECT_THAT(questions, ElementsAre(testing::EndsWith("\n" + folder_ + "/" + named)));

@@ -1,4 +1,6 @@
+#include "filters/framework/strings.enu.h"
 #include "filters/kit/run_files.h"
+#include "filters/kit/strings.enu.h"
 #include "framework_fixture.h"
 
 namespace framework {
@@ -199,10 +201,13 @@ TEST_F(PipelineTest, AnOldOrEmptyOutputOfACommandDoesNotPassForANewOne) {
     SCOPED_TRACE(target);
     EXPECT_EQ(ConvertCodes("'old'", convert("cp %I %O", target).c_str()), "'old'");
     TakeProblems();
-    for (const char* command : {"sh fail", "sh empty %O", "true"}) {
+    const std::string failed = GetMessageText(msg::kCommandWroteNothing, {3}),
+                      succeeded = GetMessageText(msg::kNothingWritten);
+    for (const auto& [command, reason] :
+         {std::pair("sh fail", failed), {"sh empty %O", failed}, {"true", succeeded}}) {
       EXPECT_THAT(ConvertCodes("'new'", convert(command, target).c_str()), testing::StartsWith("-90"))
           << command;
-      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("written no output"))) << command;
+      EXPECT_THAT(TakeProblems(), ElementsAre(testing::EndsWith(reason))) << command;
     }
     EXPECT_EQ(ConvertCodes("'new'", convert("sh late %O %I", target).c_str()), "'new'");
     EXPECT_EQ(ConvertCodes("'new'", nullptr, convert("sh fail", target).c_str()), "-901");
@@ -228,11 +233,12 @@ TEST_F(PipelineTest, ACommandThatDiesFailsAndOneThatComplainsIsNotTrusted) {
     };
     for (const char* script : {"die", "wrap"}) {
       EXPECT_EQ(convert(script), TFERR_GENERAL);
-      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("ended by signal 9")));
+      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr(GetMessageText(msg::kCommandCrashed, {9}))));
     }
     for (int round = 0; round < 2; ++round) {
       EXPECT_EQ(convert("half"), 0);
-      EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("returned 3.  Part of the file may be missing")));
+      EXPECT_THAT(TakeProblems(),
+                  ElementsAre(HasSubstr(GetMessageText(msg::kCommandMayBeIncomplete, {"Command Line", 3}))));
     }
     EXPECT_EQ(Get("out"), "'x'");
   }
@@ -248,7 +254,7 @@ TEST_F(PipelineTest, ASourceThatIsSavedWhileItIsReadFails) {
     return false;
   };
   EXPECT_EQ(RunStep("Convert", nullptr, {{"in"}}, {{"out"}}), TFERR_FILE);
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("somebody has saved 'in' while it was read")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr(GetMessageText(msg::kChangedWhileRead, {"in"}))));
   EXPECT_FALSE(ListFiles().contains("out"));
   EXPECT_EQ(RunStep("Convert", nullptr, {{"in"}}, {{"out"}}), 0);
 }
@@ -261,8 +267,8 @@ TEST_F(PipelineTest, SourcesWithoutTextAreNamed) {
   WriteTestFile("text", "'x' ");
   EXPECT_EQ(
       RunStep("Convert", nullptr, {{"empty"}, {"blank"}, {"forms.def"}, {"whole"}, {"text"}}, {{"out"}}), 0);
-  EXPECT_THAT(TakeProblems(),
-              ElementsAre(HasSubstr("'empty' has no text"), HasSubstr("'blank' has no text")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr(GetMessageText(msg::kNoText, {"empty"})),
+                                          HasSubstr(GetMessageText(msg::kNoText, {"blank"}))));
   EXPECT_EQ(RunStep("Convert", nullptr, {{"empty"}}, {{"out"}}), 0);
   EXPECT_EQ(TakeProblems().size(), 1u);
 }
@@ -328,7 +334,8 @@ TEST_F(PipelineTest, EachSplitOutputHasItsOwnNameAndTransform) {
                          "{ChainFlt\\FileSplitter:Level=a/b;Format=%D%s%Q.%E}"),
             "-903");
   EXPECT_FALSE(ListFiles().contains("a_b%Q.cod"));
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Cannot Open File 'a_b%Q.cod' because an earlier part")));
+  EXPECT_THAT(TakeProblems(),
+              ElementsAre(HasSubstr("'a_b%Q.cod' because " + GetMessageText(msg::kOutputNameTaken))));
   EXPECT_EQ(ConvertCodes("", nullptr, "{ChainFlt\\FileSplitter:}"), "-914");
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Must specify level name")));
 }

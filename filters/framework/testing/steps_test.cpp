@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "filters/framework/strings.enu.h"
 #include "filters/kit/formats.h"
 #include "framework_fixture.h"
 #include "platform/test_process.h"
@@ -169,7 +170,7 @@ TEST_F(StepsTest, AnInfobaseThatSomebodyReadsStaysAndTheLogSaysWhatToDo) {
   EXPECT_EQ(Create(), TFERR_FILE);
   EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}), TFERR_FILE);
   Tav_CloseInfobase(infobase);
-  const auto says = HasSubstr("The infobase 'a.tav' is open.  Close it in all readers");
+  const auto says = HasSubstr(GetMessageText(msg::kInfobaseIsOpen, {"a.tav"}));
   EXPECT_THAT(TakeProblems(), ElementsAre(says, says));
 }
 
@@ -188,8 +189,11 @@ TEST_F(StepsTest, ANewEditionIsKeptWhenSomebodyOpensTheOldOneMeanwhile) {
   }
   EXPECT_EQ(RunStep("Optimize", nullptr, {{"a (new).tav"}}, {{"a.tav"}}), TFERR_FILE);
   Tav_CloseInfobase(infobase);
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("lies beside it: "), HasSubstr("/a (new 2).tav'"),
-                                          HasSubstr("/a (new 3).tav'")));
+  const auto tells = [&](const char* name) {
+    return HasSubstr(GetMessageText(msg::kOpenedMeanwhile, {"a.tav", folder_ + '/' + name}));
+  };
+  EXPECT_THAT(TakeProblems(),
+              ElementsAre(tells("a (new).tav"), tells("a (new 2).tav"), tells("a (new 3).tav")));
   Tav_DestroySession(other);
   EXPECT_THAT(ListFiles(), ElementsAre("a (new 2).tav", "a (new 3).tav", "a (new).tav", "a.tav", "in"));
   EXPECT_EQ(OptionsOf("a (new).tav").compression, 2u);
@@ -222,14 +226,15 @@ TEST_F(StepsTest, OptimizingInPlaceKeepsAFileThatWouldNotBecomeSmaller) {
   log_.clear();
   EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}), 0);
   EXPECT_EQ(Get("a.tav"), before);
-  EXPECT_THAT(log_, Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr("left as it was"))));
+  EXPECT_THAT(log_, Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr(GetMessageText(msg::kNotSmaller)))));
   EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));
 
   log_.clear();
   EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), 0);
   EXPECT_NE(Get("a.tav"), before);
   EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}, {{"b.tav"}}), 0);
-  EXPECT_THAT(log_, testing::Not(Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr("left as it was")))));
+  EXPECT_THAT(log_, testing::Not(
+                        Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr(GetMessageText(msg::kNotSmaller))))));
 
   tagTAV* infobase;
   tagTAVID id;

@@ -2,6 +2,7 @@
 
 #include <csignal>
 
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase/testing/infobase_bench.h"
 
 namespace framework::infobase {
@@ -216,7 +217,7 @@ TEST_F(WriterTest, HeadingsOfNewLevelsAreRefusedWhileOthersHaveTheInfobase) {
   ASSERT_EQ(Tav_OpenInfobaseA(others, path_.c_str(), &options, &theirs), TAV_OK);
   EXPECT_EQ(ImportCodes("ADD_LEVEL('Y') RECORD_NEW('Y') 'a' RECORD_NEW 'b'"),
             "RECORD_NEW=-901 TEXT=-901 RECORD_NEW=-901 TEXT=-901 => -901");
-  EXPECT_THAT(tool_.reason, testing::StartsWith("This document has headings of new levels."));
+  EXPECT_EQ(tool_.reason, flt::GetMessageText(msg::kNewLevelsNeedInfobaseAlone));
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') RECORD_NEW('X') 'c'"), "");
   Tav_DestroySession(others);
   EXPECT_THAT(ExportRecords(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
@@ -288,7 +289,7 @@ TEST_F(WriterTest, PicturesThatCannotBeShownAreCounted) {
   WriteTestFile("mac", "Picture p");
   const std::string define = "DEFINE_BRIXA_OBJECT('p', {file='mac' type='pct' handler='Picture'}) ";
   ImportCodes(define + define + "DEFINE_BRIXA_OBJECT('q', {file='mac' type='PICT' handler='Picture'})");
-  EXPECT_THAT(TakeLogMessages(), HasSubstr("2 pictures have the format of the Macintosh"));
+  EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kMacintoshPictures, {2}));
 }
 
 TEST_F(WriterTest, APictureKeepsItsTypeWithoutItsFile) {
@@ -355,7 +356,7 @@ TEST_F(WriterTest, ARecordRepeatsOnlySoMuch) {
     EXPECT_EQ(writer.WriteCode({TF_RECORD_NEW}), 0);
   }
   EXPECT_EQ(writer.Close(), 0);
-  EXPECT_EQ(TakeLogMessages(), "What a record repeats is left out beyond 64 MB.");
+  EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kTooMuchReplayed, {64}));
 }
 
 TEST_F(WriterTest, ARecordWhoseIdIsTakenGetsAnother) {

@@ -4,14 +4,17 @@
 
 #include <ctime>
 
+#include "filters/html/html.enu.h"
 #include "filters/html/tests/html_bench.h"
 #include "filters/html/web/testing/server.h"
 #include "filters/kit/run_files.h"
+#include "filters/kit/strings.enu.h"
 
 namespace html {
 namespace {
 
 namespace fs = std::filesystem;
+using flt::GetMessageText;
 using testing::AllOf;
 using testing::ContainsRegex;
 using testing::Each;
@@ -93,18 +96,18 @@ TEST_F(Sites, IncludesNoFilesFromHiddenFolders) {
     const std::string codes = Import(start, "FollowLinks=1;LevelsDeep=1");
     EXPECT_EQ(codes.find("secret"), codes.npos) << codes;
     EXPECT_NE(codes.find("'letter'"), codes.npos) << codes;
-    EXPECT_THAT(
-        TakeProblems(),
-        ElementsAre("Warning TavFlt:3927 Files from other folders were taken in: /home/images (2 files), "
-                    "/home/letter.txt",
-                    EndsWith(": /home/.netrc, /home/.ssh/a.gif, /home/.ssh/key")))
+    const std::string imported = "/home/images (2 files), /home/letter.txt",
+                      leftOut = "/home/.netrc, /home/.ssh/a.gif, /home/.ssh/key";
+    EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith(GetMessageText(msg::kTakenFromElsewhere, {imported})),
+                                            EndsWith(GetMessageText(msg::kHiddenLeftOut, {leftOut}))))
         << start;
   }
   WriteTestFile("home/.app/book/index.html",
                 "a<iframe src=../own.txt></iframe><iframe src=.git/key></iframe>");
   EXPECT_THAT(Import("home/.app/book/index.html"), EndsWith("'own'"));
   EXPECT_THAT(TakeProblems(),
-              ElementsAre(EndsWith(": /home/.app/own.txt"), EndsWith(": /home/.app/book/.git/key")));
+              ElementsAre(EndsWith(GetMessageText(msg::kTakenFromElsewhere, {"/home/.app/own.txt"})),
+                          EndsWith(GetMessageText(msg::kHiddenLeftOut, {"/home/.app/book/.git/key"}))));
 }
 
 TEST_F(Sites, FailsIfStartPageCannotBeRetrieved) {
@@ -113,19 +116,19 @@ TEST_F(Sites, FailsIfStartPageCannotBeRetrieved) {
   server_.Redirect("/local", "file://" + folder_ + '/' + WriteTestFile("secret.html", "secret"));
   server_.Serve("/zip", "PK", "application/zip");
   for (const auto& [source, reason] : std::initializer_list<std::pair<std::string, std::string>>{
-           {"missing.html", "no such file"},
+           {"missing.html", GetMessageText(msg::kNoSuchFile)},
            {WriteTestFile("program",
                           "\x7F"
                           "ELF"),
-            "not a page"},
-           {WriteTestFile("page.MHTML", "<html>a"), "Webpage, Complete"},
+            "HTML:1102"},
+           {WriteTestFile("page.MHTML", "<html>a"), "HTML:1103"},
            {server_.GetAddress("/missing"), "(404 Not Found)"},
-           {server_.GetAddress("/cut"), "cut off"},
-           {server_.GetAddress("/loop"), "redirected"},
-           {server_.GetAddress("/local"), "redirected"},
-           {server_.GetAddress("/zip"), "not a page"},
-           {"FTP://127.0.0.1:1/a.html", "not a page"},
-           {"http://127.0.0.1:1/", "cannot be reached"}}) {
+           {server_.GetAddress("/cut"), GetMessageText(msg::kResponseIncomplete)},
+           {server_.GetAddress("/loop"), GetMessageText(msg::kRedirectNotFollowed)},
+           {server_.GetAddress("/local"), GetMessageText(msg::kRedirectNotFollowed)},
+           {server_.GetAddress("/zip"), "HTML:1102"},
+           {"FTP://127.0.0.1:1/a.html", "HTML:1102"},
+           {"http://127.0.0.1:1/", GetMessageText(msg::kServerNotReachable)}}) {
     EXPECT_EQ(Trim(Import(source)), "=> -903") << source;
     EXPECT_THAT(TakeProblems(), testing::Contains(AllOf(HasSubstr("Failure"), HasSubstr(reason))));
   }
@@ -189,7 +192,7 @@ TEST_F(Sites, ImportsPagesFromScriptedMenus) {
   TakeProblems();
   server_.Serve("/alone", "<script src=other.js></script>a");
   EXPECT_EQ(Fetch("/alone"), "AT('#A') 'a'");
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("3107 Only this page")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("HTML:3107")));
 }
 
 TEST_F(Sites, LinkToFolderOpensIndexPage) {
@@ -215,7 +218,8 @@ TEST_F(Sites, ResolvesRootRelativeLinksInSavedSites) {
             "handler='Picture') | AT('#B') AT('B#x') OBJECT('Obj:C', {}) JUMP('#D') '3' END_LINK "
             "WEB('file:///site/secret.html') '4' END_LINK | "
             "AT('#D') JUMP('#B') '5' END_LINK WEB('file://host/a') '6' END_LINK");
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("/site/secret.html (there is no such file)")));
+  EXPECT_THAT(TakeProblems(),
+              ElementsAre(HasSubstr("/site/secret.html (" + GetMessageText(msg::kNoSuchFile))));
 }
 
 TEST_F(Sites, ResolvesRootRelativeLinksOnlyInFolderOfStartPage) {
@@ -226,7 +230,8 @@ TEST_F(Sites, ResolvesRootRelativeLinksOnlyInFolderOfStartPage) {
                 "<a href=/guide/a.html>1</a><a href=/>2</a><img src=/dot.gif alt=3>");
   EXPECT_EQ(Import("site/guide/index.html", "FollowLinks=1;LevelsDeep=9"),
             "AT('#A') JUMP('#B') '1' END_LINK '2[3]' | AT('#B') 'a'");
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("first page: /. If"), HasSubstr(": /dot.gif.")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith(GetMessageText(msg::kNotInFolder, {"/"})),
+                                          EndsWith(GetMessageText(msg::kNotInFolder, {"/dot.gif"}))));
 }
 
 TEST_F(Sites, SearchesOnlyInnermostFoldersForRoot) {
@@ -246,7 +251,7 @@ TEST_F(Sites, SearchesOnlyInnermostFoldersForRoot) {
 TEST_F(Sites, ReportsNumberOfPagesLeftOut) {
   WriteTestFile("index.html", "<a href=b.html>1</a><a href=c.html>2</a>");
   Import("index.html", "FollowLinks=1;LevelsDeep=1;MaxDocs=1");
-  EXPECT_THAT(TakeProblems(), ElementsAre(ContainsRegex("3103 2 more pages.* allows 1\\.")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith(GetMessageText(msg::kPagesLeftOut, {2, 1}))));
 }
 
 TEST_F(Sites, ImportsPageWithSeveralAddressesOnce) {
@@ -286,13 +291,13 @@ TEST_F(Sites, LocalPagesAccessWebOnlyIfAnyHostIsAllowed) {
                                  "'>c</a>");
   const std::string options = "FollowLinks=1;LevelsDeep=1;RequestInterval=0;AnyHost=";
   EXPECT_THAT(Import("page.html", options + "0"), HasSubstr("'[a][b]' WEB('gopher:"));
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Pictures from the web were left out")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("HTML:3102")));
   EXPECT_THAT(server_.TakeRequests(), IsEmpty());
   EXPECT_THAT(Import("page.html", options + "1"), HasSubstr("OBJECT('Obj:A', {}) '[b]' WEB('gopher:"));
   EXPECT_THAT(server_.TakeRequests(), ElementsAre(HasSubstr("GET /dot.gif")));
 
   EXPECT_THAT(Import(gopher), EndsWith("=> -903"));
-  EXPECT_THAT(TakeProblems(), testing::Contains(HasSubstr("only port 70")));
+  EXPECT_THAT(TakeProblems(), testing::Contains(HasSubstr(GetMessageText(msg::kGopherPortNotAllowed))));
   EXPECT_THAT(server_.TakeRequests(), IsEmpty());
 }
 
@@ -314,9 +319,9 @@ TEST_F(Sites, CancelStopsTransfersPicturesAndPauses) {
 
 TEST_F(Sites, WarnsOnlyAboutSkippedDrawingsWithText) {
   EXPECT_EQ(ImportPage("a<svg><path d='M0 0'/></svg><svg><text x=1>word</text></svg>b"), "AT('#A') 'ab'");
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Drawings with words")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("HTML:3104")));
   ImportPage("a<svg><svg><path/></svg><text>word</text></svg>");
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Drawings with words")));
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("HTML:3104")));
   ImportPage("a<svg><path/></svg>b <text>");
   EXPECT_THAT(TakeProblems(), IsEmpty());
   std::string endless;
@@ -335,7 +340,7 @@ TEST_F(Sites, AppliesSizeLimits) {
       Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
       EndsWith(
           "WEB('~/large') '1' END_LINK JUMP('#B') '2' END_LINK WEB('~/last') '3' END_LINK | AT('#B') 'b'"));
-  EXPECT_THAT(TakeProblems(), testing::Contains(HasSubstr("limit for all files")));
+  EXPECT_THAT(TakeProblems(), testing::Contains(HasSubstr("HTML:3101")));
 }
 
 TEST_F(Sites, DefinesSupportedPicturesOnce) {
@@ -347,11 +352,12 @@ TEST_F(Sites, DefinesSupportedPicturesOnce) {
             "DEFINE_OBJECT('Obj:A', {file='/dot.gif' originalFile='/dot.gif' type='gif' handler='Picture') "
             "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {width=300 height=300}) ' [a b][c]'");
   const std::vector<std::string> complaints = TakeProblems();
-  for (const char* picture : {"/missing.gif (there is no such file)", "/fake.png (pictures of this format"})
+  for (const std::string& picture : {"/missing.gif (" + GetMessageText(msg::kNoSuchFile),
+                                     "/fake.png (" + GetMessageText(msg::kUnreadablePictureFormat)})
     EXPECT_THAT(complaints, testing::Contains(AllOf(HasSubstr("Warning"), HasSubstr(picture))));
   ImportPage(page);
   // The missing picture has already been reported.
-  EXPECT_THAT(TakeProblems(), Each(testing::Not(HasSubstr("A picture"))));
+  EXPECT_THAT(TakeProblems(), Each(testing::Not(HasSubstr("HTML:3105"))));
   EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]'");
   printer_.getResult = [](const flt::Code& code) {
     return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;
@@ -375,7 +381,8 @@ TEST_F(Sites, DefinesEmbeddedPicturesOnce) {
   EXPECT_THAT(ImportPage(dot + dot + "b<img alt=a src='data:image/svg+xml,<svg/>'>"),
               ContainsRegex("^DEFINE_OBJECT..Obj:A', .file='[^']*' originalFile='picture.gif' type='gif' "
                             "handler='Picture'. AT..#B.. OBJECT..Obj:A', ... OBJECT..Obj:A', ... 'b.a.'$"));
-  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("left out: data:image/svg+xml (pictures of this")));
+  EXPECT_THAT(TakeProblems(),
+              ElementsAre(HasSubstr("data:image/svg+xml (" + GetMessageText(msg::kUnreadablePictureFormat))));
 }
 
 TEST_F(Sites, ConvertsImageMapsToHypergraphics) {

@@ -12,6 +12,7 @@
 
 #include "filters/kit/entry_points.h"
 #include "filters/kit/testing/code_text.h"
+#include "filters/kit/testing/message_text.h"
 #include "platform/file_transaction.h"
 #include "platform/test_folder.h"
 

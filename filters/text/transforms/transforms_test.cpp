@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "filters/kit/testing/bench.h"
+#include "filters/text/text.enu.h"
 
 namespace transforms {
 namespace {
@@ -56,9 +57,9 @@ TEST_F(TransformsTest, ReportsFailureAndDeletesOutput) {
   }
   TakeLog();
   EXPECT_EQ(Run("KVD", "", "KVD Location=nowhere"), TFERR_GENERAL);
-  EXPECT_THAT(
-      TakeLog(),
-      ElementsAre(HasSubstr("(nowhere: No such file or directory). Set the option \"KVD Location\"")));
+  const std::string reason = "nowhere: No such file or directory";
+  EXPECT_THAT(TakeLog(),
+              ElementsAre(HasSubstr(flt::GetMessageText(msg::kProgramNotStarted, {reason, "KVD Location"}))));
 
   fs::remove("called");
   EXPECT_EQ(Run("OmniMark", "", "XOM=a\"b"), TFERR_GENERAL);
