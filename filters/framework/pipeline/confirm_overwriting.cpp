@@ -15,7 +15,9 @@
 namespace framework {
 namespace {
 
-// In a home folder such a file can start programs, also when it is new.
+// Reports whether `place` or a folder between it and the chosen file is hidden, that is, has a name that
+// begins with a dot. In a home folder, hidden files can start programs, so the user must confirm even new
+// ones.
 bool IsHidden(const std::string& place, const std::string& chosen) {
   const auto way = std::filesystem::path(place).lexically_relative(platform::GetDir(chosen));
   return std::ranges::any_of(way, [](const std::filesystem::path& step) {
@@ -40,7 +42,8 @@ int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> output
   const auto refuse = [&](uint32_t reason, const std::string& path) {
     return messages.FailWithReason(TFERR_FILE, common::FormatPrintf(messages.GetString(reason), {path}));
   };
-  // What is beside the chosen file comes before its many pictures.
+  // The question lists only the first few files. Files in the folder of the chosen one come first, because
+  // there may be many pictures in subfolders.
   std::ranges::sort(outputPaths, {}, [](const std::string& place) {
     return std::pair(std::ranges::count(place, '/'), place);
   });

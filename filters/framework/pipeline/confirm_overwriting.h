@@ -1,4 +1,4 @@
-// Whether a run may put its files where it wants to.
+// Checks whether a run may write its files to their final paths.
 #pragma once
 
 #include <string>
@@ -8,9 +8,12 @@
 
 namespace framework {
 
-// Asks the user about what somebody else has made, but not about the file that he has chosen; only that may
-// be a link. 0, TFERR_CANCELLED when he says No, or TFERR_FILE with the reason noted. One answer holds for
-// all files of a `kind` that the run replaces: the question names it.
+// Asks the user before files are replaced that somebody else has made or changed, and before hidden files are
+// created. The file that the user has chosen, `chosenPath`, needs no question, and only this file may be a
+// link. If `fileKind` is given, the question names it, and one answer applies to all files of this kind that
+// the run replaces.
+//
+// Returns 0, TFERR_CANCELLED if the user answers No, or TFERR_FILE with the reason in `tool->reason`.
 int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> outputPaths,
                            const std::string& chosenPath, const std::string& fileKind = {});
 

@@ -12,7 +12,8 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// A failed include does not stop the file that includes it.
+// Reads an included file. Errors become positive results, because a negative one would stop the file that
+// includes it.
 int32_t Include(FilterSession& session, const char* filter, const char* file) {
   session.isIncluding = true;
   const int32_t result = TavFlt_ImportFileA(&session, filter, file);
@@ -188,11 +189,13 @@ void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position
   } else if (message.HasFlag('P') && TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &place, 0) == 0) {
     position = &place;
   }
-  // Without its file, a complaint would seem to be about the one that was named last.
+  // An error or warning needs its file. Otherwise, the log would attribute it to the last file that was
+  // named.
   const FilterSession& own = GetFilterSession(session);
   const bool isComplaint = message.type >= FLTLOG_FAILURE && message.type <= FLTLOG_WARNING;
   const std::string_view file = ToStringView(place.file);
-  // Nobody knows what transforms have made of it by its name.
+  // The user wouldn't recognize the name of an intermediate file that transforms have made. Name the original
+  // file instead.
   if ((file.empty() ? isComplaint : file == own.transformedFile) && !own.currentFile.empty()) {
     place.file = own.currentFile.c_str();
     position = &place;

@@ -1,4 +1,5 @@
-// One run of the pipeline: From filters, their chain filters, the session's chain filters, the To filter.
+// A filter session is one run of the pipeline. It sends documents, as a series of codes, from a From filter
+// (import filter) through the chain filters to a To filter (export filter).
 #pragma once
 
 #include <set>
@@ -12,16 +13,17 @@
 
 namespace framework {
 
-// Tells a status callback how far the sources have been read.
+// Reports to a status callback how much of the sources has been read.
 class Progress {
  public:
   explicit Progress(tagTOOLSESSION* tool)
       : tool_(tool), callback_(tool->status), context_(tool->statusContext) {}
 
   void SetCallback(FLTSTATUSPROC callback, void* context);
-  // A file outside a list is the only one of one.
+  // Sets the position of the current file in a list of `count` files. For a file that isn't in a list, pass 0
+  // and 1.
   void SetFile(size_t index, size_t count);
-  // These answer 0 or TFERR_CANCELLED.
+  // These functions return 0, or TFERR_CANCELLED if the callback wants to stop.
   int32_t BeginFile(const char* file) { return ReportProgress(0, 0, file, ""); }
   int32_t EndFile() { return ReportProgress(100, 100, "", ""); }
   int32_t Update(const tagFLTPOSINFO* position, uintptr_t percent, uint32_t interval);
@@ -38,13 +40,14 @@ class Progress {
 };
 
 struct Output {
-  platform::FileTransaction draft;  // of the whole run
+  platform::FileTransaction draft;  // all files of the run, until it is complete
   bool isOpen = false;
-  uikit::StreamPtr stream;    // that the framework has made
-  std::string temporaryPath;  // what the writer has written when transforms follow
+  uikit::StreamPtr stream;    // created by the framework if the writer needs a stream
+  std::string temporaryPath;  // what the writer has written, if transforms follow
   std::optional<std::string> firstName;
-  std::set<std::string> fullNames;  // of all so far
-  int32_t splitFailure = 0;         // after which no output is open
+  std::set<std::string> fullNames;  // full paths of all outputs so far
+  // The error that occurred while the output was being split. There is no open output then.
+  int32_t splitFailure = 0;
 };
 
 struct FilterSession : tagFLTSESSION {
@@ -53,21 +56,25 @@ struct FilterSession : tagFLTSESSION {
 
   Progress progress;
   std::string currentFile;      // the file being read, as messages show it
-  std::string transformedFile;  // what transforms have made of it
+  std::string transformedFile;  // output of the transforms for the current file
   bool isIncluding = false;
-  bool hasFailed = false;  // to load or parse something
-  // A writer repeats at its close a failure that it has logged while the last file was parsed.
+  bool hasFailed = false;  // a filter could not be loaded or a file could not be read
+  // The last attempt to open an output or read a file. If a writer logs a failure then, it may return the
+  // same failure again when it is closed. These members prevent it from being logged twice.
   Operation lastOperation;
   int32_t lastOperationResult = 0;
 
-  // Ended from the last to the first.
+  // The order of these members matters: they are destroyed from the last to the first, so that each filter
+  // can still send codes to the next one while it ends.
   Output output;
-  std::unique_ptr<Link<tagFLTTOINFO>> writer;  // null: the codes end in the framework
+  // Null if there is no To filter. In that case, the framework itself receives the codes.
+  std::unique_ptr<Link<tagFLTTOINFO>> writer;
   FilterChain chain;
   OpenElements openElements{chain};
-  std::optional<SourceMerger> sourceMerger;  // while a list of several sources is read
+  // Exists only while several sources are merged with each other, or one with an existing infobase.
+  std::optional<SourceMerger> sourceMerger;
   std::vector<std::unique_ptr<tagFLTLINK>> readers;
-  std::unique_ptr<tagFLTLINK> ownReader;  // of an export
+  std::unique_ptr<tagFLTLINK> ownReader;  // in an export: reads the infobase
 };
 
 inline FilterSession& GetFilterSession(tagFLTSESSION* session) {

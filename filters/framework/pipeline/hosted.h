@@ -1,5 +1,5 @@
-// Filter sessions around a writer or reader that the caller makes, and that is no registered tool. The
-// function that makes it may `Fail`; that is then logged, and no session is left.
+// Filter sessions whose writer or reader is created by the caller and isn't a registered tool. The function
+// that creates it can report an error with `flt::Fail`. The error is then logged, and no session is started.
 #pragma once
 
 #include <functional>
@@ -8,16 +8,19 @@
 
 namespace framework {
 
-// Its output counts as open.
+// Begins an import that sends all codes to the writer that `makeWriter` returns. Its output counts as open
+// from the start, so the caller must not open one.
 int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,
                            std::function<tagFLTTOINFO(const flt::FilterStartInfo&)> makeWriter,
                            tagFLTSESSION** session);
-// The reader has no options, and is the current From filter until the session ends.
+// Begins an export to the registered To filter (export filter) `toName`. The reader that `makeReader` returns
+// has no options. It is the session's current From filter until the session ends.
 int32_t BeginExportSession(tagTOOLSESSION* tool, const char* toName, const char* options,
                            std::function<tagFLTFROMINFO(const flt::FilterStartInfo&)> makeReader,
                            tagFLTSESSION** session);
 
-// Where the codes of a session begin their way: its first chain filter, else its writer.
+// Returns the first receiver of a session's codes: the first of its chain filters, or the writer if there are
+// no chain filters.
 flt::CodeSink GetChainHead(tagFLTSESSION* session);
 
 }  // namespace framework

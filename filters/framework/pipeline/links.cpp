@@ -12,7 +12,8 @@ FilterChain::~FilterChain() {
   TruncateTo(0);
 }
 
-// From the front: a filter may still send while it ends.
+// Ends filters in the order in which they get the codes, because a filter may still send codes to the next
+// one while it ends.
 void FilterChain::TruncateTo(size_t count) {
   while (filters_.size() > count) filters_.pop_back();
 }

@@ -1,4 +1,4 @@
-// Filters that are loaded. Each is ended with its link.
+// The filters that a session has loaded. When a `Link` is destroyed, it ends its filter.
 #pragma once
 
 #include <memory>
@@ -20,21 +20,23 @@ struct Link {
   }
 
   std::string name;
-  std::optional<uikit::Key> key;  // none for a filter that is no registered tool
+  std::optional<uikit::Key> key;  // empty if the filter isn't a registered tool
   std::string optionString;
   flt::OptionReader options;
   Info info;
 };
 
-// Chain filters in front of something. The one that is loaded last gets the codes first.
+// Chain filters that process the codes on their way to a writer or another receiver. The filter that was
+// loaded last gets the codes first.
 class FilterChain {
  public:
   FilterChain() = default;
   ~FilterChain();
 
   void SetEnd(const flt::CodeSink& end) { head_ = end; }
-  // Those of the option string, else those of the key, which may be null. The failure is logged, and leaves
-  // the chain as it was.
+  // Loads the chain filters that the option string lists. If it lists none, loads those that are attached to
+  // the tool with this key, which may be null. After a failure, which is logged, the chain is the same as
+  // before.
   int32_t Load(tagFLTSESSION* session, const uikit::Key* key, std::string_view optionString);
   const flt::CodeSink& Head() const { return head_; }
   bool IsEmpty() const { return filters_.empty(); }
@@ -49,7 +51,7 @@ class FilterChain {
 
 }  // namespace framework
 
-// A From filter with its own chain filters.
+// A From filter (import filter) with its own chain filters.
 struct tagFLTLINK {
   tagFLTSESSION* session = nullptr;
   framework::Link<tagFLTFROMINFO> reader;

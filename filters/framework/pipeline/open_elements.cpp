@@ -42,7 +42,8 @@ TFCODE GetEnd(TFCODE begin) {
   }
 }
 
-// A record that ends also ends these.
+// Reports whether this code ends a link, a character style, a field or a pen. These also end with the record
+// that contains them.
 bool IsSpan(TFCODE end) {
   return end == TF_END_LINK || (end >= TF_END_CHAR_STYLE && end <= TF_END_PEN);
 }
@@ -69,7 +70,7 @@ void OpenElements::Note(const flt::Code& code, int32_t result) {
   isRemapped_ |= code.code == TF_REMAP_RECORD_NEW && code.number != 0;
   if (!elements_.empty()) EndElement(code);
   const TFCODE end = GetEnd(code.code);
-  // A note or popup that is refused gets its text all the same, and the end of that.
+  // If the writer rejects a note or popup, the reader still sends its text and the code that ends this text.
   if (end != TF_NONE && (result <= 0 || end == TF_END_NOTE)) BeginElement(end, code);
   if (code.code == TF_POPUP_LINK) BeginElement(TF_START_LINK_TEXT);
 }
@@ -92,7 +93,8 @@ void OpenElements::EndElement(const flt::Code& code) {
   const auto found = std::ranges::find_if(elements_ | std::views::reverse, isEnded);
   if (found == elements_.rend()) return;
   const auto part = std::prev(found.base());
-  // A text ends with all that is open in it.
+  // The end of a nested text, such as a note, also ends everything that is open in it. The end of a link,
+  // style, field, pen or table ends only this element.
   elements_.erase(part, IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(part) : elements_.end());
 }
 
@@ -107,7 +109,9 @@ void OpenElements::EndElementsAfter(uint64_t count) {
 }
 
 void OpenElements::BeginSource(uintptr_t recordCode) {
-  const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();  // what the chain sends does not come by here
+  // Codes from the session's chain filters don't pass through this object. So if there are any, they may have
+  // changed what TF_RECORD_NEW stands for.
+  const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();
   if (std::exchange(hasSource_, true) && mayBeRemapped)
     next_.Head()(TF_REMAP_RECORD_NEW, nullptr, recordCode);
   isRemapped_ = hasContent_ = hasRecords_ = hasDefinitions_ = false;

@@ -1,6 +1,6 @@
-// What the sources have begun in the output and not ended yet: notes, tables, links, and what the writer is
-// to leave out. A source that fails leaves them open, and the documents behind it would land there, or
-// nowhere.
+// Keeps track of what a source has begun in the output but not ended yet: notes, tables, links, and passages
+// that the writer is to skip. If the source fails, these elements are still open. They must be ended, or the
+// following documents would end up inside them or be skipped as well.
 #pragma once
 
 #include <string>
@@ -17,20 +17,21 @@ class OpenElements {
 
   flt::CodeSink GetSink() { return {Write, this}; }
   uint64_t GetBegunCount() const { return begunCount_; }
-  // Ends what is still open of all that began after the first `count`. A writer that an error has stopped
-  // goes on.
+  // Ends all open elements that began after the first `count` ones. If the writer has stopped because of an
+  // error, this also makes it continue.
   void EndElementsAfter(uint64_t count);
-  // Before each source: where a chain filter has let TF_RECORD_NEW stand for something else in the one
-  // before, it stands for this again.
+  // Must be called before each source. A chain filter may have changed what TF_RECORD_NEW stands for while
+  // the previous source was read; this resets it to `recordCode`.
   void BeginSource(uintptr_t recordCode);
-  // It has sent neither text nor objects. A file of definitions has no records either, and is not empty.
+  // Reports whether the current source has sent neither text nor objects. A file that contains only
+  // definitions has no records either, but doesn't count as empty.
   bool IsSourceEmpty() const { return !hasContent_ && (hasRecords_ || !hasDefinitions_); }
 
  private:
   struct Element {
-    uint64_t number;  // of all that began
+    uint64_t number;  // counted from 1 in the order in which elements began
     TFCODE end;
-    std::string name;  // that the end repeats
+    std::string name;  // must be repeated by the end code
     TFCODE begin;
   };
 
@@ -40,10 +41,10 @@ class OpenElements {
   void EndElement(const flt::Code& code);
 
   const FilterChain& next_;
-  std::vector<Element> elements_;  // the innermost last
+  std::vector<Element> elements_;  // the innermost element is last
   uint64_t begunCount_ = 0;
   bool hasSource_ = false, isRemapped_ = false;
-  bool hasContent_ = false, hasRecords_ = false, hasDefinitions_ = false;  // the source
+  bool hasContent_ = false, hasRecords_ = false, hasDefinitions_ = false;  // what the current source has sent
 };
 
 }  // namespace framework

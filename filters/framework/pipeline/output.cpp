@@ -1,4 +1,4 @@
-// The files of the To filter: opening, closing with transforms, and splitting.
+// Opens, splits and closes the files of a To filter (export filter), and runs transforms on them.
 #include <algorithm>
 #include <utility>
 
@@ -56,7 +56,8 @@ void DropOutput(Output& output) {
   if (!output.temporaryPath.empty()) platform::DeleteFile(std::exchange(output.temporaryPath, {}));
 }
 
-// The reader of an export answers with its definitions. When that fails, it says so again at the close.
+// Notifies the reader that an output has been opened. In an export, the reader then sends all definitions,
+// such as styles. If this fails, it returns the error again when the output is closed.
 void Announce(FilterSession& session, char* file) {
   session.output.isOpen = true;
   TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_OPENED, file, 0);
@@ -76,11 +77,13 @@ int32_t Open(FilterSession& session, std::string name) {
   session.outputName = name;
   const bool hasTransforms = !ListTransforms(session).empty();
   std::string written = hasTransforms ? flt::GiveNewExtension(name, "TR0") : name;
-  // Before a writer resolves the name of a further output.
+  // Only the first output may be a link, because the user has chosen it. This must be checked before the
+  // writer opens any further output and follows the link.
   int32_t result =
       platform::FindLink(name, *output.firstName).empty() ? 0 : FailWith(session, platform::kIsLink);
-  if (!result && hasTransforms)
-    result = Place(session, name, &output.temporaryPath);  // the first is the chosen one
+  // The transaction treats the file that is added first as the one that the user has chosen, so this must be
+  // the final output.
+  if (!result && hasTransforms) result = Place(session, name, &output.temporaryPath);
   if (!result) result = CallOpen(session, written);
   if (!result && hasTransforms) result = Place(session, written, &output.temporaryPath);
   if (result) {
@@ -100,13 +103,15 @@ int32_t TransformOutput(FilterSession& session) {
   int32_t result = Place(session, session.outputName, &place);
   if (!result)
     result = TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), place);
-  // It is the transforms' source, and stays like one, unless the run has failed.
+  // The writer's file is the source of the transforms. It is kept like any other source unless the run has
+  // failed.
   if (result == 0 && !session.hasFailed) session.output.temporaryPath.clear();
   return operation.LogIfFailed(result > 0 ? TFERR_GENERAL : result, msg::kNoTransformOutput,
                                session.outputName);
 }
 
-// The first negative answer of reader, chain filters and writer. A positive one of the writer is only logged.
+// Returns the first negative result of the reader, the chain filters and the writer. A positive result of the
+// writer is only logged.
 int32_t CloseWriter(FilterSession& session) {
   const std::string reason = session.tool->reason;
   const Operation operation(session.tool);
@@ -137,7 +142,8 @@ int32_t Close(FilterSession& session) {
   return result;
 }
 
-// What could be read of a damaged infobase may be all that is left of it.
+// Keeps an incomplete output in a separate folder next to the final path. If the source was a damaged
+// infobase, this may be all that is left of it.
 void KeepBeside(FilterSession& session) {
   const flt::Messages messages(session.tool);
   const std::string name = flt::GiveNewExtension(platform::GetFileName(*session.output.firstName), "");
@@ -150,7 +156,7 @@ void KeepBeside(FilterSession& session) {
 int32_t TakePlaces(FilterSession& session) {
   const std::string chosen = FullName(session.output.firstName.value_or(session.outputName));
   std::vector<std::string> places = session.output.draft.ListTargetPaths();
-  // An infobase that is made from nothing takes its place later.
+  // A new infobase is moved to its final path only later, so it isn't among these files yet.
   const bool isImport = session.kind == FLTSESSION_IMPORT && !chosen.empty();
   if (const int32_t result =
           ConfirmOverwriting(session.tool, isImport ? std::vector{chosen} : places, chosen))
@@ -162,7 +168,7 @@ int32_t TakePlaces(FilterSession& session) {
   return 0;
 }
 
-// All files of a run take their places together, or none does.
+// Ends a run. Either all of its files are moved to their final paths, or none.
 int32_t EndRun(FilterSession& session, int32_t result) {
   const FLTOUTCOME outcome = std::exchange(session.outcome, FLTOUTCOME_REPLACES_OLD);
   session.keptOutputFolder.clear();
@@ -181,7 +187,7 @@ std::string NextName(const FilterSession& session, std::string_view pattern, std
   const std::string& first = *session.output.firstName;
   const std::string_view name = flt::GetPtrToBaseFileName(first);
   const std::string stem = flt::GiveNewExtension(name, "");
-  // The text is a name out of the document: it must not lead into another folder.
+  // The text comes from the document, so it must not be able to specify another folder.
   std::ranges::replace_if(
       text, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; }, '_');
   if (text.find_first_not_of('.') == std::string::npos) text.assign(text.size(), '_');

@@ -1,4 +1,4 @@
-// From filters, and the files that they read.
+// Loads From filters (import filters) and reads files with them.
 #include <filesystem>
 #include <utility>
 
@@ -17,12 +17,13 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Only the reader gets the password of an address.
+// Returns a source as the user may see it. Only the reader gets the password that a URL may contain.
 std::string Shown(const std::string& source) {
   return source.find("://") == source.npos ? source : flt::WithoutPassword(source);
 }
 
-// What is read from a folder is a report, whose complaints are part of its text.
+// Reports whether the source is a folder. In that case, the reader creates the report of the link checker.
+// Errors and warnings are part of the report's text, so they must not be attributed to the folder.
 bool IsReport(const std::string& source) {
   std::error_code unknown;
   return std::filesystem::is_directory(source, unknown);
@@ -32,7 +33,8 @@ void BeginSource(FilterSession& session, const tagFLTLINK& link) {
   session.sourceMerger->BeginSource(flt::FltOptGetInt(link.reader.options.get(), "MergeLevels", 0) != 0);
 }
 
-// What an include lacks does not make the output worthless.
+// Notes the result of loading a filter or reading a file. A failure discards the whole output, unless only an
+// included file failed or the readable part of a damaged source is to be kept.
 void NoteResult(FilterSession& session, int32_t result) {
   session.hasFailed |= result != 0;
   const bool isDamaged = session.outcome == FLTOUTCOME_KEPT_SEPARATELY && result != TFERR_CANCELLED;
@@ -72,7 +74,7 @@ int32_t CallReader(tagFLTLINK& link, std::string path) {
   const uikit::StreamPtr stream = flt::OpenInputStream(messages, path, &error);
   if (!stream) return messages.FailWithReason(TFERR_NOT_FOUND, messages.FileErrorText(error));
   const int32_t result = reader.parse(reader.instance, stream.get(), next.procedure, next.context);
-  // To the reader a failed read has looked like the end of the file.
+  // The reader can't distinguish a failed read from the end of the file, so check the stream for errors.
   if (result != 0 || !*stream->GetError()) return result;
   messages.LogText(nullptr, stream->GetError());
   return TFERR_FILE;
@@ -94,11 +96,12 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   if (transformed < 0) return transformed;
   GetFilterSession(link.session).transformedFile = transforms.GetFile();
   const int32_t result = CallReader(link, transforms.GetFile());
-  // The reader's own chain filters are gone when the output is closed.
+  // TF_NONE makes the reader's chain filters send what they have held back. This can't wait until the output
+  // is closed, because these filters no longer exist then.
   const int32_t handedOver = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
   transforms.Finish();
   if (result || handedOver < 0) return result ? result : handedOver;
-  // Several people may change an infobase while it is read.
+  // Infobases may change while they are read, because several people can edit them at the same time.
   if (platform::EqualNoCase(std::string_view(reader.name).substr(0, 8), "Infobase") || !source.HasChanged())
     return 0;
   const flt::Messages messages(tool);
@@ -109,7 +112,8 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
 int32_t Parse(tagFLTLINK& link, const char* file) {
   FilterSession& session = GetFilterSession(link.session);
   const bool isSource = session.parseDepth < 0;
-  // An include must not move the bar to its start and its end.
+  // An included file must not report its start and end, because the progress bar would jump to 0 and 100
+  // percent.
   if (const int32_t result = isSource ? session.progress.BeginFile(Shown(file).c_str()) : 0) return result;
   flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {Shown(file)});
   flt::GetRunFiles(session.tool).AddReadFile(file);

@@ -94,7 +94,8 @@ int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
   return answer;
 }
 
-// A reader that learns late what a level is called defines the style of that name by itself.
+// A reader may rename a level after it has found out the real name. If an existing level replaces this one,
+// only the old paragraph style needs to be removed: the reader defines the style with the new name itself.
 int32_t SourceMerger::RenameLevel(const flt::Code& code) {
   if (const std::string* const place = FindMappedLevel(code.Name())) {
     source_.mappedLevels.emplace(ToLower(code.SecondName()), *place);
@@ -132,7 +133,9 @@ int32_t SourceMerger::WriteJump(const flt::Code& code) {
   return next_(code.code, &own, code.number);
 }
 
-// A web page's names hold the page, and lead there from any source.
+// Returns the name that a link destination of the current document gets in the output. If an earlier document
+// has the same name, the number of the current document is appended. Names from web pages identify the page
+// before a "#". They are never changed, so that links from other sources find them.
 std::string SourceMerger::GetUniqueDestination(std::string_view name) const {
   constexpr size_t kRoom = 16;
   if (source_.documentNumber == 0 || name.find('#') != name.npos || !destinations_.contains(ToLower(name)))

@@ -1,14 +1,15 @@
-// Sources that are built into one document, from the first to the last.
+// Merges several sources into one document, in the order in which they are read.
 //
-// Levels have one order. Those that a source brings would rank below all that came before, so that the
-// chapters of a letter behind a manual became parts of the manual's last section. The levels of an office
-// document or a web page therefore take the places of those that are there, from the top or behind one that
-// the document knows, and keep their look as paragraph styles. Whoever names levels in a flat file, a style
-// sheet or a chain filter has chosen their order.
+// The levels of the document (the ranks of its headings) form a single list, from the highest to the lowest.
+// If the levels of each source were simply appended, they would rank below all earlier ones: the chapters of
+// a letter that follows a manual would become parts of the manual's last section. Therefore, the levels of an
+// office document or web page are replaced by existing levels, beginning at the top, or below a level that
+// both documents have. The headings keep their look through paragraph styles. Levels in flat files, style
+// sheets and chain filters aren't replaced, because their authors have chosen the order.
 //
-// Title, author and the header of pages are those of the first source: a later document's speak of that
-// alone. Its links to its own places stay there, also when an earlier document has places of the same names,
-// as copies of one template do.
+// Later documents don't change the title, the author and the page headers, because their own describe only
+// themselves. Links within a document still lead to this document if an earlier one has destinations with the
+// same names, as is common in copies of a template.
 #pragma once
 
 #include <map>
@@ -26,21 +27,24 @@ class SourceMerger {
   explicit SourceMerger(const flt::CodeSink& next) : next_(next) {}
   SourceMerger(const SourceMerger&) = delete;
 
-  // The infobase that is written has levels already, as if a source had brought them.
+  // Loads the existing levels of the infobase that is being written, as if an earlier source had defined
+  // them.
   void UseInfobaseLevels();
-  // Documents have the option "MergeLevels".
+  // Must be called before each source. `isDocument` is true for office documents and web pages. Their filters
+  // have the option "MergeLevels".
   void BeginSource(bool isDocument);
-  // The source has text, and nothing of it shows in the contents.
+  // Reports whether the source has text but no headings, and therefore doesn't appear in the contents.
   bool LacksHeadings() const { return hasRecords_ && !hasHeadings_; }
   flt::CodeSink GetSink() { return {Write, this}; }
 
  private:
   struct Source {
     bool isLaterDocument = false, mergesLevels = false;
-    std::map<std::string, std::string> mappedLevels;  // of its levels, by their names in small letters
-    std::string lastLevel;                            // of the level that it has named last
-    size_t documentNumber = 0;                        // its number; 0 when it is none
-    std::set<std::string> destinations;               // that it has named, in small letters
+    // The existing levels that replace levels of this source, by the names of the latter in lowercase.
+    std::map<std::string, std::string> mappedLevels;
+    std::string lastLevel;               // level that was defined last, as the output calls it
+    size_t documentNumber = 0;           // counts the documents from 1; 0 for other sources
+    std::set<std::string> destinations;  // names of this source's link destinations, in lowercase
   };
 
   static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
@@ -59,13 +63,13 @@ class SourceMerger {
   const std::string* FindMappedLevel(std::string_view name) const;
 
   const flt::CodeSink next_;
-  std::optional<std::string> normalLevel_;  // as the output calls it
-  std::vector<std::string> levels_;         // of the output, from the highest down
-  size_t previousLevelCount_ = 0;           // the source
+  std::optional<std::string> normalLevel_;  // name of the level for ordinary text in the output
+  std::vector<std::string> levels_;         // all levels of the output, from the highest to the lowest
+  size_t previousLevelCount_ = 0;           // number of levels when the current source began
   bool isFirst_ = true;
-  bool hasRecords_ = false, hasHeadings_ = false;  // the source, with what it includes
+  bool hasRecords_ = false, hasHeadings_ = false;  // in the current source and the files that it includes
   size_t documentCount_ = 0;
-  std::set<std::string> destinations_;  // of the documents before the source
+  std::set<std::string> destinations_;  // names of link destinations in earlier documents, in lowercase
   Source source_;
 };
 

@@ -39,7 +39,8 @@ bool IsUpToDate(const std::string& input, const std::string& output) {
   return read != kMissing && written != kMissing && read <= written;
 }
 
-// Empty when there is no free name. The file is an old one, so that whatever is written to it shows.
+// Creates an empty temporary file and returns its path, or an empty string on failure. The file gets a very
+// old time, so that the caller notices when a transform has written to it.
 std::string MakeTemporaryFile() {
   constexpr timespec kLongAgo[2] = {{0, 1}, {0, 1}};
   std::string path = platform::GetTempPath() + "/TRXXXXXX";
@@ -88,7 +89,9 @@ TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
     char* end = std::to_chars(digits, std::end(digits), ++lastNumber_, 36).ptr;
     extension = "TR" + platform::ToUpper({digits, end});
   }
-  // What another source left there, now or in an earlier run, would pass for this one's.
+  // If only the extension were replaced, "a.doc" and "a.rtf" would share an intermediate file, and the output
+  // of one, perhaps from an earlier run, could be mistaken for that of the other. In this case, the new
+  // extension is added to the whole name.
   const bool keepsWholeName = currentFile_.finalName == source_ &&
                               ((isNumbered && AllowsSkipping(transform)) || HasSourceWithSameName());
   return {flt::GiveNewExtension(keepsWholeName ? currentFile_.finalName + '.' : currentFile_.finalName,
@@ -96,7 +99,7 @@ TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
           isNumbered ? Target::kNumbered : Target::kNamed};
 }
 
-// Another source whose name differs in the extension alone.
+// Reports whether there is another source whose name differs only in its extension.
 bool TransformRun::HasSourceWithSameName() const {
   const std::string stem = flt::GiveNewExtension(source_, "");
   return std::ranges::any_of(sources_, [&](const tagFLTSOURCE& other) {
@@ -106,7 +109,7 @@ bool TransformRun::HasSourceWithSameName() const {
   });
 }
 
-// Another source of the same filter.
+// Reports whether another source is read with the same filter, and therefore with the same options.
 bool TransformRun::SharesOptions() const {
   const auto own = std::ranges::find(sources_, source_, &tagFLTSOURCE::file);
   return own != sources_.end() && std::ranges::any_of(sources_, [&](const tagFLTSOURCE& other) {
@@ -146,7 +149,8 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
                                             currentFile_.path.c_str(), writtenPath->c_str());
   LogLoadFailure(tool_, FLTTYPE_TRANSFORM, transform.name);
   const bool isWritten = GetTime(*writtenPath) != timeBefore;
-  // A tool may leave alone what is up to date. A numbered file passes for the work of any command.
+  // A transform may skip a file that is up to date, and this isn't an error. But a numbered file (*.TR1)
+  // doesn't prove that: any other command may have written it.
   if (result == 0 && !isWritten && target.kind != Target::kNumbered && !target.isShared &&
       IsUpToDate(currentFile_.path, target.path)) {
     *writtenPath = target.path;
@@ -159,14 +163,14 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
   return result;
 }
 
-// Gives the file its usual name. Deletes it when that fails, or when the user wants to keep what has the
-// name.
+// Moves the file to its final name. Deletes it if that fails, or if the user wants to keep the existing file
+// of this name.
 void TransformRun::Finish() {
   if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
-  const std::string reason = tool_->reason;  // of the reader's failure
+  const std::string reason = tool_->reason;  // the reader's error, which ConfirmOverwriting may overwrite
   const std::string usual = std::filesystem::absolute(currentFile_.finalName);
   if (currentFile_.isNumbered)
-    flt::GetRunFiles(tool_).replaceablePaths.insert(usual);  // only transforms write a "*.TR1"
+    flt::GetRunFiles(tool_).replaceablePaths.insert(usual);  // only transforms write *.TR1
   const bool stays =
       !currentFile_.isDeleted && ConfirmOverwriting(tool_, {usual}, source_, currentFile_.kind) == 0;
   tool_->reason = reason;
@@ -178,7 +182,7 @@ void TransformRun::Finish() {
   } else {
     platform::DeleteFile(currentFile_.path);
   }
-  // An earlier run may have left a file of this name.
+  // Also deletes the file that an earlier run has left under the final name.
   if (currentFile_.isDeleted && platform::FileTransaction::IsCommittedFile(currentFile_.finalName))
     platform::DeleteFile(currentFile_.finalName);
   currentFile_ = {.path = currentFile_.finalName, .finalName = currentFile_.finalName};

@@ -1,4 +1,5 @@
-// Transforms turn one file into another, before a From filter or behind a To filter.
+// Transforms are tools that convert one file to another, before an import filter reads it or after an export
+// filter has written it.
 #pragma once
 
 #include <span>
@@ -9,40 +10,40 @@
 
 namespace framework {
 
-// A file between two transforms, or between the last one and the reader. Other runs may work on the same
-// source, so it has a name of its own as long as it is needed.
+// A file that a transform has written for the next transform or for the import filter. While it is in use it
+// has a unique name, because other runs may be converting the same source.
 struct IntermediateFile {
-  std::string path;       // where it lies
-  std::string finalName;  // that it takes in the end
-  std::string kind;       // what the question about replacing calls all files of this transform
+  std::string path;       // where the file is now
+  std::string finalName;  // where `Finish` moves the file
+  std::string kind;       // describes all outputs of this transform in the question about replacing files
   bool isNumbered = false;
-  bool isDeleted = false;  // instead of taking its name
+  bool isDeleted = false;  // `Finish` deletes the file instead of moving it
 };
 
 // Runs a list of transforms, each on the output of the one before.
 class TransformRun {
  public:
-  // `sources` are all those of the run, or none when this is the only one.
+  // `sources` contains all sources of the run, or is empty if there is only this one.
   TransformRun(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
       : tool_(tool), source_(source), currentFile_{source, source}, sources_(sources) {}
-  // Deletes a file that `Finish` has not given its name.
+  // Deletes the last intermediate file unless `Finish` has moved it to its final name.
   ~TransformRun();
   TransformRun(const TransformRun&) = delete;
   TransformRun& operator=(const TransformRun&) = delete;
 
-  // 0, TFERR_NOTHING_TO_DO for an empty list, or the first other result. With `finalName` the last transform
-  // writes that file, and `Finish` need not be called.
+  // Returns 0, TFERR_NOTHING_TO_DO for an empty list, or the first result that isn't 0. If `finalName` is
+  // given, the last transform writes this file, and `Finish` need not be called.
   int32_t Run(const std::vector<AttachedTool>& transforms, const std::string& finalName = {});
   const std::string& GetFile() const { return currentFile_.path; }
-  // To be called when the last file has been read, also when that failed. It takes its usual name, about
-  // which the user may be asked, unless the session's mode of deleting does not keep it.
+  // Must be called after the last file has been read, even if reading failed. Gives the file its final name,
+  // which may require asking the user, or deletes it if the session's delete mode (FLTDELETE_*) says so.
   void Finish();
 
  private:
   struct Target {
     std::string path;
     enum { kNamed, kTemporary, kNumbered, kFinal } kind = kNamed;
-    bool isShared = false;  // with other sources
+    bool isShared = false;  // other sources use the same path
   };
 
   Target ChooseTarget(const AttachedTool& transform);
@@ -53,7 +54,7 @@ class TransformRun {
 
   tagTOOLSESSION* tool_;
   std::string source_;
-  IntermediateFile currentFile_;  // the output of the last transform; at first the source
+  IntermediateFile currentFile_;  // output of the last transform; at first, the source
   std::span<const tagFLTSOURCE> sources_;
   int lastNumber_ = 0;
 };

@@ -1,4 +1,5 @@
-// The chain filters and transforms that are attached to a tool: in its key, or in the option string of a run.
+// The chain filters and transforms that are attached to a tool, either by its key in the settings or by an
+// option string for a single run.
 #pragma once
 
 #include <optional>
@@ -12,13 +13,15 @@ namespace framework {
 
 struct AttachedTool {
   std::string name;
-  flt::OptionReader options;      // the entry's own over those registered for the tool
-  std::optional<uikit::Key> key;  // of the entry; none when it stands in the option string
-  size_t blockIndex = 0;          // else its place there
+  // Options that this entry doesn't contain are read from the tool's own key.
+  flt::OptionReader options;
+  std::optional<uikit::Key> key;  // key of this entry; empty if it comes from the option string
+  size_t blockIndex = 0;          // otherwise, position of its block in the option string
 };
 
-// `section` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. The key's list counts when the string has no such block;
-// the key may be null.
+// Lists the attached tools of one type in the order in which they run. `section` is FLTTYPE_CHAIN or
+// FLTTYPE_TRANSFORM. The list in the key, which may be null, is used only if the option string has no such
+// blocks.
 std::vector<AttachedTool> ListAttachedTools(tagTOOLSESSION* tool, std::string_view section,
                                             const uikit::Key* key, std::string_view optionString);
 

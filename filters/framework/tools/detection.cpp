@@ -1,4 +1,4 @@
-// Which import filter reads a file, and what a filter knows of it.
+// Detects which import filter can read a file, and gets a filter's information about a file.
 #include <algorithm>
 
 #include "filters/framework/tools/attached.h"
@@ -63,7 +63,8 @@ ISMYFILE Ask(tagTOOLSESSION* tool, const char* name, const char* file) {
   return test->AddressAs<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
 }
 
-// The filter's own test has then seen the file as it is, not what the filter will be given.
+// Reports whether the filter has transforms, but none of them can test files. In that case, the filter's own
+// test has examined the original file and not the converted one, so its result means little.
 bool HasSilentTransforms(tagTOOLSESSION* tool, const char* name, const char* file) {
   const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
   if (!key) return false;
@@ -91,7 +92,8 @@ void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& c
     if (answer == ISMYFILE_NO && match(one) == Match::kStrong && HasSilentTransforms(tool, one.name, file))
       one.state = ISMYFILE_YES;
   }
-  // A slow way round is only for what nobody knows by its content.
+  // Some filters are only a last resort, because they are slow. Exclude them if another filter has recognized
+  // the content.
   if (accepted() > 0) {
     for (Candidate& one : candidates) {
       if (one.state == ISMYFILE_UNDECIDED && ReadToolValue(tool, FLTTYPE_FROM, one.name, "LastResort") == "1")

@@ -15,7 +15,8 @@ struct Failures {
   std::string last = "Error, No message set";
 };
 
-// Not thread_local: that of the main thread would be gone when a program ends its sessions while it exits.
+// This isn't a thread_local variable, because that of the main thread would be destroyed too early: some
+// programs end their sessions while they exit.
 Failures& OfThisThread() {
   static const pthread_key_t key = [] {
     pthread_key_t made;

@@ -1,4 +1,5 @@
-// Every failure is logged once: by the tool that knows its cause, else by the innermost operation around it.
+// Makes sure that every failure is logged exactly once: by the tool that detects it, or else by the innermost
+// operation around it.
 #pragma once
 
 #include <cstdint>
@@ -8,17 +9,19 @@
 
 namespace framework {
 
-// Makes the text this thread's last error, and tells the operations that run that their failure has been
-// logged.
+// Stores the text as this thread's last error, and marks the failure as logged for all `Operation` objects of
+// this thread.
 void SetLastFailure(std::string_view text);
 
+// A piece of work whose failure must be logged, such as loading a tool. The object must be created before the
+// work begins.
 class Operation {
  public:
   explicit Operation(tagTOOLSESSION* tool);
 
   bool HasLoggedFailure() const;
-  // Logs "... name ... because reason" for a result other than 0, unless a failure has been logged since the
-  // operation began. Gives the result back.
+  // Logs a message that contains `name` and the reason, unless `result` is 0 or a failure has been logged
+  // since this object was created. Returns `result`.
   int32_t LogIfFailed(int32_t result, uint32_t messageId, std::string_view name) const;
 
  private:

@@ -61,7 +61,8 @@ class CallbackLog final : public Log {
     if (!line_.empty()) EndLine();
   }
 
-  // A log that leaves messages out names only the files of those that it shows.
+  // Remembers the source file. If the log shows only some classes of messages, the file is named later,
+  // together with the first message that is shown.
   void ShowSource(const std::string& file) override {
     EndPendingLine();
     source_ = file;
@@ -84,7 +85,7 @@ class CallbackLog final : public Log {
   }
   void ShowSuppressed(FLTLOGTYPE type) override { callback_(context_, nullptr, type); }
 
-  // The kit's line with its own words in the user's language.
+  // Returns the message as a single line, with its class and position in the user's language.
   std::string LineOf(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
                      const std::string& filled) const {
     const tagFLTPOSINFO place = position ? LocalizePosition(texts_, *position) : tagFLTPOSINFO{};
@@ -97,7 +98,8 @@ class CallbackLog final : public Log {
   const flt::Messages texts_;
   FLTLOGPROC callback_;
   void* context_;
-  std::string line_, source_, named_;  // the file whose messages follow, and the last one that was named
+  // An unfinished line, the file to which the next messages belong, and the file that was named last.
+  std::string line_, source_, named_;
 };
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Where the messages of a tool session go.
+// The log that receives the messages of a tool session.
 #pragma once
 
 #include <array>
@@ -9,18 +9,20 @@
 
 namespace framework {
 
-// What all kinds of log share: counting, the highest class, and announcing the source.
+// The base class of all logs. It counts the messages, leaves out those above the highest class, and announces
+// the source file to which the following messages belong.
 class Log : public CLogMessage {
  public:
   virtual ~Log() = default;
 
-  // The position may be null. Without a message only its source is announced.
+  // Logs a message. The position may be null. If the message is null, only the source file in the position is
+  // announced.
   void Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message,
              const std::string& formattedText);
   void SetShowsSuppressed(bool shows) { showsSuppressed_ = shows; }
-  // For codes that tools write into the log.
+  // Returns a receiver for codes, through which tools can write text directly into the log.
   virtual flt::CodeSink GetSink() = 0;
-  // 0, or the failure by which the log is not complete.
+  // Completes the log. Returns 0, or the error that has made the log incomplete.
   virtual int32_t Finish() = 0;
 
   uint32_t GetCount(FLTLOGTYPE type) const override { return type < counts_.size() ? counts_[type] : 0; }
@@ -44,12 +46,14 @@ class Log : public CLogMessage {
   std::string source_;
 };
 
-// How a message shows its class and its place in the user's language. Fields and counts go by the English
-// names. The class is null for a message without one.
+// Returns the class of a message in the user's language, such as "Error", or null for types without a class
+// name. Counts and the fields of the report infobase use the English names of flt::GetLogClassName instead.
 const char* GetLocalizedClassName(const flt::Messages& texts, FLTLOGTYPE type);
+// Changes the position so that it is shown in the user's language.
 tagFLTPOSINFO LocalizePosition(const flt::Messages& texts, tagFLTPOSINFO position);
 
-// Ends the session's log, and gives how that went. The new one may be null.
+// Completes the session's log and replaces it with `log`, which may be null. Returns 0, or the error that has
+// made the old log incomplete.
 int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<Log> log);
 
 }  // namespace framework

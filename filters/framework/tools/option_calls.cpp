@@ -1,4 +1,4 @@
-// The kit's option readers and writers for callers with buffers.
+// C functions that read and write options. They return strings in buffers of the caller.
 #include <cstdlib>
 
 #include "filters/framework/tools/tool_session.h"

@@ -1,15 +1,15 @@
-// How tools get into the settings. A tool is the key Type\Name below the key of tools:
+// Registers tools in the settings. Each tool has the key Type\Name below the key for all tools:
 //
-//   default value          what lists sort it by
-//   Name, NameIDS          its display name, and the number of that
-//   DllPath, Postfix       its library (none: the framework) and the end of its entry points' names
-//   Patterns, PatternsIDS  its files
-//   Options\               its options
-//   ChainFlt\, Transform\  the tools attached to it, each with its position as the default value
+//   default value          sort key for lists of tools
+//   Name, NameIDS          display name, and the number of its string
+//   DllPath, Postfix       library (none: the framework), and the end of the names of its entry points
+//   Patterns, PatternsIDS  patterns for file names, and the number of their string
+//   Options\               options
+//   ChainFlt\, Transform\  attached tools, each with its position as the default value
 //
-// "AutoRegister" holds the file time of each library at its last registration, and as its default value when
-// that was. In the user's root, the default value is that of the installation for which `BringBackRemoved`
-// has run last.
+// For each library, the key "AutoRegister" contains the modification time of its file when it was last
+// registered. The key's default value is the time of the last registration. In the user's settings, it is a
+// copy that shows for which installation `BringBackRemoved` was last run.
 #include <fnmatch.h>
 #include <sys/stat.h>
 
@@ -37,7 +37,8 @@ namespace {
 constexpr char kRegisterProcedure[] = "BrixaTools_RegisterA";
 constexpr std::string_view kFileTimes = "AutoRegister";
 
-// An option that the user's root holds already stays, for the user may have chosen it.
+// Writes options below the key of a tool. Options that exist in the user's settings are not overwritten,
+// because the user may have chosen them.
 void WriteBlock(const Key& tool, const std::string& name, const flt::OptionBlock& block) {
   const Key key = tool.GetSubkey(name);
   const bool mayBeChosen = name == flt::kOptionsBlock && key.Root() != uikit::KeyRoot::kMachine;
@@ -74,7 +75,7 @@ void EnterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLTREG
     }
     if (!entry.postfix || *entry.postfix) key->Write("Postfix", entry.postfix ? entry.postfix : entry.name);
   }
-  // The general defaults come first, so that what the tool says of itself holds.
+  // These general defaults must be written first, so that the tool's own options can overwrite them.
   WriteOptionString(*key, ToStringView(entry.moreOptions));
   const std::string options(ToStringView(entry.options));
   if (options.starts_with('{')) {
@@ -84,7 +85,8 @@ void EnterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLTREG
   }
 }
 
-// What `work` writes below the session's key goes to the installation all at once, or else to the user.
+// Runs `work` and saves everything that it writes below the session's key at once. The changes go to the
+// settings of the installation or, if that isn't possible, to those of the user.
 template <typename Work>
 int32_t InOneBatch(ToolSession& tool, Work work) {
   const Key usual = tool.tools;
@@ -125,7 +127,8 @@ int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path
   });
 }
 
-// Tools of the installation that the user has removed are there again after the next installation.
+// If the user has removed tools that belong to the installation, makes them available again after the next
+// installation.
 void BringBackRemoved(const ToolSession& tool) {
   using platform::SettingsRoot;
   const std::string times = tool.tools.GetSubkey(kFileTimes).Path();
@@ -156,7 +159,7 @@ std::set<std::string> FindLibraries(const std::string& pattern) {
   return paths;
 }
 
-// Runs `work` in this session, or for null in one of its own.
+// Runs `work` in the given session, or in a temporary one if `tool` is null.
 template <typename Work>
 int32_t InSession(tagTOOLSESSION* tool, Work work) {
   tagTOOLSESSION* own = nullptr;
@@ -194,7 +197,8 @@ int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, 
     };
     if (GetToolSession(tool).isRegistering) return enterAll();
     const int32_t result = InOneBatch(GetToolSession(tool), enterAll);
-    // A name that the user has deleted before stays hidden in the installation's root.
+    // Tools that the user has deleted are marked in the user's settings. This hides the new entries in the
+    // settings of the installation, so register such tools in the user's settings as well.
     for (const tagFLTREGISTERTOOL& entry : entries) {
       if (!FindToolKey(tool, ToStringView(entry.type), ToStringView(entry.name)))
         EnterTool(tool, path, entry);
@@ -206,7 +210,8 @@ int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, 
 void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* pattern) {
   InSession(tool, [&](ToolSession& session) {
     for (const std::string& path : FindLibraries(pattern ? pattern : flt::FltFullPath("*.dll"))) {
-      // Loading any other library could bring the whole toolkit along.
+      // Check this without loading the library, because other libraries may load the whole user interface
+      // toolkit.
       if (session.tools.GetSubkey(kFileTimes).Read(path) != GetFileTime(path) &&
           platform::FileExports(path, kRegisterProcedure)) {
         RegisterLibrary(session, window, path);
@@ -255,7 +260,8 @@ int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char*
 int32_t TavFlt_CopyReg(const Key* source, const Key* destination) {
   if (!source || !destination) return TFERR_PARAMETER;
   return flt::CatchExceptions(nullptr, [&] {
-    // The source does not see the batch, so that a copy into itself ends.
+    // `source` is read outside the batch, and therefore without the new entries. Otherwise, copying a key
+    // into itself would never end.
     uikit::KeyBatch batch;
     CopyKey(*source, destination->InBatch(batch));
     return batch.Commit() ? TFERR_OK : TFERR_GENERAL;

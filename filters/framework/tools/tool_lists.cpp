@@ -1,4 +1,4 @@
-// What programs are told of the registered tools.
+// Functions that tell programs which tools are registered.
 #include <algorithm>
 #include <cstdlib>
 #include <tuple>
@@ -45,7 +45,8 @@ std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::s
   return tools;
 }
 
-// One block: the pointers, a null, and the texts. Its owner may reorder the pointers.
+// Returns an array of strings that ends with null. Pointers and strings are in a single allocated block, so
+// that a caller can reorder the pointers and still release everything with one free().
 template <typename Entry>
 char** MakeArray(const std::vector<Entry>& entries, std::string Entry::*member) {
   std::string bytes((entries.size() + 1) * sizeof(char*), '\0');

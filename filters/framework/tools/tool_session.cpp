@@ -14,7 +14,8 @@
 namespace framework {
 namespace {
 
-// What other threads may know of the sessions that have not ended.
+// All sessions that haven't ended. Other threads can get from here what they need to create a session with
+// the same tools.
 struct LiveSessions {
   struct Origin {
     uikit::Key root;
@@ -29,7 +30,7 @@ LiveSessions& Live() {
   return *live;
 }
 
-// An empty path is the framework itself.
+// Loads the library of a tool. An empty path means the framework itself.
 void* LoadLibraryOf(ToolSession& tool, const std::string& path) {
   void*& module = tool.modules[path];
   if (!module)
@@ -38,7 +39,7 @@ void* LoadLibraryOf(ToolSession& tool, const std::string& path) {
   return module;
 }
 
-// What the key of a base tool says.
+// The library and the entry point of a tool, according to the key of its base tool.
 struct Binding {
   std::string library, entryPoint;
 };
@@ -83,7 +84,7 @@ ToolSession::~ToolSession() {
     Live().origins.erase(this);
   }
   flt::CatchExceptions(nullptr, [&] { return ReplaceLog(this, nullptr); });
-  keptObjects.clear();  // their code lies in the modules
+  keptObjects.clear();  // before their libraries are unloaded, which contain the destructors
   for (const auto& [path, module] : modules) platform::FreeModule(module);
 }
 
@@ -105,7 +106,8 @@ std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view 
                                          std::string_view valueName) {
   const auto key = FindToolKey(tool, type, name);
   std::optional<std::string> text = key ? key->Read(valueName) : std::nullopt;
-  if (valueName.empty() && text == "") text.reset();  // every key has a default value
+  // Every key has a default value. An empty one means that there is none.
+  if (valueName.empty() && text == "") text.reset();
   std::string base;
   return text || flt::IsMainFilter(name, &base) ? text : ReadToolValue(tool, type, base, valueName);
 }

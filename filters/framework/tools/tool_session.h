@@ -1,4 +1,5 @@
-// A tool session as the framework knows it, and the loading of its tools.
+// The framework's part of a tool session, and functions that find and load tools. A tool is a filter, a
+// transform or a step; it is registered as a key in the settings.
 #pragma once
 
 #include <map>
@@ -20,35 +21,37 @@ struct ToolSession : tagTOOLSESSION {
 
   uint32_t locale = 0;
   std::unique_ptr<Log> ownLog;
-  std::map<std::string, void*> modules;  // by "DllPath"
-  bool isRegistering = false;            // `tools` is then a key in the batch of a library
+  std::map<std::string, void*> modules;  // loaded libraries by the "DllPath" of their tools
+  bool isRegistering = false;            // a library is being registered; `tools` is then a key in a batch
 };
 
 inline ToolSession& GetToolSession(tagTOOLSESSION* tool) {
   return *static_cast<ToolSession*>(tool);
 }
 
-// A session with the same tools and texts and nothing else, for any thread. Null when that session has ended.
+// Creates a session with the same tools and texts but without log, callbacks and other state, which can be
+// used on any thread. Returns null if `tool` has ended.
 std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool);
 
-// The frame of an exported function that needs a tool session.
+// Runs the body of an exported function that needs a tool session, and converts exceptions to error codes.
 template <typename Work>
 int32_t RunEntryPoint(tagTOOLSESSION* tool, Work&& work) {
   return tool ? flt::CatchExceptions(tool, work) : TFERR_PARAMETER;
 }
 
-// None when no such tool is registered.
+// Returns an empty result if no such tool is registered.
 std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
-// A variant that lacks the value has that of its base tool.
+// Reads a value from a tool's key. If a variant of a tool ("Base::Variant") doesn't have this value, reads
+// that of the base tool.
 std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
                                          std::string_view valueName);
-// What the log calls a type of tool.
+// Returns what the log calls a type of tool.
 std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type);
 std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 
 struct LoadedTool {
-  uikit::Key key;  // of a variant: its own
+  uikit::Key key;  // for a variant, its own key and not that of the base tool
   void* module;
   void* address;
 
@@ -57,14 +60,15 @@ struct LoadedTool {
     return reinterpret_cast<Procedure>(address);
   }
 };
-// None, after logging why, when the tool or the procedure can't be had.
+// Loads the library of a tool and finds a function in it. If this fails, logs the reason and returns an empty
+// result.
 std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view type,
                                             std::string_view name, std::string_view procedure);
-// The same for a procedure that a tool may lack; the address is then null.
+// Does the same for a function that the tool may not have. In that case, the address is null.
 std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view type,
                                                 std::string_view name, std::string_view procedure);
 
-// A copy that free() gives back.
+// Returns a copy that the caller must release with free().
 char* Duplicate(std::string_view text);
 
 }  // namespace framework
