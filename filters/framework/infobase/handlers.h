@@ -1,4 +1,5 @@
-// The object handlers, as the infobase writer and reader use them.
+// Lets the infobase writer and reader use object handlers. These are libraries that load, save and display
+// objects in an infobase, such as pictures.
 #pragma once
 
 #include <memory>
@@ -12,7 +13,8 @@
 
 namespace framework::infobase {
 
-// What can fail gives 0, the handler's code, or TFERR_NOT_HANDLED when the handler does not offer it.
+// Functions that can fail return 0, the handler's error code, or TFERR_NOT_HANDLED if the handler doesn't
+// support the operation.
 class Handler {
  public:
   explicit Handler(std::unique_ptr<uikit::HandlerLibrary> library) : library_(std::move(library)) {}
@@ -29,10 +31,11 @@ class Handler {
   };
   std::optional<Size> GetObjectSize(tagTAV* infobase, const tagTAVID& id) const;
 
-  // Of a hypergraphic; as many as can be read.
+  // Returns the links of a hypergraphic, which is a picture with clickable regions. If it is damaged, returns
+  // only the links that can be read.
   std::vector<common::LinkData> ReadLinks(tagTAV* infobase, const tagTAVID& id) const;
   int32_t LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* path) const;
-  // Links that know their target by its name alone are given its ID.
+  // Looks up the targets of links that contain only the name of their target, and stores the IDs.
   int32_t ResolveLinkTargets(tagTAV* infobase, const tagTAVID& id) const;
 
  private:
@@ -40,10 +43,13 @@ class Handler {
 };
 
 struct FoundHandler {
+  // If `handler` is null: true if it isn't installed, and false if it is installed but could not be started,
+  // which has been logged.
   const Handler* handler = nullptr;
-  bool isMissing = false;  // else, without a handler, it refused to start, and that is logged
+  bool isMissing = false;
 };
-// A handler is started at its first use, and kept until the tool session ends.
+// Returns the handler for a class of objects. It is started when it is first used, and remains loaded until
+// the tool session ends.
 FoundHandler FindHandler(const Host& host, const char* name);
 
 }  // namespace framework::infobase

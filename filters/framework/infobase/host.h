@@ -1,4 +1,5 @@
-// The session around the infobase writer or reader, and the words of codes and tokens.
+// The filter session in which the infobase writer or reader runs, and conversions for the arguments of codes
+// and tokens, which can be integers or pointers.
 #pragma once
 
 #include <cstdint>
@@ -37,24 +38,25 @@ class Host {
   void Log(uint32_t messageId, const Inserts&... inserts) const {
     messages_.FltLogMessage(messageId, flt::Inserts{inserts...});
   }
-  // The last insert is the reason of the manager's last failure. Hands the result back.
+  // Logs a message that ends with the manager's last error. Returns `result`.
   template <class... Inserts>
   int32_t LogFailure(int32_t result, uint32_t messageId, const Inserts&... inserts) const {
     Log(messageId, inserts..., std::string(Tav_GetErrorA()));
     return result;
   }
-  // The same for a failure that ends the run, and gives the error. The manager's own code would not do: it is
-  // positive, and senders go on after that.
+  // Logs the manager's last error and returns a code that ends the run. The manager's own error code isn't
+  // suitable, because it is positive, and a reader continues after positive results.
   int32_t FailWithManagerError(uint32_t messageId) const {
     const std::string reason = Tav_GetErrorA();
     Log(messageId, reason);
     return messages_.FailWithReason(TFERR_GENERAL, reason);
   }
-  // Ends the run for the reason that this text gives.
+  // Ends the run. The text is logged as the reason.
   [[noreturn]] void Fail(uint32_t textId) const {
     flt::Fail(messages_.FailWithReason(TFERR_GENERAL, messages_.GetString(textId)));
   }
-  // For the result of defining something of the kind that this text names: logs it unless it is 0.
+  // Checks the result of a function that defines an item. If it isn't 0, logs an error with the text
+  // `kindTextId`, which says what kind of item it was.
   int32_t LogIfNotDefined(int32_t result, uint32_t kindTextId) const {
     return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindTextId));
   }

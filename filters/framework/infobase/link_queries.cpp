@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kMaxStoredQuery = INT16_MAX;
 constexpr char kLocalServer[] = "<.//>";
-constexpr uint32_t kQueryErrorTexts = 6399;  // and the error's code
+constexpr uint32_t kQueryErrorTexts = 6399;  // the number of an error's text is this plus its code
 
 uint32_t GetLocale(tagTAV* infobase) {
   uint32_t locale = 0;
@@ -17,7 +17,7 @@ uint32_t GetLocale(tagTAV* infobase) {
   return locale;
 }
 
-// Those of the language modules that are installed.
+// Returns the locales of all installed language modules.
 std::vector<uint32_t> ListLocales(tagTAVSESSION* manager) {
   std::vector<std::string> modules;
   const auto add = [](void* list, const char* name) {
@@ -34,7 +34,8 @@ std::vector<uint32_t> ListLocales(tagTAVSESSION* manager) {
   return locales;
 }
 
-// They stay started until the tool session ends.
+// Returns the query components for a language and a version of infobases. They are kept until the tool
+// session ends.
 query::Components& GetComponents(const Host& host, uint32_t locale, uint32_t version) {
   auto& kept =
       host.Tool().GetOrCreate<std::map<std::pair<uint32_t, uint32_t>, query::Components>>("Query Components");

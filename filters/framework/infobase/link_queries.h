@@ -1,4 +1,5 @@
-// The queries of links: typed text in the code stream, a component's stored form in the infobase.
+// Converts the queries in query links. Filters exchange queries as a user would type them, but an infobase
+// stores them in the binary form of a query component (a library that implements a query language).
 #pragma once
 
 #include <optional>
@@ -10,17 +11,21 @@
 
 namespace framework::infobase {
 
-// The queries that are asked of one infobase, or with null of some other that is not at hand.
+// Converts queries that search one infobase. For links to another infobase, which isn't open, `infobase` is
+// null.
 class LinkQueries {
  public:
   LinkQueries(const Host& host, tagTAV* infobase);
 
-  // One for the infobase that is not valid is taken to be in another language, as a flat file from elsewhere
-  // may be with all its further queries, or else of version 3.1. None, and logged, when it can't be stored.
+  // Returns the stored form of a query. If the text isn't valid, it may be in another language, for example
+  // because a flat file comes from abroad; this language is then used for all further queries, too. If no
+  // installed language fits, the query is converted from the syntax of version 3.1. Logs an error and returns
+  // an empty result if the query can't be stored.
   std::optional<std::string> EncodeQuery(const char* text);
-  // None when the stored form is damaged, or its component is missing.
+  // Returns an empty result if the stored form is damaged or its query component is missing.
   std::optional<std::string> DecodeQuery(std::string_view stored);
-  // From the syntax of version 3.1; as it is, and logged, when that fails.
+  // Converts a query from the syntax of version 3.1. If that fails, logs the error and returns the text
+  // unchanged.
   std::string ConvertFrom31(const std::string& text) {
     return TranslateQuery(text, msg::kCannotTranslateQuery);
   }
@@ -34,7 +39,7 @@ class LinkQueries {
   tagTAV* infobase_;
   uint32_t locale_;
   uint32_t version_;
-  query::Components* components_;  // for the language of the queries
+  query::Components* components_;  // for the language in which the queries are written
 };
 
 }  // namespace framework::infobase

@@ -14,7 +14,8 @@ namespace {
 
 constexpr size_t kPiece = 1 << 20;
 
-// Closes an object that was only read, or whose writing has failed.
+// An open object that is closed automatically after reading or a failed write. After a successful write, the
+// object must be closed explicitly, because closing can fail, too.
 using OpenObject = std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)>;
 
 int32_t Open(tagTAV* infobase, const tagTAVID& id, uint32_t mode, OpenObject* object) {
@@ -29,7 +30,8 @@ int32_t Write(const OpenObject& object, std::string_view bytes) {
                        : Tav_WriteObject(object.get(), bytes.data(), static_cast<uint32_t>(bytes.size()));
 }
 
-// Ends with the first result of `take` that is not 0.
+// Passes the object's bytes to `take`, piece by piece. Stops when `take` returns a value other than 0, and
+// returns that value.
 int32_t ReadPieces(tagTAV* infobase, const tagTAVID& id, size_t most,
                    const std::function<int32_t(std::string_view)>& take) {
   OpenObject object(nullptr, Tav_CloseObject);
@@ -129,7 +131,8 @@ int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* n
   return result != TAV_OK ? result : Tav_CloseObject(object);
 }
 
-// The source is read whole first: an object that is closed half-written would lose its old bytes.
+// Reads the whole source before it opens the target. If the copy were interrupted after that, the target
+// would lose its old bytes.
 int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& target) {
   std::string bytes;
   if (const int32_t result = ReadObject(infobase, source, &bytes)) return result;

@@ -1,4 +1,4 @@
-// The bytes of objects, to and from memory, files and other objects.
+// Copies the bytes of an infobase's objects from and to memory, files and other objects.
 #pragma once
 
 #include <string>
@@ -8,24 +8,25 @@
 
 namespace framework::infobase {
 
-// ---- These give the manager's result, and log nothing.
+// ---- These functions return the manager's result and log nothing.
 
-// At most `most` bytes from the start.
+// Reads at most `maxSize` bytes from the start of the object.
 int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t maxSize = SIZE_MAX);
 int32_t ReplaceObject(tagTAV* infobase, const tagTAVID& id, std::string_view bytes);
-// Whether it has the bytes of the file but for the first `skipped` ones.
+// Reports whether the object has the same bytes as the file without the first `skippedBytes` ones.
 bool HasFileContent(tagTAV* infobase, const tagTAVID& id, const char* path, size_t skippedBytes = 0);
 int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* name, tagTAVID* id);
-// The target keeps its ID and name, and gets the bytes and properties of the source.
+// Replaces the bytes and properties of `target` by those of `source`. The target keeps its ID and name.
 int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& target);
 
-// ---- These log why they failed, and give 0 or an error of the framework.
+// ---- These functions log the reason if they fail, and return 0 or a TFERR.
 
 int32_t ReadFileHead(const Host& host, const char* path, size_t maxSize, std::string* bytes);
-// Makes a new object of the file but for its first `skipped` bytes, whole or not at all.
+// Creates an object that contains the file without its first `skippedBytes` bytes. If this fails, the
+// incomplete object is deleted.
 int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skippedBytes,
                      const char* className, const char* name, tagTAVID* id);
-// A file that could not be completed is deleted.
+// If the file can't be written completely, it is deleted.
 int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path);
 
 }  // namespace framework::infobase

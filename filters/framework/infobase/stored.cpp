@@ -74,7 +74,7 @@ int32_t ListNames(tagTAV* infobase, CreateIterator create, std::vector<std::stri
 int32_t ListObjects(tagTAV* infobase, const char* className, std::vector<std::string>* names) {
   tagTAVITERATOR* iterator = nullptr;
   const int32_t result = Tav_CreateObjectIteratorA(infobase, className, "*", &iterator);
-  if (result == TAV_NOT_FOUND) return TAV_OK;  // a class comes with its first object
+  if (result == TAV_NOT_FOUND) return TAV_OK;  // a class exists only while it has objects
   return result != TAV_OK ? result : CollectNames(iterator, names);
 }
 

@@ -1,4 +1,5 @@
-// The names under which an infobase keeps what is not records, and whole values of it.
+// Classes and properties of objects in an infobase, and functions that read and write properties, lists of
+// names and record text.
 #pragma once
 
 #include <cstdint>
@@ -15,21 +16,23 @@
 
 namespace framework::infobase {
 
-// Classes of objects, beside kHandlerObjectsClass.
+// Classes of objects. Objects with a handler have the class kHandlerObjectsClass (uikit/base/obj.h) instead.
 constexpr char kOleClass[] = "Ole", kDataClass[] = "Data", kNamedPopupClass[] = "Named Popup",
                kTemplateClass[] = "Query Template", kLayoutClass[] = "Page Layout";
 constexpr char kHeaderObject[] = "Header", kFooterObject[] = "Footer";
 constexpr char kHypergraphicHandler[] = "HyperGraphic", kBitmapHandler[] = "Bitmap";
 
-// Properties of the infobase.
-constexpr char kTitleProperty[] = "TTL";            // text and a zero
-constexpr char kTitlePageProperty[] = "TPG";        // object ID
-constexpr char kWallpaperProperty[] = "WPD";        // object ID, 32-bit value; the last letter names the pane
+// Properties of the infobase, with the content of their values.
+constexpr char kTitleProperty[] = "TTL";      // text with a terminating zero
+constexpr char kTitlePageProperty[] = "TPG";  // object ID
+// The last letter of this property is different for each pane of the window.
+constexpr char kWallpaperProperty[] = "WPD";        // object ID, 32-bit value
 constexpr char kReconcileProperty[] = "RECONCILE";  // kReconcileSize bytes
-constexpr char kHitListProperty[] =
-    "HIT";                               // for each column: kColumnSize, width, kind (32 bits each), field ID
+// For each column: kColumnSize, width and kind (32 bits each), and the field's ID.
+constexpr char kHitListProperty[] = "HIT";
 constexpr char kFontProperty[] = "FON";  // size (16 bits), character set, family, name
-// Texts about the infobase, without a zero, and the codes that begin them.
+// Properties with texts about the infobase, which have no terminating zero, and the codes that begin these
+// texts.
 struct InformationProperty {
   TFCODE code;
   const char* property;
@@ -42,17 +45,17 @@ constexpr InformationProperty kInformationProperties[] = {{TF_AUTHOR, "ATH"},
 constexpr size_t kReconcileSize = 8;
 constexpr uint32_t kColumnSize = 28;
 
-// Properties of objects, beside those of uikit/base/obj.h.
+// Properties of objects, in addition to those in uikit/base/obj.h.
 constexpr char kOleVersionProperty[] = "VERSION", kOleLinkedProperty[] = "LINKED",
                kOleIconProperty[] = "ICONIC";
 constexpr char kDataNameProperty[] = "NME", kDataTypeProperty[] = "TYP";
 
-// Types of fields, and the buffer for one of the pictures by which their values are shown.
+// Types of fields, and the buffer size for a field's format, which determines how its values are displayed.
 constexpr uint32_t kTextField = 1, kDateField = 4;
 constexpr size_t kMaxFieldFormatSize = 2048;
 
 constexpr size_t kMaxNameLength = TAV_NAME_SIZE - 1;
-// Popups and notes inside each other.
+// How deeply popups and notes can be nested.
 constexpr size_t kMaxPopupDepth = 32;
 
 struct IdHash {
@@ -62,21 +65,21 @@ struct IdHash {
 };
 using IdSet = std::unordered_set<tagTAVID, IdHash>;
 
-// Of the infobase itself, or of one object.
+// The properties of an infobase or of one of its objects.
 class Properties {
  public:
   explicit Properties(tagTAV* infobase) : infobase_(infobase) {}
   Properties(tagTAV* infobase, const tagTAVID& object) : infobase_(infobase), owner_(object) {}
 
-  // None when it is missing.
+  // These functions return an empty result if the property doesn't exist.
   std::optional<uint32_t> Size(const char* name) const;
   std::optional<std::string> Read(const char* name) const;
-  std::optional<std::string> ReadText(const char* name) const;  // up to its first zero
+  std::optional<std::string> ReadText(const char* name) const;  // up to the first zero
   std::vector<std::string> ListNames() const;
 
-  // These give the manager's result.
+  // These functions return the manager's result.
   int32_t Write(const char* name, std::string_view value) const;
-  int32_t WriteText(const char* name, std::string_view text) const;  // with a zero behind it
+  int32_t WriteText(const char* name, std::string_view text) const;  // adds a terminating zero
   int32_t Destroy(const char* name) const;
 
  private:
@@ -87,16 +90,16 @@ class Properties {
   std::optional<tagTAVID> owner_;
 };
 
-// Gives each name of the iterator to `visit` until that answers false, and destroys the iterator. The result
-// is 0, or the manager's when the list could not be read to its end.
+// Calls `visit` for each name until it returns false, and destroys the iterator. Returns 0, or the manager's
+// error if the list could not be read completely.
 int32_t VisitNames(tagTAVITERATOR* iterator, const std::function<bool(const char*)>& visit);
 
 using CreateIterator = int32_t (*)(tagTAV*, const char* mask, tagTAVITERATOR**);
-// Fills `names` and gives 0 or the manager's result.
+// These functions add the names of all items or objects to `names`, and return 0 or the manager's error.
 int32_t ListNames(tagTAV* infobase, CreateIterator create, std::vector<std::string>* names);
 int32_t ListObjects(tagTAV* infobase, const char* className, std::vector<std::string>* names);
 
-// Record text in memory, as tokens. False when it is damaged.
+// Converts record text in memory to tokens, which are passed to `proc`. Returns false if the text is damaged.
 bool ParseRecordText(std::string_view text, TXRPROC proc, void* context);
 
 }  // namespace framework::infobase

@@ -1,4 +1,5 @@
-// For the tests of the infobase writer and reader: codes as text go into an infobase, and come out again.
+// The base class for tests of the infobase writer and reader. Tests write codes as text, import them into an
+// infobase, and export the infobase as codes again.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -14,31 +15,32 @@ class InfobaseBench : public flt::Bench {
   InfobaseBench();
   ~InfobaseBench() override { Tav_Terminate(); }
 
-  // Begins again with an empty infobase, which is open.
+  // Creates an empty infobase, which replaces the open one.
   void CreateEmptyInfobase();
   // Into that infobase. Gives the answers that are not 0, as "NOTE=101", and the result of the close after "
   // => ".
   std::string ImportCodes(std::string_view codes, std::string_view options = {});
-  // Saves it and reads it, for a writer with these wishes. Of a file that the reader hands over, `files_` has
-  // the bytes.
+  // Saves the infobase and returns the codes that the reader creates from it. The reader takes
+  // `writerOptions` into account, which are options of the tool that receives the codes. Afterward, `files_`
+  // contains the bytes of each file that the reader has passed to this tool.
   std::string ExportCodes(std::string_view writerOptions = {}, std::string_view options = {});
-  // The same without its definitions.
+  // Returns only the codes for records, without definitions.
   std::string ExportRecords() { return ExportCodes("RejectDef=1"); }
-  // Makes a new infobase of what the reader sends, which is the open one from then on.
+  // Exports the open infobase into a new one, which replaces it as the open infobase.
   void Copy();
 
   void SetWriterOptions(std::string_view options);
   void Save();
   void ReopenInfobase();
   std::string ReadObjectBytes(const char* className, const char* name);
-  // The log's lines without their class and number.
+  // Returns the lines of the log without their class and number.
   std::string TakeLogMessages();
 
   tagTAV* infobase_ = nullptr;
   std::string path_;
   std::vector<std::string> files_;
-  std::function<int32_t(const flt::Code&)>
-      getResult_;  // of the writer that prints, but for the questions of its version
+  // Determines the result of each code that the reader sends, except for TF_OK_31_OBJECT.
+  std::function<int32_t(const flt::Code&)> getResult_;
 
  private:
   flt::OptionReader writerOptions_;

@@ -1,4 +1,4 @@
-// The infobase writer and reader as programs get them, in the built framework.
+// Tests the infobase writer and reader as programs use them, through the finished framework library.
 #include <gmock/gmock.h>
 
 #include "filters/tavflt.h"
@@ -48,7 +48,7 @@ class InfobaseFilters : public platform::TestFolder {
     EXPECT_EQ(Tav_OpenInfobaseA(manager_, path, nullptr, &infobase), TAV_OK) << Tav_GetErrorA();
     return infobase;
   }
-  // The records from `first` on.
+  // Reads all records from position `first` on.
   static void Read(tagTAV* infobase, uint32_t first, TXRPROC proc, void* context) {
     tagTAVPAGE* page;
     tagTAVBINDER* binder;

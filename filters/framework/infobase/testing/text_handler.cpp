@@ -1,6 +1,6 @@
-// An object handler for tests. Its files and objects are one line of words: the class under which it is
-// registered, and for a hypergraphic the objects that its regions lead to. It refuses a file or
-// an object that says "damaged".
+// An object handler for tests. Its files and objects contain a single line of words. The first one is the
+// class for which the handler is registered. In a hypergraphic, the names of the objects follow to which its
+// regions lead. If the line is "damaged", the handler returns an error.
 #include <fstream>
 #include <sstream>
 
@@ -73,7 +73,7 @@ int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
          ReplaceObject(infobase, *id, text + " " + links);
 }
 
-// Notes how many of them it finds.
+// Stores a plus sign for each link that it finds.
 int32_t Hgx_StoreTargets(tagTAV* infobase, const tagTAVID* id) {
   std::string found;
   const auto count = [](tagTAV*, const tagHGXLINK*, void* user) -> int32_t {
