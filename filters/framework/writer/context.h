@@ -1,4 +1,5 @@
-// One text that is being written: the records, or what lies inside of them or beside them.
+// The state of one text while it is written: the records of the infobase, or a separate text such as a popup,
+// a note or a page header. Popups and notes can be nested.
 #pragma once
 
 #include <functional>
@@ -24,7 +25,8 @@ struct TextContext {
     sink->WriteToken(token, a, b);
     paragraphHasText = true;
   }
-  // Switches members of the running format on or off, and writes it.
+  // Changes the current character format and writes it. Attributes in the mask of `changes` are set; those
+  // that have a value but aren't in the mask are switched off.
   void ChangeAttributes(const tagTAVCHARA& changes);
   void EndHighlighter();
   void EndLink();
@@ -33,18 +35,20 @@ struct TextContext {
 
   const Kind kind;
   const std::unique_ptr<TokenSink> sink;
-  // Takes what the sink holds to where it belongs, once the context is gone. Gives the end code's result.
+  // Called when the text is complete and the outer context is current again. Stores the content of the sink,
+  // and returns the result for the code that has ended the text.
   std::function<int32_t()> storeContent;
-  size_t popupDepth = 0;  // of the contexts like popups up to and with this one
+  // How many popups, notes and similar texts are nested here, including this one.
+  size_t popupDepth = 0;
 
   TableWriter table;
-  uint32_t recordCode = 0;  // what TF_RECORD_NEW stands for
+  uint32_t recordCode = 0;  // code that is used instead of TF_RECORD_NEW, or 0
   tagTAVCHARA attributes{sizeof attributes};
   std::optional<tagTAVID> highlighter;
   bool hasLink = false, hasCharStyle = false;
   bool paragraphHasText = false, paragraphHasNote = false;
   uint32_t pageBreaks = 0;
-  // Their content and end codes come all the same.
+  // These popups and notes were rejected, but their text and the codes that end them will still follow.
   size_t rejectedPopups = 0, rejectedNotes = 0;
 };
 

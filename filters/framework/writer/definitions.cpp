@@ -7,7 +7,8 @@
 
 namespace framework::infobase {
 
-// An item that is no more than a character format.
+// The functions for character styles, link styles or highlighters. These items consist of nothing but a
+// character format.
 struct Definitions::Kind {
   uint32_t text;
   decltype(&Tav_AddCharStyleA) add;
@@ -24,7 +25,7 @@ struct Named {
   decltype(&Tav_RenameLevelA) rename;
   decltype(&Tav_RemoveLevelA) remove;
 };
-// In the order of their codes. The codes for objects follow.
+// In the order of the codes TF_RENAME_* and TF_REMOVE_*. The codes for objects follow after these.
 constexpr Named kNamed[] = {{msg::kLevel, Tav_RenameLevelA, Tav_RemoveLevelA},
                             {msg::kParagraphStyle, Tav_RenameParaStyleA, Tav_RemoveParaStyleA},
                             {msg::kCharacterStyle, Tav_RenameCharStyleA, Tav_RemoveCharStyleA},
@@ -33,7 +34,7 @@ constexpr Named kNamed[] = {{msg::kLevel, Tav_RenameLevelA, Tav_RemoveLevelA},
                             {msg::kHighlighter, Tav_RenameHighlighterA, Tav_RemoveHighlighterA},
                             {msg::kGroup, Tav_RenameGroupA, Tav_RemoveGroupA}};
 
-// What a code of the renames or removals is about.
+// The item or object that a code renames or removes.
 struct Subject {
   Subject(const Host& host, size_t place, const void* data) : name(static_cast<const char*>(data)) {
     if (place < std::size(kNamed)) {

@@ -1,5 +1,5 @@
-// The codes that define, rename and remove styles, fields and groups, and those that set the infobase's
-// properties.
+// Handles the codes that define, rename and remove styles, fields and groups, and those that set properties
+// of the infobase.
 #pragma once
 
 #include <functional>
@@ -16,7 +16,8 @@ namespace framework::infobase {
 
 class Definitions {
  public:
-  // `areLevelsHeld`: whether a record that is not stored yet may have a level, which it knows by its ID.
+  // `areLevelsHeld` returns whether a record that isn't stored yet may have a level. It refers to the level
+  // by its ID, so the level can't be deleted and created again.
   Definitions(const Host& host, tagTAV* infobase, Levels& levels, std::function<bool()> areLevelsHeld)
       : host_(host),
         infobase_(infobase),
@@ -24,10 +25,10 @@ class Definitions {
         areLevelsHeld_(std::move(areLevelsHeld)),
         properties_(infobase) {}
 
-  // The code's result; none for a code that is not one of these.
+  // Returns the result for the code, or an empty result if the code must be handled elsewhere.
   std::optional<int32_t> Write(TFCODE code, const void* data, uintptr_t number);
 
-  // Finds a group, or adds it. The result is that of a code.
+  // Finds a group, or adds it if it doesn't exist. Returns the result for the code that names the group.
   int32_t DefineGroup(const char* name, const tagTAVID* requestedId, tagTAVID* id);
 
  private:
@@ -52,7 +53,8 @@ class Definitions {
   Levels& levels_;
   const std::function<bool()> areLevelsHeld_;
   Properties properties_;
-  std::map<uint32_t, std::vector<std::string>> fieldFormats_;  // by the type of field
+  // The infobase's formats for each type of field.
+  std::map<uint32_t, std::vector<std::string>> fieldFormats_;
 };
 
 }  // namespace framework::infobase

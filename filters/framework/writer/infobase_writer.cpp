@@ -6,7 +6,7 @@
 namespace framework::infobase {
 namespace {
 
-// The values of the option "EmptyRec": what a new record does while the last one is empty.
+// Values of the option "EmptyRec": what the code for a new record does if the current record is still empty.
 enum : int32_t { kEmptyIgnores = 0, kEmptyBeginsRecord = 1, kEmptyEndsParagraph = 2, kEmptyEndsLine = 3 };
 
 TFCODE GetEmptyRecordCode(int32_t option) {
@@ -62,7 +62,7 @@ int32_t InfobaseWriter::Close() {
   if (writer_) result = writer_->Finish(Tool()->buildInfo ? Tool()->buildInfo->title.c_str() : nullptr);
   writer_.reset();
   if (!ownedInfobase_) return result;
-  // What nobody will get need not be indexed.
+  // Saving also builds the index, which is a waste of time if the output is going to be discarded.
   if (Session()->outcome != FLTOUTCOME_DISCARDED && Tav_CommitA(ownedInfobase_, nullptr, nullptr) != TAV_OK) {
     const int32_t error = host_.FailWithManagerError(msg::kManagerError);
     if (result == 0) result = error;

@@ -1,4 +1,4 @@
-// The infobase writer as a To filter.
+// The To filter (export filter) that writes infobases. It is also used for imports into an existing infobase.
 #pragma once
 
 #include <optional>
@@ -9,17 +9,17 @@ namespace framework::infobase {
 
 class InfobaseWriter : public flt::CToFilter {
  public:
-  // For a conversion: each output is a new infobase, which is saved when it is closed.
+  // For conversions: each output is a new infobase, which is saved when the output is closed.
   explicit InfobaseWriter(const flt::FilterStartInfo& start);
-  // For an import, into an infobase that its caller keeps open and saves. It is open from the start. Writer
-  // says what becomes of the records.
+  // For imports into an infobase that the caller keeps open and saves. The output is open from the start.
+  // `proc` can receive the records instead; see `Writer`.
   InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infobase, TXRPROC proc, void* context);
   ~InfobaseWriter() override { InfobaseWriter::Close(); }
 
   int32_t Open(const std::string& path) override;
   int32_t WriteCode(const flt::Code& code) override;
-  // The first negative result of the run, or an error when something could not be saved. A second call does
-  // nothing.
+  // Returns the first negative result of the run, or an error if something could not be saved. Another call
+  // does nothing.
   int32_t Close() override;
 
  private:

@@ -21,7 +21,7 @@ std::string GetNormalName(tagTAV* infobase) {
   return name;
 }
 
-// The manager wants every member.
+// Adds the defaults for all members that aren't set, because the manager requires complete formats.
 void Complete(tagTAVCHARA& charFormat, tagTAVPARA& paraFormat) {
   tagTAVCHARA wholeChar;
   flt::FltSetDefaultCharAttr(&wholeChar);
@@ -75,7 +75,7 @@ int32_t Levels::Add(const char* name) {
 int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   hasNewDefinitions_ = true;
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
-  // Flat files and web pages call it so in every language.
+  // Flat files and web pages use this English name in every language.
   if (name && platform::EqualNoCase(name, "Normal Level") && !FindPending(name) && !Find(name))
     name = normalName_.c_str();
   Definition given(name ? name : normalName_, &block);
@@ -84,7 +84,8 @@ int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
       keptDefinitions_.emplace_back(id, std::move(given));
       return 0;
     }
-    // What is due to the normal level would otherwise come later, and undo this.
+    // If the normal level still has a pending definition, write that first. Otherwise, it would later
+    // overwrite this one.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
     return First(earlier, MergeInto(id, given));
   }
@@ -126,11 +127,11 @@ bool Levels::RecreateLevel(const char* name, const char* newName) {
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
   if (IsNormalLevel(name) || Tav_GetLevelIDA(infobase_, name, &before) != TAV_OK ||
-      IsUsedAsNextLevel(before) ||  // by its ID
+      IsUsedAsNextLevel(before) ||  // the reference would become invalid
       Tav_ReadLevelA(infobase_, &before, &next, &paraFormat, &charFormat) != TAV_OK ||
       Tav_AddLevelA(infobase_, newName, name, &next, &paraFormat, &charFormat, nullptr, &id) != TAV_OK)
     return false;
-  if (Tav_RemoveLevelA(infobase_, name) != TAV_OK) {  // it has headings
+  if (Tav_RemoveLevelA(infobase_, name) != TAV_OK) {  // because it has headings
     Tav_RemoveLevelA(infobase_, newName);
     return false;
   }
@@ -240,7 +241,7 @@ int32_t Levels::MergePending() {
   return result;
 }
 
-// None while the level or style of that name is not there.
+// Returns an empty result if the level or style doesn't exist yet.
 std::optional<tagTAVSTYLE> Levels::FindNext(uint32_t kind, const std::string& name) const {
   if (name.empty() || (kind != FLTNEXT_LEVEL && kind != FLTNEXT_PARA_STYLE)) return kNoNext;
   std::optional<tagTAVID> id;
@@ -267,7 +268,8 @@ int32_t Levels::LinkNextStyles() {
     const auto write = item.isLevel ? Tav_WriteLevelA : Tav_WriteParaStyleA;
     tagTAVPARA paraFormat{sizeof paraFormat};
     tagTAVCHARA charFormat{sizeof charFormat};
-    if (read(infobase_, &item.id, nullptr, &paraFormat, &charFormat) != TAV_OK) return true;  // removed since
+    // If reading fails, the level or style has been removed in the meantime.
+    if (read(infobase_, &item.id, nullptr, &paraFormat, &charFormat) != TAV_OK) return true;
     charFormat.mask = paraFormat.mask = kAllMembers;
     result = First(result, host_.LogIfNotDefined(write(infobase_, &item.id, &*next, &paraFormat, &charFormat),
                                                  item.isLevel ? msg::kLevel : msg::kParagraphStyle));

@@ -1,5 +1,6 @@
-// The levels of the infobase that is written, and its paragraph styles: each may name the other as what
-// follows it. Levels have an order, so they wait until all have been named, and are then made in one go.
+// Creates the levels (the ranks of headings) and the paragraph styles of an infobase. Both can specify the
+// level or style of the record that follows, and may refer to each other. New levels are first collected and
+// then created together, so that they get the right order.
 #pragma once
 
 #include <map>
@@ -15,28 +16,36 @@ namespace framework::infobase {
 class Levels {
  public:
   struct Options {
-    bool mergesLevels = false;     // the levels that come take the places of the infobase's, from the top
-    bool ownsNormalLevel = false;  // it gets the definition that comes first, or else the filters' defaults
-    bool keepsLook = false;        // see DefineKept
+    bool mergesLevels = false;  // new levels are replaced by existing ones, beginning at the top
+    // The normal level (ordinary text) gets the first definition that is sent, or the defaults of the
+    // filters.
+    bool ownsNormalLevel = false;
+    bool keepsLook = false;  // see `ApplyKeptDefinitions`
   };
   Levels(const Host& host, tagTAV* infobase, Options options);
 
-  // All give the result of their code.
+  // These functions return the result for the code that calls for them.
   int32_t Add(const char* name);
-  int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);  // null names the normal level
+  // The name is null for the normal level.
+  int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
-  // Fails when other users keep a level from being made before the first record: its headings would be stored
-  // as ordinary text.
+  // Creates the levels that have been collected. If other users have the infobase open, new levels can't be
+  // created. This is an error before the first record is written, because the headings would be stored as
+  // ordinary text.
   int32_t CreatePending();
   void SetHasRecords() { hasRecords_ = true; }
-  // Makes an empty level anew instead of renaming it. A new edition finds the ID that a level had in the one
-  // before by the name under which it is made. False when this level can't be made anew.
+  // Renames a level that has no headings yet, by deleting it and creating a new one. This is better than just
+  // renaming it: when a level is created, it gets the ID that the level of this name had in the previous
+  // edition. Returns false if the level can't be replaced.
   bool RecreateLevel(const char* name, const char* newName);
-  // One imported letter must not change the look of a whole infobase: its levels keep theirs, unless a
-  // definition asks to replace it or comes, as in a style sheet, without any text. That is then said here.
+  // With the option `keepsLook`, new definitions of existing levels aren't applied at once, because a single
+  // imported letter must not change the look of a whole infobase. This function applies them after all. It is
+  // called if the source has no text, like a style sheet. Definitions with the mode FLTDEF_REPLACE are always
+  // applied.
   int32_t ApplyKeptDefinitions();
 
-  // The codes come from this infobase, which may call its normal level by another name.
+  // Must be called if the codes come from another infobase, because its normal level may have a different
+  // name.
   void SetSource(tagTAV* source);
 
   std::optional<tagTAVID> Find(const char* name) const;
@@ -53,7 +62,7 @@ class Levels {
     uint32_t nextKind = 0;
     std::string nextName;
   };
-  // A level or style that was stored before the one that follows it.
+  // A level or style that was stored before the level or style that is to follow it existed.
   struct Unlinked {
     bool isLevel;
     tagTAVID id;
@@ -62,7 +71,7 @@ class Levels {
   };
 
   bool IsNormalLevel(const char* name) const;
-  // Whether a level or paragraph style has this level as the one that follows it, by its ID.
+  // Reports whether a level or paragraph style refers to this level as the one that follows.
   bool IsUsedAsNextLevel(const tagTAVID& level) const;
   Definition* FindPending(const char* name);
   int32_t MergeInto(const tagTAVID& id, const Definition& definition);
@@ -80,11 +89,12 @@ class Levels {
   Definition normal_;
   bool needsNormalLevel_ = true;
   std::vector<Definition> pending_;
-  std::map<std::string, tagTAVID> merged_;  // by the name that came, in small letters
+  // The existing levels that replace new ones, by the names of the new ones in lowercase.
+  std::map<std::string, tagTAVID> merged_;
   std::vector<Unlinked> unlinked_;
   std::vector<tagTAVID> existingLevels_;                          // the levels that keep their look
-  std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // what was to change it
-  bool hasNewDefinitions_ = true;                                 // since the pending ones were last made
+  std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // new definitions of these levels
+  bool hasNewDefinitions_ = true;                                 // since the last call of `CreatePending`
   bool hasRecords_ = false;
 };
 

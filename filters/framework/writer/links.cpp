@@ -13,7 +13,7 @@ namespace {
 using common::LinkData;
 using common::LinkType;
 
-constexpr std::string_view kWebCommand = "%@ ";  // in front of a command line: the rest is an address
+constexpr std::string_view kWebCommand = "%@ ";  // a command that begins with this contains a web address
 
 std::string Cut(const char* text, size_t most) {
   return text ? std::string(text, strnlen(text, most)) : std::string();
@@ -150,7 +150,7 @@ int32_t Links::DescribeEndNote(const FLTQUERYNOTE& block, LinkData* link) {
   return Encode(ownQueries_, block.query, link);
 }
 
-// A link may come before its popup, which is empty until then.
+// Finds a named popup. If a link comes before the definition of its popup, creates an empty popup.
 int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
   int32_t result = Tav_GetObjectIDA(infobase_, kNamedPopupClass, name, id);
   if (result == TAV_NOT_FOUND) result = CreateEmptyObject(infobase_, kNamedPopupClass, name, id);

@@ -1,4 +1,4 @@
-// From the code that begins a link to its style and its data.
+// Converts the codes that begin links to the style and the data with which a link is stored.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,7 @@ constexpr uint16_t PopupSizeOrDefault(uint32_t size) {
   return size == 0 ? kDefaultPopupSize : static_cast<uint16_t>(size);
 }
 
-// All functions give the code's result, and have logged why when that is not 0.
+// All functions return the result for the code. If it isn't 0, they have logged the reason.
 class Links {
  public:
   Links(const Host& host, tagTAV* infobase, Objects& objects)
@@ -24,12 +24,13 @@ class Links {
         ownQueries_(host, infobase),
         otherQueries_(host, nullptr) {}
 
-  // The style that the code names, or its type's, which is made when it is missing.
+  // Finds the style that the code names. If it names none, finds the default style for its type of link,
+  // which is created if it doesn't exist.
   int32_t FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style);
-  // For all codes that begin a link but TF_POPUP_LINK and TFX_TAVLINK.
+  // Handles all codes that begin a link, except for TF_POPUP_LINK and TFX_TAVLINK.
   int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
 
-  // These add what is missing.
+  // These functions create the item if it doesn't exist.
   int32_t FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id);
   int32_t FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id);
   int32_t FindOrAddPopupField(const char* name, tagTAVID* id);

@@ -1,5 +1,5 @@
-// The part of Writer that writes links, and the texts that lie inside or beside the records: popups, notes,
-// named popups, headers and footers, information, and captured content.
+// The part of `Writer` that writes links and all texts that are separate from the text of the records:
+// popups, notes, named popups, headers and footers, information about the infobase, and captured text.
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/writer.h"
@@ -11,7 +11,7 @@ using Kind = TextContext::Kind;
 
 constexpr char kPopupField[] = "Popup", kNoteField[] = "Note";
 
-// Where the content of a popup or note is given in the other's block.
+// Converts the description of a popup to that of a note, so that the same code can handle both.
 FLTNOTE ToNote(const FLTPOPUPLINK* popup) {
   FLTNOTE note{};
   if (!popup) return note;
@@ -24,7 +24,7 @@ FLTNOTE ToNote(const FLTPOPUPLINK* popup) {
 
 void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, const tagTAVID* style,
                std::string_view content = {}) {
-  // All that has a limit was cut to it.
+  // This can't fail, because all strings have been cut to their maximum length.
   const std::vector<uint8_t> data = common::WriteLinkData(link).value();
   tagTAVLINKA record = common::MakeLink(link.type, data);
   record.content = content.data();
@@ -150,9 +150,11 @@ int32_t Writer::BeginNote(const FLTNOTE* block) {
   return BeginPopup(Kind::kNote, block ? *block : FLTNOTE{}, std::nullopt);
 }
 
-// The content lies in a field, so that queries can tell it from the text around it.
+// Begins a popup or note. Its text is put into a field, so that queries can distinguish it from the
+// surrounding text.
 int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& block, const std::optional<tagTAVID>& style) {
-  // What lay deeper could not be exported again; refused, its text stays in the popup around it.
+  // Popups that are nested more deeply could not be exported again. They are rejected, and their text becomes
+  // part of the surrounding popup.
   if (Current().popupDepth >= kMaxPopupDepth) return TFERR_REFUSED;
   const bool isNote = kind == Kind::kNote;
   tagTAVID field;
@@ -203,7 +205,8 @@ int32_t Writer::BeginNamedPopup(const FLTNOTE& block, uint32_t mode) {
   uint8_t size[4];
   common::StoreLittleEndian<uint32_t>(
       size, PopupSizeOrDefault(block.height) << 16 | PopupSizeOrDefault(block.width));
-  // The popup is open: a result other than 0 would make its sender leave out the content and the end.
+  // Don't return this error, because the popup is already open. The sender would leave out its text and its
+  // end.
   if (Properties(infobase_, id).Write(kSizeProperty, {reinterpret_cast<const char*>(size), sizeof size}) !=
       TAV_OK)
     host_.LogFailure(0, msg::kCannotDefineObject, block.title);
@@ -237,7 +240,8 @@ void Writer::BeginCapture(uintptr_t* handle) {
 int32_t Writer::ReplayCapture(uintptr_t handle) {
   const auto capture = captures_.find(handle);
   if (capture == captures_.end()) return TFERR_REFUSED;
-  constexpr uint64_t kMostReplayed = 64 << 20;  // a small file can ask for it any number of times
+  // Limits how much a record can grow, because even a small file can replay a text any number of times.
+  constexpr uint64_t kMostReplayed = 64 << 20;
   if (replayedBytes_ > kMostReplayed) return 0;
   replayedBytes_ += capture->second.size() + 1;
   if (replayedBytes_ > kMostReplayed) {

@@ -11,7 +11,7 @@
 namespace framework::infobase {
 namespace {
 
-// The extension of an object whose original file is not known.
+// Returns the file extension of an object whose original file isn't known, and otherwise an empty string.
 std::string TypeOf(const FLTOBJECTDEF& block) {
   if (!IsEmpty(block.originalFile)) return {};
   if (!IsEmpty(block.type)) return block.type;
@@ -44,7 +44,8 @@ int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
   return result;
 }
 
-// Handlers may store a file in another form, so that it has to be loaded to be compared.
+// Reports whether the new file has the same content as the existing object. Handlers may store a file in a
+// different form, so the new file must be loaded for the comparison.
 bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF block) {
   if (HasFileContent(infobase_, existingId, block.file)) return true;
   if (!flt::ReadFileStart(NullToEmpty(block.file), 0)) return false;
@@ -122,7 +123,8 @@ std::string Objects::FindUnusedName(const char* className) const {
   return spare;
 }
 
-// Pictures and links hold an object's ID, and a new object never gets an old ID.
+// Creates an object, or replaces the content of the existing object with this name. The existing one can't be
+// deleted and created again, because pictures and links refer to its ID, and new objects never get an old ID.
 int32_t Objects::MakeOrReplace(const char* className, const char* name, const Make& make) {
   tagTAVID id;
   const std::optional<tagTAVID> present = LookUpObject(className, name);
@@ -150,8 +152,8 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
 
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
   if (result == TAV_OK) {
-    // The handler has noted the file that it read, which may be a temporary one. Then only its type is kept,
-    // in a name that readers know as temporary.
+    // The handler has stored the path of the file that it has read. If this is a temporary file, keep only
+    // its extension, in a name that readers recognize as temporary.
     const Properties properties(infobase_, *id);
     if (const std::string type = TypeOf(block); !type.empty()) {
       result = properties.WriteText(kOriginalFileProperty, "TMF1." + type);
@@ -177,7 +179,7 @@ int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block) {
 int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& block) {
   std::string head;
   if (ReadFileHead(host_, block.file, ole::kOle1HeaderSize, &head) != 0) return TFERR_NOT_MADE;
-  // An embedded object could not take the place of one that is there.
+  // An embedded object can't replace an existing object that has a handler.
   if (!ole::IsOle1Header(head) || LookUpObject(kHandlerObjectsClass, name)) {
     host_.Log(msg::kHandlerNotFound, block.handler, name);
     return TFERR_NOT_MADE;

@@ -1,4 +1,5 @@
-// Objects come into the infobase from files: through their handler, or as the file's bytes.
+// Imports objects, such as pictures, from files into the infobase. An object handler can convert the file;
+// otherwise, its bytes are copied.
 #pragma once
 
 #include <functional>
@@ -13,25 +14,27 @@ class Objects {
  public:
   Objects(const Host& host, tagTAV* infobase) : host_(host), infobase_(infobase) {}
 
-  // These give the result of their code. An object that is replaced keeps its ID, and when that fails its
-  // content. One that is not replaced serves the new uses of its name too; a warning tells when these meant
-  // another file.
+  // These functions return the result for their code. If an object is replaced, it keeps its ID, and if that
+  // fails, also its content. If an existing object isn't replaced, its name continues to refer to the old
+  // content. A warning is logged if the new definition has a different file.
   int32_t DefineByHandler(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineOle(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& block);
 
-  // When all is there that the links of hypergraphics may lead to.
+  // Finds the targets of links in hypergraphics, which are pictures with clickable regions. Must be called
+  // when all possible targets exist.
   void ResolveHypergraphicLinks();
   void LogUnsupportedPictures() const;
 
-  // None, and logged, when it is not there.
+  // If the object doesn't exist, logs an error and returns an empty result.
   std::optional<tagTAVID> Find(const char* className, const char* name);
-  // The same for an object in the text, which may have been stored as an embedded one for want of its
-  // handler.
+  // Does the same for an object in the text. If the object's handler wasn't installed, the object may have
+  // been stored as an embedded one.
   std::optional<tagTAVID> FindPlacedObject(const char* className, const char* name);
 
  private:
-  // Makes a whole object of the given name and gives its ID, or leaves none and gives the code's result.
+  // Creates a complete object with this name and sets the ID. If that fails, returns the result for the code
+  // and leaves no incomplete object.
   using Make = std::function<int32_t(const char* name, tagTAVID* id)>;
   using Describe = std::function<int32_t(const tagTAVID& id)>;
 

@@ -1,4 +1,4 @@
-// The part of Definitions that sets the infobase's properties. stored.h has their bytes.
+// The part of `Definitions` that sets properties of the infobase. Their format is described in stored.h.
 #include "common/bytes.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/definitions.h"

@@ -1,4 +1,5 @@
-// Stores a stream of tokens as records, one behind the other, for whoever does not take the tokens himself.
+// Stores tokens as consecutive records of an infobase. The writer uses this class unless its caller receives
+// the tokens.
 #pragma once
 
 #include "filters/framework/writer/sinks.h"
@@ -12,10 +13,10 @@ class RecordOutput {
   RecordOutput(const RecordOutput&) = delete;
   RecordOutput& operator=(const RecordOutput&) = delete;
 
-  // Makes the first record. Gives the manager's result, and logs nothing.
+  // Creates the first record. Returns the manager's result and logs nothing.
   int32_t Start() { return Create(nullptr); }
-  // A TXRPROC whose context is this. It never says stop: what fails is logged and noted as trouble, a lost
-  // record as an error.
+  // A TXRPROC whose context is the `RecordOutput`. It never asks the writer to stop. Instead, failures are
+  // logged and stored in the `PendingResult`, but only a lost record counts as an error.
   static int Write(void* output, uint32_t token, uintptr_t a, uintptr_t b);
   // Stores the record that is open.
   void Close();
@@ -30,7 +31,8 @@ class RecordOutput {
   tagTAV* infobase_;
   tagTAVRECORD* record_ = nullptr;
   tagTAVID lastId_{};
-  bool hasFailed_ = false;  // the open record fails with every token, which is said once
+  // All further tokens of the open record will fail as well, but only the first failure is logged.
+  bool hasFailed_ = false;
 };
 
 }  // namespace framework::infobase

@@ -15,7 +15,7 @@ std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, ui
     case TF_NEW_LINE:
       return WriteNewLine();
     case TF_APPLY_LEVEL:
-      // Only a record has a level and a heading.
+      // Popups, headers and other separate texts can't have a level or a heading.
       if (!IsInRecords()) return TFERR_REFUSED;
       if (!Current().table.IsOpen()) return ApplyLevel(name);
       host_.Log(msg::kLevelInTable, name);
@@ -53,7 +53,7 @@ int32_t Writer::WriteRecordBreak(const char* level, const tagTAVID* id) {
 int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
   pendingResult_.Note(levels_.CreatePending());
   levels_.SetHasRecords();
-  // What was given before the first record belongs to it.
+  // Groups and other things that come before the first record belong to it, so don't end them here.
   if (records_->IsOpen()) EndRecord();
   records_->BeginRecord(id);
   ++recordCount_;
@@ -89,7 +89,7 @@ int32_t Writer::ApplyLevel(const char* name) {
   }
   std::optional<tagTAVID> level = levels_.Find(name);
   if (!level) {
-    // It may have been named since the record began.
+    // The level may have been defined after the record began.
     pendingResult_.Note(levels_.CreatePending());
     level = levels_.Find(name);
   }
@@ -123,7 +123,8 @@ void Writer::EndHeading() {
   if (heading_ != Heading::kNoLevel) heading_ = Heading::kEnded;
 }
 
-// A paragraph that ends in a popup does not end the heading around it.
+// Ends a heading that consists of the first paragraph. This function is also called at the end of paragraphs
+// in popups, which must not end the heading around the popup.
 void Writer::EndAutomaticHeading() {
   if (heading_ == Heading::kAutomatic && IsInRecords()) EndHeading();
 }

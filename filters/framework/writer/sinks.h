@@ -1,4 +1,4 @@
-// Where the writer's tokens go: into records, into record text in memory, or into the text of a property.
+// The destinations for the writer's tokens: records, record text in memory, or plain text for a property.
 #pragma once
 
 #include <string>
@@ -9,7 +9,8 @@
 
 namespace framework::infobase {
 
-// What went wrong below the code that is being written. An error stays before any other result.
+// Collects the results of functions that can't return them directly, until the current code has been written.
+// An error (a negative result) isn't replaced by later results.
 class PendingResult {
  public:
   void Note(int32_t result) {
@@ -22,7 +23,8 @@ class PendingResult {
   int32_t result_ = 0;
 };
 
-// Text waits until the next token, so that it goes on in long runs however it came.
+// The base class of all destinations. It collects text until the next token, so that many short pieces are
+// written as one.
 class TokenSink {
  public:
   virtual ~TokenSink() = default;
@@ -41,19 +43,19 @@ class TokenSink {
   std::string pendingText_;
 };
 
-// Hands the tokens of records to a procedure, until that says stop.
+// Passes the tokens of all records to a procedure, until the procedure asks to stop.
 class RecordSink : public TokenSink {
  public:
   RecordSink(const Host& host, PendingResult& trouble, TXRPROC proc, void* context)
       : host_(host), pendingResult_(trouble), proc_(proc), context_(context) {}
 
-  // The first record is there already, and needs no break.
+  // The first record exists from the start, so no TXR_RECORD_BREAK is written for it.
   void BeginRecord(const tagTAVID* requestedId);
   bool IsOpen() const { return isOpen_; }
-  // Nothing has come but ends of lines and paragraphs.
+  // Reports whether the record contains nothing but line and paragraph ends.
   bool IsEmpty() const { return isEmpty_ && !HasPendingText(); }
   bool IsInLine() const;
-  // The procedure gets tokens again after it has said stop.
+  // Passes tokens to the procedure again, although it has asked to stop.
   void ResumeAfterStop() { isStopped_ = false; }
 
  private:
@@ -67,7 +69,7 @@ class RecordSink : public TokenSink {
   uint32_t lastToken_ = TXR_RECORD_BREAK;
 };
 
-// Makes the record text of a popup, a header and their like.
+// Creates the record text of a popup, a page header or the like in memory.
 class MemorySink : public TokenSink, private tagTAVWRITE {
  public:
   MemorySink(const Host& host, PendingResult& trouble);
@@ -86,7 +88,7 @@ class MemorySink : public TokenSink, private tagTAVWRITE {
   std::string bytes_;
 };
 
-// Keeps text, tabs and line ends, and refuses all else.
+// Keeps only text, tabs and line ends, and rejects all other tokens.
 class PlainTextSink : public TokenSink {
  public:
   PlainTextSink(PendingResult& trouble, std::string start)
@@ -101,7 +103,7 @@ class PlainTextSink : public TokenSink {
   std::string text_;
 };
 
-// What a token is called in messages.
+// Returns the name of a token for messages.
 const char* GetTokenName(const Host& host, uint32_t token);
 
 }  // namespace framework::infobase

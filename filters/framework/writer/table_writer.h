@@ -1,5 +1,5 @@
-// The tables of one text. Codes say where rows and cells begin, or where they end, or both; tokens only
-// divide them.
+// Writes the tables of one text. The codes of a table mark the beginning of its rows and cells, their end, or
+// both. The tokens of a table only mark the boundaries between them.
 #pragma once
 
 #include <array>
@@ -14,14 +14,14 @@ class TableWriter {
 
   bool IsOpen() const { return isOpen_; }
   void BeginTable(const tagTAVTABLE* format, uint32_t flags);
-  // These want an open table. Those with a result give their code's.
+  // These functions require an open table. If they return a value, it is the result for the code.
   void EndTable(const tagTAVTABLE* format);
   void BeginRow(uint32_t flags);
   int32_t BreakRow();
   int32_t BeginCell(const tagTAVCELL* format, uint32_t flags);
   void FormatCell(const tagTAVCELL* format, uint32_t flags);
   int32_t BreakCell();
-  // Also when no table is open.
+  // Must be called before any text is written, even if no table is open.
   void BeginText() {
     if (hasPendingBreak_) WritePendingBreak();
   }
@@ -43,13 +43,15 @@ class TableWriter {
   bool ignoresBreaks_ = false, hasFormat_ = false, hasRow_ = false, rowHasCell_ = false,
        cellHasFormat_ = false;
   uint32_t column_ = 1, lastColumn_ = TAVTABLE_MAX_COLUMNS;
-  uint32_t rowFlag_ = 0;  // goes with each cell of the row
+  uint32_t rowFlag_ = 0;  // flag for each cell of a header row
 
-  // A row that cells above cover wholly has no cell, and so nothing that its break could divide.
+  // There is a row break that hasn't been written yet. If cells from above cover a whole row, this row has no
+  // cells of its own, and its break must be left out.
   bool hasPendingBreak_ = false;
   flt::CellAttributes cell_;
-  std::array<uint32_t, TAVTABLE_MAX_COLUMNS> coveredRows_{};  // of each column, from this row down
-  size_t columnIndex_ = 0, width_ = 0;                        // where the next cell goes, and the widest row
+  // For each column, how many rows are covered by a cell from above, including the current row.
+  std::array<uint32_t, TAVTABLE_MAX_COLUMNS> coveredRows_{};
+  size_t columnIndex_ = 0, width_ = 0;  // column of the next cell, and width of the widest row
 };
 
 }  // namespace framework::infobase

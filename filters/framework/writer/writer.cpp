@@ -28,7 +28,8 @@ int32_t Writer::Start() {
   return output_ ? output_->Start() : TAV_OK;
 }
 
-// The result of some work, with what went wrong below it. An error disables the writer.
+// Does some work and returns its result, or the result that was stored in `pendingResult_` in the meantime if
+// that is more serious. An error disables the writer.
 template <class Work>
 int32_t Writer::CatchExceptions(Work work) noexcept {
   int32_t result = flt::CatchExceptions(&host_.Tool(), work);
@@ -79,7 +80,7 @@ int32_t Writer::Finish(const char* title) noexcept {
   return firstError_;
 }
 
-// 0 when the code has what it needs and may stand here.
+// Returns 0 if the code has all required arguments and is allowed at this position.
 int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
   const flt::CodeInfo& info = flt::GetCodeInfo(code);
   if (const int32_t lack = flt::Code{code, data, number}.CheckArguments()) {
@@ -125,7 +126,7 @@ int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
   tagFLTPOSINFO position;
   position.kind = FLTPOS_RECORD;
   position.record = recordCount_;
-  position.percent = UINT32_MAX;  // that of the code
+  position.percent = UINT32_MAX;  // the percentage of the code applies
   return host_.Session().sink(code, &position, number);
 }
 

@@ -1,4 +1,4 @@
-// Turns filter codes into the definitions, objects and records of an open infobase.
+// Converts filter codes to definitions, objects and records in an open infobase.
 #pragma once
 
 #include <map>
@@ -16,21 +16,24 @@ namespace framework::infobase {
 class Writer {
  public:
   struct Options {
-    uint32_t recordCode = 0;                   // what TF_RECORD_NEW stands for, until TF_REMAP_RECORD_NEW
-    uint32_t emptyRecordCode = TF_RECORD_NEW;  // the same while the record is empty; 0 for nothing
+    uint32_t recordCode = 0;  // code that is used instead of TF_RECORD_NEW, or 0
+    // Code that is used instead of TF_RECORD_NEW if the current record is empty. If it is 0, no new record
+    // begins.
+    uint32_t emptyRecordCode = TF_RECORD_NEW;
     bool mergesLevels = false;
-    bool keepsLevels = false;  // as they look
+    bool keepsLevels = false;  // existing levels keep their look
   };
-  // The records' tokens go to `proc`. Without one the writer stores the records itself, before all others.
+  // Passes the records, as tokens, to `proc`. If this is null, the writer itself stores them, before all
+  // existing records.
   Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPROC proc = nullptr,
          void* context = nullptr);
 
-  // Gives the manager's result, and logs nothing.
+  // Returns the manager's result and logs nothing.
   int32_t Start();
-  // After a negative result every code gets that one, until TF_ENABLE.
+  // After a negative result, all further codes are ignored until TF_ENABLE, and get the same result.
   int32_t WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept;
-  // Ends what is open, and gives the infobase the title unless that is empty. The result is the first
-  // negative one of the run. No code may follow.
+  // Ends everything that is still open. Sets the title of the infobase unless `title` is empty. Returns the
+  // first negative result of the run. No further codes may follow.
   int32_t Finish(const char* title) noexcept;
 
  private:
@@ -94,16 +97,16 @@ class Writer {
   Objects objects_;
   Links links_;
 
-  std::vector<std::unique_ptr<TextContext>> contexts_;  // the records first
+  std::vector<std::unique_ptr<TextContext>> contexts_;  // the first one is for the records
   RecordSink* records_;
   Heading heading_ = Heading::kNoLevel;
   bool nextHeadingIsCustom_ = false;
   std::vector<tagTAVID> groups_;
-  std::string lastUnknownField_;  // the last that should have begun
+  std::string lastUnknownField_;  // name of the last undefined field that was to begin
   uint32_t recordCount_ = 0;
   std::map<uintptr_t, std::string> captures_;
   uintptr_t lastCapture_ = 0;
-  uint64_t replayedBytes_ = 0;  // bytes, into the open record
+  uint64_t replayedBytes_ = 0;  // from captures into the open record
 
   size_t disableCount_ = 0;
   int32_t currentError_ = 0, firstError_ = 0;

@@ -17,8 +17,8 @@ class InfobaseBench : public flt::Bench {
 
   // Creates an empty infobase, which replaces the open one.
   void CreateEmptyInfobase();
-  // Into that infobase. Gives the answers that are not 0, as "NOTE=101", and the result of the close after "
-  // => ".
+  // Writes the codes to the open infobase. Returns all results that aren't 0, such as "NOTE=101". If closing
+  // the writer fails, its result follows after an arrow: "=> -901".
   std::string ImportCodes(std::string_view codes, std::string_view options = {});
   // Saves the infobase and returns the codes that the reader creates from it. The reader takes
   // `writerOptions` into account, which are options of the tool that receives the codes. Afterward, `files_`
