@@ -8,13 +8,14 @@
 namespace framework::infobase {
 namespace {
 
-// Behind the place of a paragraph's style.
+// Positions of a paragraph's format and counts, relative to the node for its style.
 constexpr size_t kFormatPlace = 1, kCountsPlace = 2;
-// The counts: line ends in the high half, tabs in the low one.
+// The counts are a single number, with the line ends in its upper half and the tabs in the lower one.
 constexpr uint32_t kOneLineEnd = 0x10000, kMaxCount = 0xFFFE;
 
 constexpr uint32_t kAllTableFlags = FLTTABLE_AUTOMATIC | FLTTABLE_NO_BREAKS | FLTTABLE_EARLY_FORMATS;
-// In the kind of a waypost: what its number points to, so that it can be copied.
+// These flags in the kind of a TF_WAYPOST_DATA code say that its number points to a structure or a text,
+// which must be copied.
 constexpr uint32_t kWaypostRecord = 0x80000000, kWaypostText = 0x40000000, kWaypostKind = 0x0FFFFFFF;
 
 }  // namespace
@@ -120,7 +121,7 @@ RecordContent::Heading RecordContent::GetHeading() const {
   return isUnusual ? Heading::kFromStart : Heading::kDefault;
 }
 
-// Gives the copy's place, since its address changes as more come.
+// Returns the position of the copy and not its address, because the address changes when more data is added.
 uintptr_t RecordContent::Copy(const void* data, size_t size) {
   const size_t place = copies_.size();
   copies_.resize(place + size / sizeof(uint64_t) + 1);
@@ -184,7 +185,7 @@ void RecordContent::AddSpan(uint32_t token, uintptr_t isBegin, uintptr_t id) {
   SetSecondArgumentCopy<tagTAVID>(nodes_.back(), id);
 }
 
-// In the copy of a link the two pointers are places.
+// In the copy of a link, `data` and `content` are positions of copies, not pointers.
 void RecordContent::AddLink(uint32_t token, const tagTAVLINKA* given, uintptr_t style) {
   if (!given) {
     if (token == TXR_LINK) nodes_.push_back({token});

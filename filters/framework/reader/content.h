@@ -1,8 +1,8 @@
-// The tokens of one record, popup or header, collected in the order in which they become codes.
+// Collects the tokens of one record, popup or header, in the order in which they will be sent as codes.
 //
-// Tokens name a paragraph's style and format anywhere in it, and tell of a heading, a table's width or a
-// header row only afterwards. Codes say these things first, so each has its place kept and is filled in when
-// it is known.
+// A paragraph's style and format can be anywhere among its tokens, and the extent of a heading or the width
+// of a table is known only at its end. The codes must contain all this at the beginning. Therefore, a node is
+// reserved there, and filled in as soon as the information is known.
 #pragma once
 
 #include <cstdint>
@@ -17,42 +17,45 @@ class RecordContent {
  public:
   enum class Kind {
     kRecord,
-    kPopup,   // or a note: its first field stands for the whole of it
+    kPopup,   // popup or note; its first field applies to the whole text
     kObject,  // a header, a footer or a named popup
   };
-  // A token, or a code that is sent as it is. `a` and `b` are the token's, but for those that are copies.
+  // A token, or a code that is sent unchanged, with its arguments. If an argument is a copy, it is the
+  // position of the copied data.
   struct Node {
     uint32_t code;
     bool aIsCopy = false, bIsCopy = false;
     uintptr_t a = 0, b = 0;
   };
-  // Where the heading of a record is.
+  // Which part of a record is its heading.
   enum class Heading {
-    kDefault,       // as a writer takes it when it is not told: the first paragraph
-    kFromStart,     // from the start to its mark
-    kBetweenMarks,  // between two marks
+    kDefault,       // the first paragraph, as writers assume by default
+    kFromStart,     // from the beginning of the record to the end mark
+    kBetweenMarks,  // between a beginning and an end mark
   };
 
   explicit RecordContent(Kind kind) : kind_(kind) { Clear(); }
 
-  // Takes any token but the break between records, and TF_WAYPOST_DATA.
+  // Accepts all tokens except for the break between records, and also the code TF_WAYPOST_DATA.
   void Add(uint32_t token, uintptr_t a, uintptr_t b);
-  // A TXRPROC whose context is this.
+  // A TXRPROC whose context is the `RecordContent`.
   static int CollectToken(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept;
-  // Ends what the tokens have left open. Throws what Collect could not.
+  // Ends a table that is still open. Throws std::bad_alloc if `CollectToken` could not store a token.
   void Finish();
   void Clear();
 
   bool HasTokens() const { return state_.hasTokens; }
   const std::vector<Node>& Nodes() const { return nodes_; }
-  // A node's words, with a copy's address. Texts have a zero behind them.
+  // These functions return the arguments of a node. For copies, this is their current address. Copied text
+  // has a terminating zero.
   uintptr_t FirstArgument(const Node& node) const {
     return node.aIsCopy ? ToInteger(&copies_[node.a]) : node.a;
   }
   uintptr_t SecondArgument(const Node& node) const {
     return node.bIsCopy ? ToInteger(&copies_[node.b]) : node.b;
   }
-  // That of TXR_LINK with a link, or TXR_NOTE.
+  // Returns the link of a node with the token TXR_NOTE or TXR_LINK. In the second case, the node must begin a
+  // link and not end it.
   tagTAVLINKA Link(const Node& node) const;
 
   const tagTAVID& Id() const { return state_.id; }
@@ -63,7 +66,7 @@ class RecordContent {
 
  private:
   struct Table {
-    size_t node, row = 0, cell = 0;  // their places
+    size_t node, row = 0, cell = 0;  // positions of the nodes that begin them
     bool inFirstRow = true;
     uint32_t extraColumns = 0;
   };
@@ -71,9 +74,10 @@ class RecordContent {
     bool hasTokens = false, ranOutOfMemory = false;
     tagTAVID id{}, level{};
     std::optional<tagTAVID> popupField;
-    size_t paragraph = 0;  // the place of its style; its format and counts follow
+    // Position of the node for the paragraph's style. The nodes for its format and its counts follow.
+    size_t paragraph = 0;
     std::optional<Table> table;
-    bool hasContent = false;  // since the start or the heading's end
+    bool hasContent = false;  // since the beginning of the record or the end of its heading
     bool headingBeginsInside = false, headingEnded = false, headingHasParagraphs = false;
   };
 
@@ -106,7 +110,7 @@ class RecordContent {
 
   Kind kind_;
   std::vector<Node> nodes_;
-  std::vector<uint64_t> copies_;  // aligned for every record
+  std::vector<uint64_t> copies_;  // 64-bit elements, so that all structures are aligned
   std::vector<tagTAVID> groups_;
   State state_;
 };

@@ -9,7 +9,8 @@
 namespace framework::infobase {
 namespace {
 
-// What only a writer that asks for tokens is given, as it is.
+// Reports whether there is no code for this token. Such tokens are sent unchanged, but only to writers that
+// ask for tokens.
 bool IsRawToken(uint32_t token) {
   constexpr uint32_t kUnnamedToken = 44;
   constexpr uint32_t kRaw[] = {TXR_MARK_A, TXR_VALUE_A, TXR_SPAN_A, TXR_SPAN_B,     TXR_SHORT_A,  TXR_VALUE_B,
@@ -51,12 +52,12 @@ void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const 
   ContentSender(source, objects, content, depth).SendContent();
 }
 
-// Notes and links wait for text that shows. A note goes with its paragraph when that is empty, but not when
-// all its text is hidden.
+// Sends a node unless it is hidden text. Notes and links are held back until visible text follows. If a
+// paragraph is empty, its note is sent nevertheless, but not if all text of the paragraph is hidden.
 void ContentSender::SendVisible(const RecordContent::Node& node) {
   hidden_->ProcessToken(node.code, content_.FirstArgument(node), content_.SecondArgument(node));
   const bool isText = IsText(node.code);
-  if (node.code == TXR_PARA_STYLE) {  // every paragraph begins with it
+  if (node.code == TXR_PARA_STYLE) {  // every paragraph begins with this node
     if (hasHiddenText_) pendingNote_ = nullptr;
     hasVisibleText_ = hasHiddenText_ = false;
   }
@@ -108,7 +109,7 @@ void ContentSender::SendNode(const RecordContent::Node& node) {
   }
 }
 
-// What names nothing.
+// Sends a node that doesn't refer to any item or object by its ID.
 void ContentSender::SendPlainCode(uint32_t code, uintptr_t a, uintptr_t b) {
   const void* const data = ToPointer<void>(a);
   switch (code) {

@@ -1,5 +1,5 @@
-// Sends collected content as codes: with names in place of IDs, and with the popups and objects that it
-// refers to.
+// Sends the content of a record, popup or header as codes. These contain names instead of IDs. Popups and
+// objects that the content refers to are sent as well.
 #pragma once
 
 #include <optional>
@@ -12,17 +12,19 @@ namespace framework::infobase {
 
 class ContentSender {
  public:
-  // `depth` is the number of popups and notes around the content; a header counts as one.
+  // `depth` is the number of popups and notes around the content. A header or footer counts as one.
   ContentSender(Source& source, ObjectExport& objects, const RecordContent& content, size_t depth = 0)
       : source_(source), objects_(objects), content_(content), depth_(depth) {
-    // Text that a field hides would show where the fields can't go along.
+    // Without the right to export fields, text that is hidden by a field would become visible, so it must be
+    // left out.
     if (source.options.omitsHiddenText || !source.allowsDefinitions)
       hidden_.emplace(source.infobase, content.Level());
   }
 
-  // Ends with no style, link or format open.
+  // Sends the whole content, and ends all styles, links and formats that are still open.
   void SendContent();
-  // What a header, footer or named popup holds. Of damaged text, what could be read is sent.
+  // Sends the text of a header, footer or named popup. If the text is damaged, sends only the part that can
+  // be read.
   static void SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth);
 
  private:
@@ -37,7 +39,7 @@ class ContentSender {
   void SendNamedPosition(TFCODE code, ItemName::Get getName, const tagTAVID& id);
   void SendObject(const tagTAVID& id, uintptr_t placement);
 
-  // links.cpp. Those with a result say whether the writer has begun a link.
+  // Functions in links.cpp. Those that return a bool report whether the writer has begun a link.
   void SendLink(const tagTAVLINKA& link, const tagTAVID* style);
   bool BeginLink(const tagTAVLINKA& link, const char* style);
   bool BeginJump(const common::LinkData& link, const char* style);
@@ -54,10 +56,10 @@ class ContentSender {
   ObjectExport& objects_;
   const RecordContent& content_;
   size_t depth_;
-  std::optional<HiddenTextTracker> hidden_;              // set when hidden text is left out
-  const RecordContent::Node* pendingNote_ = nullptr;     // waits until its paragraph shows text
-  const RecordContent::Node* pendingLink_ = nullptr;     // waits until it shows text itself
-  bool hasVisibleText_ = false, hasHiddenText_ = false;  // of the paragraph, so far
+  std::optional<HiddenTextTracker> hidden_;           // exists only if hidden text is left out
+  const RecordContent::Node* pendingNote_ = nullptr;  // held back until visible text follows in the paragraph
+  const RecordContent::Node* pendingLink_ = nullptr;  // held back until the link contains visible text
+  bool hasVisibleText_ = false, hasHiddenText_ = false;  // in the current paragraph
   std::optional<ItemName> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;
 };

@@ -75,7 +75,8 @@ void DefinitionSender::SendEach(CreateIterator create, GetId getId,
   for (const std::string& name : names) {
     tagTAVID id;
     source_.Check(getId(infobase_, name.c_str(), &id));
-    // A writer that keeps what it has of that name still wants the others.
+    // TFERR_NOT_REDEFINED only means that the writer keeps its own item of this name, so send the others,
+    // too.
     if (const int32_t answer = send(name.c_str(), id); answer != 0 && answer != TFERR_NOT_REDEFINED) return;
   }
 }
@@ -201,7 +202,7 @@ void DefinitionSender::SendFont() {
   source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxNameLength).c_str(), word.Pack());
 }
 
-// Those that the producer gave the infobase, for which no other code stands.
+// Sends all properties for which there is no special code. They were added by the author of the infobase.
 void DefinitionSender::SendOtherProperties() {
   constexpr std::string_view kSent[] = {kTitleProperty, kTitlePageProperty, kReconcileProperty,
                                         kHitListProperty, kFontProperty};
@@ -250,7 +251,7 @@ void DefinitionSender::SendWallpapers() {
   }
 }
 
-// None when the writer has not got the object.
+// Returns an empty result if the writer doesn't get the object.
 std::optional<DefinitionSender::ExportedObject> DefinitionSender::ExportObject(const tagTAVID& id) {
   if (IsNone(id)) return std::nullopt;
   const ItemName name(Tav_GetObjectNameA, infobase_, id);

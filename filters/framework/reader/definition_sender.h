@@ -1,4 +1,4 @@
-// Sends all that an infobase holds beside its records.
+// Sends everything in an infobase except for its records, such as levels, styles, fields and information.
 #pragma once
 
 #include <functional>
@@ -13,12 +13,12 @@ class DefinitionSender {
       : source_(source), objects_(objects), infobase_(source.infobase), properties_(source.infobase) {}
 
   struct Scope {
-    bool information = true;  // title, texts about the infobase, header and footer, its looks
-    bool allObjects = false;  // else each goes when its first use is met
+    bool information = true;  // title, header, footer, texts about the infobase and its appearance
+    bool allObjects = false;  // otherwise, each object is sent when it is first used
   };
-  // Calls `begin` before the work that takes time.
+  // Calls `onBegin` before the part that takes time.
   void SendDefinitions(Scope scope, const std::function<void()>& onBegin);
-  // The groups that are not among these.
+  // Sends the definitions of all groups that aren't in `usedGroups`.
   void SendUnusedGroups(const IdSet& usedGroups);
 
  private:
@@ -27,7 +27,7 @@ class DefinitionSender {
     ObjectExport::Kind kind;
   };
   using GetId = decltype(&Tav_GetLevelIDA);
-  // Until `send` answers anything but 0.
+  // Calls `send` for each item of a kind. Stops if the result is neither 0 nor TFERR_NOT_REDEFINED.
   void SendEach(CreateIterator create, GetId getId,
                 const std::function<int32_t(const char*, const tagTAVID&)>& send);
 

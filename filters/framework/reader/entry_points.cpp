@@ -6,7 +6,8 @@ using framework::infobase::InfobaseReader;
 
 namespace {
 
-// Chain filters may be put in front of the writer after the session has begun.
+// Looks up the first receiver for each code, because chain filters can still be loaded after the session has
+// begun.
 int32_t SendToChain(void* session, TFCODE code, const void* data, uintptr_t number) {
   return framework::GetChainHead(static_cast<tagFLTSESSION*>(session))(code, data, number);
 }
@@ -16,7 +17,8 @@ int32_t SendToChain(void* session, TFCODE code, const void* data, uintptr_t numb
 FLT_READER(Infobase, InfobaseReader)
 FLT_FILE_TEST(FromFlt, Infobase, framework::infobase::IsInfobase)
 
-// Nobody who opens an infobase means its list of words, so that it is never offered for a file.
+// A user who opens an infobase doesn't want the list of its words. Therefore, this filter rejects all files
+// when the framework looks for a suitable filter.
 FLT_READER(InfobaseTerms, framework::infobase::TermsReader)
 FLT_FILE_TEST(FromFlt, InfobaseTerms, [](const flt::FileCall&) { return ISMYFILE_NO; })
 

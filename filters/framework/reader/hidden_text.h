@@ -1,5 +1,5 @@
-// Which text a reader of the infobase does not see, since its format hides it. Documents that can hide
-// nothing are written without it: it may be what no longer holds.
+// Determines which text of a record is hidden by its format. Some document formats can't hide text. For
+// these, hidden text is left out, because it may be outdated.
 #pragma once
 
 #include "filters/framework/reader/content.h"
@@ -12,11 +12,11 @@ class HiddenTextTracker {
   HiddenTextTracker(tagTAV* infobase, const tagTAVID& level) : infobase_(infobase), level_(level) {}
 
   void ProcessToken(uint32_t token, uintptr_t a, uintptr_t b);
-  // Whether characters are hidden here.
+  // Reports whether text at the current position is hidden.
   bool IsTextHidden() const;
 
  private:
-  // Whether a format hides text; none when it does not say.
+  // Whether a format hides text. Empty if the format doesn't specify this.
   using HiddenState = std::optional<bool>;
   struct Open {
     tagTAVID id;

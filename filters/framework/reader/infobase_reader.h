@@ -1,4 +1,4 @@
-// The infobase reader as a From filter.
+// The From filter (import filter) that reads infobases.
 #pragma once
 
 #include <memory>
@@ -11,24 +11,25 @@ namespace framework::infobase {
 
 class InfobaseReader : public flt::CFromFilter {
  public:
-  // Reads whole infobases by their names.
+  // Reads whole infobases from files.
   explicit InfobaseReader(const flt::FilterStartInfo& start);
-  // Is given the tokens of an infobase that its caller has open. Throws when the user may not export that.
+  // Receives the tokens of an infobase that the caller has open. Throws an exception if the user may not
+  // export it.
   InfobaseReader(const flt::FilterStartInfo& start, tagTAV* infobase);
 
   int32_t Parse(const std::string& path) override;
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
   int32_t Request(FLTREQUEST request, void* data, uintptr_t number) override;
 
-  // The context of both is this. The first answers 0 to go on, or the error; the second as the manager
-  // expects.
+  // These procedures receive tokens. Their context is the `InfobaseReader`. The first one returns 0 or an
+  // error, and the second one returns 1 or 0, as the manager expects from a TXRPROC.
   static int FrTavTxrWrite(void* reader, uint32_t token, uintptr_t a, uintptr_t b);
   static int ProcessManagerToken(void* reader, uint32_t token, uintptr_t a, uintptr_t b);
 
  protected:
-  // Of an infobase that is open and may be exported. It may `Fail`.
+  // Sends the records of an open infobase. May throw an exception with `flt::Fail`.
   virtual int32_t SendRecords(tagTAV* infobase, const std::string& path);
-  // Makes the reader; throws when the user may not export.
+  // Creates the `Reader` for an infobase. Throws an exception if the user may not export the infobase.
   void Attach(tagTAV* infobase, Reader::Walk walk);
 
   Host host_;
@@ -40,7 +41,7 @@ class InfobaseReader : public flt::CFromFilter {
   std::optional<Reader> reader_;
 };
 
-// Sends the words of an infobase's index as one record, a line each.
+// Sends the words in the index of an infobase as a single record, with one word in each line.
 class TermsReader : public InfobaseReader {
  public:
   explicit TermsReader(const flt::FilterStartInfo& start) : InfobaseReader(start) {}

@@ -142,8 +142,8 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
   return answer == TFERR_NOT_HANDLED ? SendAsPopup(link.id, name.Text(), style) : answer == 0;
 }
 
-// Sends the text of a named popup to a writer that has no such popups. They may lead to each other, so inside
-// other popups each is sent only once.
+// Sends a named popup as an ordinary one to a writer that doesn't support named popups. Named popups can link
+// to each other, so within other popups, each is sent only once.
 bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
   const bool isFirst = objects_.IsFirstUse(id);
   if (depth_ > 0 && (!isFirst || depth_ >= kMaxPopupDepth)) return false;
@@ -153,8 +153,8 @@ bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char
   return source_.Send(TF_START_LINK_TEXT) == 0;
 }
 
-// Content and end follow whatever the writer answers to the beginning. Inside another popup an end alone
-// would be taken for that one's.
+// Sends the text and the end of a popup even if the writer rejects its beginning. If the text is damaged,
+// only the end is sent. Within another popup, nothing is sent, because the writer would end the outer popup.
 bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, const char* style) {
   const Inside inside(source_, link, depth_);
   if (inside.isReadable) {

@@ -12,7 +12,7 @@
 namespace framework::infobase {
 namespace {
 
-// A bitmap that is only linked holds two zero bytes and the path of its file.
+// If a bitmap is only linked, its object contains two zero bytes and the path of the file.
 constexpr size_t kLinkFlagSize = 2, kLinkedPathSize = 260;
 
 const char* OrNull(const std::optional<std::string>& text) {
@@ -31,14 +31,15 @@ bool EndsList(int32_t answer) {
   return answer == TFERR_NOT_HANDLED || answer == TFERR_NO_MORE_OBJECTS || answer == TFERR_REFUSED;
 }
 
-// A writer that takes an object without its data has it all the same.
+// A writer may accept an object without needing its data. This counts as success.
 int32_t Accepted(int32_t answer) {
   return answer == TFERR_TAKEN_WITHOUT_DATA ? 0 : answer;
 }
 
 }  // namespace
 
-// The file of one object's data: the one that the writer has named, or else one that goes with this.
+// Provides the file through which a writer gets the data of an object. If the writer hasn't specified a file,
+// a temporary one is used. It is deleted together with this `Transfer`.
 class ObjectExport::Transfer {
  public:
   Transfer(ObjectExport& owner, FLTOBJECTDEF& block) {
@@ -78,7 +79,8 @@ ObjectExport::Exported ObjectExport::ExportDataObject(const tagTAVID& id, const 
           DefineClassObject(kDataClass, id, name, {.originalFile = OrNull(file), .handler = OrNull(type)})};
 }
 
-// Of the classes that only producers know, nobody can list the objects: these go with their uses.
+// Objects whose class was defined by the author of an infobase are exported when they are used, because there
+// is no way to list all such classes.
 ObjectExport::Exported ObjectExport::ExportClassObject(const char* className, const tagTAVID& id,
                                                        const char* name) {
   const auto isOneOf = [&](const auto&... classes) {
@@ -118,7 +120,7 @@ std::string ObjectExport::GetHandlerName(const tagTAVID& id) const {
   return Properties(source_.infobase, id).ReadText(kHandlerProperty).value_or("");
 }
 
-// True once for each object.
+// Returns true only once for each object.
 bool ObjectExport::NeedsExport(const tagTAVID& id) {
   return source_.options.sendsDefinitions && !allAreExported_ && exported_.insert(id).second;
 }
@@ -170,7 +172,8 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
       const flt::Messages messages(&source_.host.Session());
       if (failure == kObjFileNotWritten) flt::Fail(messages.FailWithReason(TFERR_FILE, reason));
       source_.host.Log(msg::kHandlerError, handlerName, reason);
-      // Not all handlers say that the file could not be written. This ends the run when the disk is full.
+      // Some handlers don't report that the disk is full. Write the object's bytes as a test, because that
+      // ends the run if the disk is full.
       const std::string trial = std::string(block.file) + '~';
       if (WriteBytes(id, trial) == 0) platform::DeleteFile(trial);
       return kFailed;
@@ -183,7 +186,8 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
   return exported;
 }
 
-// An embedded object of the older kind needs no handler: its bytes are its file.
+// Exports an object whose handler isn't installed. That is possible only for embedded objects in the format
+// of OLE 1, whose bytes can be copied to a file.
 ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, const char* name,
                                                           const std::string& handlerName) {
   std::string head;
@@ -194,7 +198,7 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
   FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
   const auto [kind, answer] = OfferToWriter(name, block);
   if (answer != 0) return {kind, Accepted(answer)};
-  // Who asks for its size wants a picture, which only the handler could make.
+  // A writer that asks for the size needs a picture of the object, which only the handler could create.
   if (block.flags & FLTOBJECT_WANTS_SIZE) {
     source_.host.Log(msg::kHandlerNotFound, handlerName, name);
     return {Kind::kNone, TFERR_NOT_MADE};
@@ -244,14 +248,16 @@ std::optional<std::string> ObjectExport::FindOriginalFile(const tagTAVID& id) co
   return file && !flt::IsTempFileObjName(*file) ? file : std::nullopt;
 }
 
-// The extension of a temporary file, whose name says nothing else.
+// Returns the extension of the file from which the object was created, if that was a temporary file. The rest
+// of such a name has no meaning.
 std::string ObjectExport::FindFileType(const tagTAVID& id) const {
   const std::string name = Properties(source_.infobase, id).ReadText(kOriginalFileProperty).value_or("");
   const size_t dot = name.rfind('.');
   return dot != name.npos && flt::IsTempFileObjName(name) ? name.substr(dot + 1) : "";
 }
 
-// A chain of hypergraphics may be of any length, so only the first walks it.
+// Exports the objects in a hypergraphic. These can be hypergraphics, too, and form a chain of any length. To
+// avoid deep recursion, only the outermost call exports the objects, and the others add theirs to its list.
 void ObjectExport::ExportLinkedObjects(const Handler& handler, const tagTAVID& id) {
   for (const common::LinkData& link : handler.ReadLinks(source_.infobase, id))
     if (link.type == common::LinkType::kObject || link.type == common::LinkType::kData)
@@ -318,7 +324,8 @@ int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& i
   return TFERR_NOT_MADE;
 }
 
-// On a full disk the run ends: an export that lacks its objects would take the place of a whole one.
+// Writes the bytes of an object to a file. Ends the run if the disk is full. Otherwise, an export without its
+// objects could replace a complete one.
 int32_t ObjectExport::WriteBytes(const tagTAVID& id, const std::string& path) const {
   const int32_t result = ObjectToFile(source_.host, source_.infobase, id, path.c_str());
   if (result == TFERR_FILE) flt::Fail(result);

@@ -1,4 +1,5 @@
-// Objects go to the writer as files, each once: when the first use is met, or all before the records.
+// Sends objects, such as pictures, to the writer as files. Each is sent only once: either when it is first
+// used, or together with all others before the records.
 #pragma once
 
 #include <optional>
@@ -17,28 +18,31 @@ class ObjectExport {
 
   enum class Kind { kNone, kByHandler, kOle, kVersion31, kClassObject };
   struct Exported {
-    Kind kind = Kind::kNone;  // as which it can be placed in the text
-    int32_t result = 0;       // the writer's, or why it was not asked
+    Kind kind = Kind::kNone;  // how the text can refer to the object
+    // The writer's result, or an error that occurred before the object was sent.
+    int32_t result = 0;
 
-    // The writer has an object of that name now, so that links can lead to it.
+    // Reports whether the writer has an object of this name now, so that links can refer to it.
     bool IsAvailable() const { return result == 0 || result == TFERR_NOT_REDEFINED; }
   };
-  // These export the object unless that has been done.
+  // These functions export an object if that hasn't been done yet.
   Exported ExportObject(const tagTAVID& id, const char* name);
   Exported ExportDataObject(const tagTAVID& id, const char* name);
 
   void ExportTemplates();
-  // Those that `Provide` and `ProvideData` are asked for.
+  // Exports all objects of the classes that `ExportObject` and `ExportDataObject` handle.
   void ExportAll();
-  // True when it is first asked about an object. For objects that are sent as text, and not exported.
+  // Returns true only when it is first called for an object. Used for objects that are sent as text instead
+  // of being exported.
   bool IsFirstUse(const tagTAVID& id) { return exported_.insert(id).second; }
-  // For a new output, which has none yet.
+  // Must be called for each new output, because it doesn't contain any objects yet.
   void Reset();
 
-  // Until `take` gives an answer of the writer that speaks for the rest too.
+  // Calls `visit` for each object of a class. Stops if the result shows that the writer doesn't want any more
+  // of them.
   void ForEachObjectOfClass(const char* className,
                             const std::function<int32_t(const tagTAVID&, const char*)>& visit);
-  // The name of an object's handler; empty when it has none.
+  // Returns the name of an object's handler, or an empty string if it has none.
   std::string GetHandlerName(const tagTAVID& id) const;
 
  private:
@@ -67,7 +71,7 @@ class ObjectExport {
   const Source& source_;
   IdSet exported_;
   bool allAreExported_ = false;
-  std::vector<tagTAVID> linked_;  // what hypergraphics lead to, and has yet to be looked at
+  std::vector<tagTAVID> linked_;  // objects in hypergraphics that are still to be exported
   bool isFollowingLinks_ = false;
   platform::TempFolder folder_;
   uint32_t lastTempFile_ = 0;

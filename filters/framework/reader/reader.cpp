@@ -12,7 +12,8 @@ namespace {
 
 constexpr char kFlatFileWriter[] = "BrixaFlatFile";
 
-// Whether what the session's writer makes is good for reading only, and not for making the infobase again.
+// Reports whether the output of the session's writer is only for reading, so that it can't be used to create
+// the infobase again.
 bool OnlyPublishes(const Host& host) {
   const std::string& name = host.Session().toName;
   std::string base;
@@ -63,7 +64,7 @@ int32_t Reader::BeginOutput() {
 }
 
 int32_t Reader::ResendDefinitions() {
-  // To the filters behind, these come from a source of their own, as an included file's do.
+  // For the following filters, these definitions must look like those of an included file.
   tagFLTSESSION& session = source_.host.Session();
   tagFLTLINK* const from = std::exchange(session.from, nullptr);
   ++session.parseDepth;

@@ -1,4 +1,4 @@
-// Turns the tokens of one infobase's records into filter codes, a record at a time.
+// Converts the tokens of an infobase's records to filter codes, one record at a time.
 #pragma once
 
 #include "filters/framework/reader/content.h"
@@ -6,34 +6,36 @@
 
 namespace framework::infobase {
 
-// The first error stays: nothing is sent after it, and it is the result of all that follows.
+// After the first error, nothing more is sent, and all functions return this error.
 class Reader {
  public:
   struct Walk {
     std::string path;
     uint32_t records = 0;
-    bool hasOneOutput = false;  // it gets all objects and groups, used or not
+    bool hasOneOutput = false;  // the output isn't split; it also gets unused objects and groups
   };
-  // With an empty walk the tokens are any that the caller chooses.
+  // If `walk` is empty, the caller passes the tokens of any records.
   Reader(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next,
          Walk walk);
 
-  // Stops the reader with TFERR_SECURITY unless the user may export through the session's writer.
+  // Checks whether the user may export the infobase with the session's writer. If not, the reader fails with
+  // TFERR_SECURITY.
   int32_t CheckPermission();
 
-  // The first time the definitions are sent; later a record that has begun is dropped.
+  // The first call sends the definitions. Later calls discard a record that has begun.
   int32_t BeginOutput();
-  // For a further output.
+  // Sends the definitions again, for a further output.
   int32_t ResendDefinitions();
-  // 0 or the error.
+  // Returns 0 or the error.
   int32_t ProcessToken(uint32_t token, uintptr_t a, uintptr_t b);
-  // Sends the record that has begun.
+  // Sends the last record.
   int32_t EndOutput();
 
   bool HasFailed() const { return error_ != 0; }
-  bool HasRecord() const { return record_.HasTokens(); }  // that has begun
+  // Reports whether there are tokens of a record that hasn't been sent yet.
+  bool HasRecord() const { return record_.HasTokens(); }
 
-  // Null until a record of a walk with one output has been sent.
+  // Returns null if the output may be split, and until the first record has been sent.
   const tagFLTPOSINFO* Position() const {
     return walk_.hasOneOutput && position_.record > 0 ? &position_ : nullptr;
   }
@@ -54,7 +56,8 @@ class Reader {
   RecordContent record_{RecordContent::Kind::kRecord};
   IdSet appliedGroups_;
   bool hasSentDefinitions_ = false;
-  bool isSendingRecord_ = false;  // an output may be split meanwhile, and the record goes on in the next
+  // The output may be split while a record is being sent. The record then continues in the next output.
+  bool isSendingRecord_ = false;
   int32_t error_ = 0;
 };
 

@@ -26,7 +26,7 @@ class ReaderTest : public InfobaseBench {
     uint32_t code;
     flt::CodeArgument a = {}, b = {};
   };
-  // What a reader makes of these tokens when its caller feeds it.
+  // Returns the codes that a reader creates from these tokens.
   std::string Feed(std::initializer_list<Token> tokens, std::string_view wishes = "RejectDef=1") {
     SetWriterOptions(wishes);
     InfobaseReader reader(Start(), infobase_);
@@ -141,7 +141,7 @@ TEST_F(ReaderTest, AnOutputThatIsSplitInsideARecordLosesNothingAndGetsItsObjects
   const std::string codes = printer_.TakeText();
   EXPECT_EQ(Count(codes, "DEFINE_LEVEL_STYLE"), 2);
   EXPECT_THAT(codes, EndsWith("BRIXA_OBJECT('a', {}) BRIXA_OBJECT('a', {})"));
-  // The two lead to each other, and nothing to the third.
+  // Pictures "a" and "b" refer to each other. Nothing refers to "c", so it isn't exported.
   EXPECT_THAT(files_, ElementsAre("HyperGraphic b", "HyperGraphic a", "HyperGraphic b", "HyperGraphic a"));
 }
 

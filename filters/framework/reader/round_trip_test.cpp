@@ -1,4 +1,4 @@
-// ROUNDS in the environment makes the random tests run longer.
+// To run the random tests for a longer time, set the environment variable ROUNDS to a large number.
 #include <random>
 
 #include "filters/framework/infobase/testing/infobase_bench.h"
@@ -24,7 +24,7 @@ constexpr char kDefinitions[] =
     "DEFINE_CLASS_OBJECT({className='Query Template' name='Form'}, {file='logo'}) "
     "DEFINE_CLASS_OBJECT({className='mine' name='Thing'}, {file='logo'}) ";
 
-// These come back as they are.
+// The export must contain these codes unchanged.
 constexpr const char* kProperties[] = {
     "RECONCILE_OPTION({kind=1 value=6})",
     "TITLE('B\\xFCcher') AUTHOR 'A' END_RESOURCE(-, AUTHOR) SUBJECT 'a' END_LINE 'b' END_RESOURCE(-, "
@@ -70,7 +70,7 @@ int Rounds(int usual) {
   return rounds ? atoi(rounds) : usual;
 }
 
-// The IDs of groups and the names of temporary files differ from run to run.
+// Removes the IDs of groups and the names of temporary files, which are different in each run.
 std::string Steady(std::string codes) {
   for (size_t at = 0; (at = codes.find("GROUP('", at)) != codes.npos; ++at) {
     const size_t end = codes.find('\'', at + 7) + 1;
@@ -81,7 +81,7 @@ std::string Steady(std::string codes) {
   return codes;
 }
 
-// Records in the form in which the reader sends them.
+// Creates random records. Their codes are written exactly as the reader sends them.
 class RandomDocument {
  public:
   explicit RandomDocument(uint32_t seed) : random_(seed) {}
@@ -208,7 +208,7 @@ TEST_F(RoundTripTest, ACopyHasAllDefinitionsAndProperties) {
   std::string codes = kDefinitions + date;
   for (const char* property : kProperties) codes += std::string(" ") + property;
   EXPECT_EQ(ImportCodes(codes), "");
-  // As an infobase that was made in another language has it.
+  // In infobases that were created in another language, this level has a different name.
   ASSERT_EQ(Tav_RenameLevelA(infobase_, "Normal Level", "Normalebene"), TAV_OK) << Tav_GetErrorA();
   Copy();
   EXPECT_EQ(TakeLogMessages(), "");
@@ -240,7 +240,7 @@ TEST_F(RoundTripTest, RandomDocumentsComeBackAsTheyWent) {
   }
 }
 
-// The codes of sound documents, in any order and among all others.
+// Sends codes from valid documents in random order, mixed with all other codes.
 TEST_F(RoundTripTest, NoOrderOfCodesSpoilsTheInfobase) {
   std::vector<std::string> codes = {"REMAP_RECORD_NEW(-, NEW_LINE)",
                                     "REMAP_RECORD_NEW(-, POPUP_LINK)",

@@ -5,7 +5,7 @@
 namespace framework::infobase {
 namespace {
 
-// The values of the option "InfoInfo".
+// Values of the option "InfoInfo".
 enum : int32_t { kNoInformation = 0, kAllInformation = 1, kInformationWithoutDate = 2 };
 
 int32_t ReadWish(const tagFLTOPTREAD* writer, const char* name, int32_t otherwise = 0) {

@@ -1,4 +1,5 @@
-// The infobase that is read and the filter that its codes go to, as all parts of the reader see them.
+// The infobase that is being read, the filter that receives the codes, and the options. All parts of the
+// reader use them.
 #pragma once
 
 #include <optional>
@@ -9,7 +10,7 @@
 
 namespace framework::infobase {
 
-// What the writer's settings ask of the reader, and its own.
+// The options of the reader. Most of them are set by the writer, which specifies there what it needs.
 struct ReaderOptions {
   ReaderOptions(const tagFLTOPTREAD* writer, const tagFLTOPTREAD* own);
 
@@ -18,7 +19,7 @@ struct ReaderOptions {
   bool omitsHiddenText;
 };
 
-// A name that the manager has given.
+// The name of an item, read from the infobase.
 class ItemName {
  public:
   using Get = int32_t (*)(tagTAV*, const tagTAVID*, char*);
@@ -35,11 +36,11 @@ class ItemName {
 struct Source {
   Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next);
 
-  // Gives the answer. A negative one is thrown, and ends the reader's work.
+  // Returns the result of the receiving filter. If it is negative, throws an exception, which ends the run.
   int32_t Send(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(next(code, data, number));
   }
-  // Throws the failure of a call of the manager, after logging it.
+  // If a function of the manager has failed, logs the error and throws an exception.
   void Check(int32_t result) const;
 
   const Host& host;
@@ -47,16 +48,16 @@ struct Source {
   const ReaderOptions& options;
   const flt::CodeSink next;
   const bool isVersion31;             // in the format of version 3.1
-  const bool allowsDefinitions;       // fields and groups leave an infobase only for its owner
-  LinkQueries queries, otherQueries;  // of this infobase, and of those that it links to
+  const bool allowsDefinitions;       // fields and groups may be exported; only the owner may do this
+  LinkQueries queries, otherQueries;  // for this infobase, and for others that it links to
 
-  // What the writer has answered so far.
+  // What the receiving filter supports, according to its results so far.
   bool acceptsVersion31Objects = false;
   bool acceptsBookmarks = true, acceptsGroups = true, acceptsParagraphCounts = true;
 };
 
-// The definition of a character style, link style, highlighter or field. Its block is null when it can't be
-// read.
+// The definition of a character style, link style, highlighter or field. `GetBlock` returns null if it can't
+// be read.
 class CharDefinition {
  public:
   using Read = decltype(&Tav_ReadCharStyleA);
@@ -70,7 +71,7 @@ class CharDefinition {
   tagFLTCHARDEF block_;
 };
 
-// That of a level or paragraph style.
+// The definition of a level or paragraph style. `GetBlock` returns null if it can't be read.
 class StyleDefinition {
  public:
   using Read = decltype(&Tav_ReadLevelA);
