@@ -1,4 +1,4 @@
-// The tools that the framework brings along, but for the infobase reader and writer.
+// The tools that are built into the framework, except for the infobase reader and writer.
 #pragma once
 
 #include <string>
@@ -9,14 +9,14 @@
 
 namespace framework {
 
-// Renames styles, or turns them into levels, fields, highlighters, groups and breaks.
+// A chain filter that renames styles or converts them to levels, fields, highlighters, groups and breaks.
 class Remapper final : public flt::ChainFilter {
  public:
   explicit Remapper(const flt::FilterStartInfo& start);
   int32_t WriteCode(const flt::Code& code) override;
 
   static constexpr std::string_view kLevelSection = "Level Styles", kUsesLevelsOption = "Use Level Styles";
-  // Styles with their levels, from the highest level down.
+  // Returns the styles that are converted to levels, with their levels, from the highest to the lowest.
   static flt::OptionEntries ReadOrderedLevels(const tagFLTOPTREAD* options);
   static std::string GetLevelSection(size_t number);
 
@@ -32,11 +32,11 @@ class Remapper final : public flt::ChainFilter {
   void Add(const Kind& kind, const flt::OptionEntry& entry);
   int32_t Remap(const flt::Code& code, const Mapping& mapping);
 
-  std::unordered_map<std::string, Mapping> mappings_;  // by the style's name in small letters
+  std::unordered_map<std::string, Mapping> mappings_;  // by the lowercase name of the style
   std::vector<std::string> unsentLevels_;
 };
 
-// Begins a new output at each record of a level.
+// A chain filter that begins a new output file at each record of a certain level.
 class FileSplitter final : public flt::ChainFilter {
  public:
   explicit FileSplitter(const flt::FilterStartInfo& start);
@@ -45,7 +45,9 @@ class FileSplitter final : public flt::ChainFilter {
  private:
   std::string level_, pattern_;
   bool resendsDefinitions_;
-  bool holdsHeading_ = false;  // a heading is announced ahead of its record, which may begin the next output
+  // The code that announces a heading comes before the heading's record. It must be held back, because this
+  // record may begin the next output.
+  bool holdsHeading_ = false;
 };
 
 int32_t RunCommandLine(const flt::TransformCall& call);
@@ -57,7 +59,7 @@ int32_t ConvertFiles(const flt::StepCall& call);
 int32_t ExtractInfobase(const flt::StepCall& call);
 int32_t TransformFiles(const flt::StepCall& call);
 
-// The values of the options "Language" and "Compression" that ask for nothing.
+// These values of the options "Language" and "Compression" mean that the user has not chosen anything else.
 constexpr char kDefaultLanguage[] = "Default";
 constexpr int32_t kKeepCompression = 83;
 

@@ -13,8 +13,8 @@ namespace {
 
 constexpr uint64_t kStatusInterval = 200;
 
-// The paths go in when the line has been cut, and as full ones, so that no name becomes an argument or an
-// option.
+// Splits the command line into arguments. The paths are inserted only afterward, and as full paths, so that
+// no part of a file name can become an argument or option.
 std::vector<std::string> MakeArguments(const std::string& line, const flt::TransformCall& call) {
   std::vector<std::string> arguments = platform::SplitCommandLine(line);
   for (std::string& argument : arguments) {
@@ -60,7 +60,9 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
     messages.FltLogMessage(msg::kCannotStartCommand, {line, result.code});
     return TFERR_GENERAL;
   }
-  constexpr int kSignalBase = 128, kMostSignals = 64;  // as a shell tells it, also of a program in a script
+  // If a program in a script crashes, the shell returns 128 plus the signal. Use the same code for programs
+  // that have been started directly.
+  constexpr int kSignalBase = 128, kMostSignals = 64;
   const int code = result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0);
   messages.FltLogMessage(msg::kCommandReturned, {name, code});
   if (code > kSignalBase && code <= kSignalBase + kMostSignals) {
@@ -76,7 +78,8 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
         TFERR_GENERAL, common::FormatPrintf(messages.GetString(msg::kCommandWroteNothing), {code}));
   }
   messages.FltLogMessage(msg::kCommandMayBeIncomplete, {name, code});
-  // The next run must not take it for up to date.
+  // The output may be incomplete. Make it older than the input, so that the next run doesn't consider it up
+  // to date.
   std::filesystem::last_write_time(call.output, GetFileTime(call.input) - std::chrono::seconds(2), missing);
   return 0;
 }

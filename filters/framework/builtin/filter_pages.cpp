@@ -1,4 +1,5 @@
-// The option pages of the built-in filters and of the command line. Their dialogs stand in pages.forms.
+// The option pages of the built-in filters and of the command line transform. Their dialogs are in
+// pages.forms.
 #include <algorithm>
 
 #include "filters/framework/builtin/builtin.h"
@@ -48,7 +49,8 @@ class LevelStyles final : public PageProcedure {
       writer.BeginSection(Remapper::GetLevelSection(i), false);
       writer.WriteEntry(rows_[i].name, rows_[i].text);
     }
-    // An empty section ends the list, where a longer one lies below these options.
+    // The registered options may contain a longer list. In that case, an empty section marks the end of the
+    // new list, so that no old entries follow it.
     const std::string next = Remapper::GetLevelSection(rows_.size());
     if (!FltOptGetEntries(data_.reader, next).empty()) writer.BeginSection(next, false);
   }
@@ -61,7 +63,8 @@ class LevelStyles final : public PageProcedure {
     name.erase(name.find_last_not_of(' ') + 1);
     return name.erase(0, name.find_first_not_of(' '));
   }
-  // The style becomes the key of an option.
+  // Reports whether this style can be added to the list. Its name becomes the key of an option, so it can't
+  // contain certain characters.
   bool CanAdd(const std::string& style) const {
     return !style.empty() && !style.starts_with('[') && style.find('=') == std::string::npos &&
            std::ranges::none_of(
@@ -102,7 +105,7 @@ class LevelStyles final : public PageProcedure {
   OptionEntries opening_, rows_;
 };
 
-// An output that is deleted is never up to date.
+// Lets the user select only one of these options, because an output that is deleted can never be up to date.
 struct SkipOrDelete final : PageProcedure {
   enum { kSkip = 101, kDelete };
 

@@ -1,4 +1,4 @@
-// The steps that make, check and rewrite an infobase.
+// The steps that create, check and optimize infobases.
 #include <cstring>
 #include <filesystem>
 
@@ -25,7 +25,7 @@ constexpr uint32_t kAllMasters = 0, kFileAlone = 1;
 
 class InfobaseStep : protected flt::Messages {
  public:
-  // `failure` is the message for what the manager says.
+  // `failure` is the number of the message that is logged if a function of the manager fails.
   InfobaseStep(const flt::StepCall& call, uint32_t failure)
       : Messages(call.tool), call_(call), failure_(failure) {
     if (!call.tool->manager) Fail(TFERR_NO_MANAGER);
@@ -40,13 +40,14 @@ class InfobaseStep : protected flt::Messages {
     Fail(result);
   }
 
-  // Ends the step when a call of the manager has failed.
+  // Ends the step if a function of the manager has failed.
   void CheckCall(int32_t result) const { CheckCall(result, failure_); }
   void CheckCall(int32_t result, uint32_t message) const {
     if (result == TAV_OK) return;
     const std::string reason = Tav_GetErrorA();
     const FLTLOGTYPE type = flt::ParseMessage(GetString(message)).type;
-    // A message that the log would hide leaves it to the step's own.
+    // The log may leave out messages of this class. In that case, return the reason, so that the message
+    // about the failed step contains it.
     if (Tool()->logObject && type > Tool()->logObject->GetHighestClass())
       Fail(FailWithReason(TFERR_GENERAL, reason));
     FltLogMessage(message, {reason});
@@ -64,19 +65,20 @@ class InfobaseStep : protected flt::Messages {
     Fail(TFERR_FILE);
   }
 
-  // Refuses a file that is in use before the work begins.
+  // Ends the step if somebody has the file open. This is checked before the work begins.
   void CheckUnused(const std::string& path) const {
     const int problem = platform::CheckNotOpen(path);
     if (problem != platform::kFileNotFound) CheckFile(problem, path);
   }
 
-  // The new file is for the manager to write.
+  // Creates a new file next to the target, and closes it so that the manager can write to it.
   void BeginBeside(platform::FileReplacement& file, const std::string& target) const {
     CheckFile(file.Begin(target), target);
     file.GetFile().Close();
   }
 
-  // Somebody may have opened the old edition since the work began, which can be hours ago.
+  // Moves the new infobase to its final path. Somebody may have opened the old edition since the work began,
+  // which can be hours ago. In that case, the new one is kept next to it.
   void TakePlace(platform::FileReplacement& made, const std::string& output) const {
     const int error = made.Commit();
     if (error == platform::kSharingViolation)
@@ -84,7 +86,7 @@ class InfobaseStep : protected flt::Messages {
     CheckFile(error, output);
   }
 
-  // Tells the user what begins now.
+  // Shows the user what the step is doing now. Returns `stage`.
   ProgressStage Begin(const ProgressStage& stage, uint32_t text) const {
     if (!UpdateStatus(stage.base, 0, "", GetString(text))) Fail(TFERR_CANCELLED);
     return stage;
@@ -125,10 +127,12 @@ class CreateStep : InfobaseStep {
     const std::string output = FileOf(call_.Output());
     tagTAVCREATEOPTIONSA options = ReadOptions();
     if (master_) WarnOfOtherEdition(output);
-    // The best compression needs a table that only the finished text can give.
+    // The best compression requires a table that can be created only from the finished text. So create the
+    // infobase without compression, and optimize it at the end.
     const bool optimizes = options.compression == kBestCompression;
     if (optimizes) options.compression = kNoCompression;
-    // Nothing stands in its place until it is complete: the disk may get full, or the user stop it.
+    // The infobase gets its final name only when it is complete, because the disk may become full or the user
+    // may cancel the step.
     CheckUnused(output);
     platform::FileReplacement::RemoveAbandoned(output);
     platform::FileReplacement draft, copy;
@@ -178,7 +182,8 @@ class CreateStep : InfobaseStep {
     return options;
   }
 
-  // Without the master named, no reader's shadow would fit the edition that is replaced.
+  // Opens the master infobase, on which the new edition is based. Without a master, the shadows that contain
+  // the readers' notes would not fit the new edition.
   void OpenMaster() {
     if (Build().master.empty()) return FltLogMessage(msg::kNoMaster);
     const int32_t result = TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_);
@@ -187,7 +192,8 @@ class CreateStep : InfobaseStep {
     CheckCall(result, msg::kCannotOpenMaster);
   }
 
-  // The notes of those who read what is replaced would stand over other text.
+  // Warns the user if the infobase that is about to be replaced is a different edition than the master. The
+  // notes of its readers would then appear in the wrong places.
   void WarnOfOtherEdition(const std::string& output) {
     InfobasePtr replaced;
     if (TryOpen(output, Build().passPhrase, kFileAlone, &replaced) != TAV_OK) return;
@@ -244,7 +250,8 @@ class ConfirmStep : InfobaseStep {
   explicit ConfirmStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyFailure) {}
 
   int32_t Run() {
-    const InfobasePtr infobase = Open(FileOf(call_.Input()), kAllMasters);  // a shadow refers to its master's
+    // A shadow refers to items of its master, so open the master as well.
+    const InfobasePtr infobase = Open(FileOf(call_.Input()), kAllMasters);
     std::string base;
     flt::IsMainFilter(call_.name, &base);
     if (!platform::EqualNoCase(base, "Confirm")) return 0;
@@ -266,7 +273,7 @@ class OptimizeStep : InfobaseStep {
     } else {
       const InfobasePtr infobase = Open(input);
       CheckUnused(output);
-      platform::FileReplacement copy;  // an earlier file stays until this one is complete
+      platform::FileReplacement copy;  // keeps an existing file until the copy is complete
       BeginBeside(copy, output);
       Copy(infobase.get(), copy.GetPath());
       TakePlace(copy, output);
@@ -281,9 +288,11 @@ class OptimizeStep : InfobaseStep {
  private:
   void CopyInPlace(const std::string& path) {
     CheckUnused(path);
-    Open(path);  // undoes what a user who died has left half done, which needs writing
-    // It keeps others from saving what the copy would not get. The engine does so only for a part of the
-    // time.
+    // Opening the infobase undoes changes that a crashed program has left unfinished. This requires write
+    // access, so do it before the file is locked.
+    Open(path);
+    // Keep others from saving changes that would be missing from the copy. The engine itself locks the file
+    // only for part of the time.
     platform::CFile guard;
     CheckFile(guard.TryOpen(platform::kOpenWrite, path), path);
     InfobasePtr infobase = Open(path);
@@ -298,7 +307,7 @@ class OptimizeStep : InfobaseStep {
     CheckFile(copy.Commit(guard), path);
   }
 
-  // Whether the copy differs in what the user has asked for.
+  // Creates an optimized copy. Returns whether the user has asked for a different compression or protection.
   bool Copy(tagTAV* infobase, const std::string& output) {
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     ReadCompression(&options);
@@ -335,7 +344,7 @@ class OptimizeStep : InfobaseStep {
     newPassPhrase_ = given;
   }
 
-  std::string newPassPhrase_;  // that protects the copy
+  std::string newPassPhrase_;  // the password of the copy, if it is a new one
 };
 
 }  // namespace

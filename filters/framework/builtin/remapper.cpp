@@ -1,5 +1,5 @@
-// Each section of the options maps styles to one kind of thing: "style=target", or "style=<HR> <GR:group>"
-// for what becomes of the record that has the style.
+// Each section of the options converts styles to one kind of item. An entry such as "style=target" specifies
+// the new name. An entry such as "style=<HR> <GR:group>" specifies what happens to records with this style.
 #include <utility>
 
 #include "filters/framework/builtin/builtin.h"
@@ -7,7 +7,7 @@
 
 namespace framework {
 
-// What is sent in place of each code of a mapped style.
+// The codes that replace the codes of a style.
 struct Remapper::Kind {
   std::string_view section;
   TFCODE definePara, defineChar, applyPara, applyChar, endChar;
@@ -96,7 +96,7 @@ void Remapper::Add(const Kind& kind, const flt::OptionEntry& entry) {
 }
 
 int32_t Remapper::WriteCode(const flt::Code& code) {
-  // Not before: while a filter is made, no output is open.
+  // The levels can't be sent earlier, because no output is open when the constructor runs.
   for (const std::string& level : std::exchange(unsentLevels_, {}))
     flt::Check(next_(TF_ADD_LEVEL, level.c_str()));
   if (!(flt::GetCodeInfo(code.code).classes & TFCLASS_STYLE_NAME) || !code.data) return next_(code);

@@ -1,4 +1,4 @@
-// A log that is an infobase. Its styles stand in ValRpt.STY.
+// A log that is stored as an infobase. Its styles are in ValRpt.STY.
 #include "filters/framework/builtin/step_tools.h"
 #include "filters/framework/pipeline/confirm_overwriting.h"
 #include "filters/framework/pipeline/hosted.h"
@@ -20,7 +20,8 @@ class ReportLog : public Log {
   ~ReportLog() override { EndImport(); }
 
   int32_t Begin(tagTOOLSESSION* owner, tagTAV* infobase, TXRPROC procedure, void* context) {
-    // In a session of its own, or the writer would log into what it writes.
+    // The report needs a session of its own. Otherwise, messages from the infobase writer would be added to
+    // the report while the writer is busy with it.
     tool_ = MakePrivateSession(owner);
     tagFLTSESSION* session = nullptr;
     if (const int32_t result =
@@ -84,7 +85,7 @@ class ReportLog : public Log {
   flt::CodeSink out_;
 };
 
-// The same in a file of its own, which takes its place when the log ends.
+// A report infobase in a separate file, which replaces the old report when the log ends.
 class ReportFile final : public ReportLog {
  public:
   explicit ReportFile(tagTOOLSESSION* owner) : messages_(owner) {}
@@ -118,7 +119,8 @@ class ReportFile final : public ReportLog {
   }
 
  private:
-  // A token that is refused is only left out; worse shows when the record is closed.
+  // Rejected tokens are just left out, so errors are ignored here. More serious problems are reported when
+  // the record is closed.
   static int WriteToken(void* log, uint32_t token, uintptr_t a, uintptr_t b) {
     Tav_WriteRecordA(static_cast<ReportFile*>(log)->record_, token, a, b);
     return 1;

@@ -1,5 +1,5 @@
-// The option pages of the built-in steps. Their dialogs stand in pages.forms. Pass phrases and the master
-// belong to the build information, not to the options.
+// The option pages of the built-in steps. Their dialogs are in pages.forms. Passwords and the path of the
+// master infobase are stored in the build information, not in the options.
 #include "filters/framework/builtin/builtin.h"
 #include "filters/framework/strings.enu.h"
 #include "manager/tav.h"
@@ -34,7 +34,7 @@ enum SecurityControl {
   kChangePhrase
 };
 
-// A page that shows a part of the build information, where that may be changed.
+// A page that shows a part of the build information, if the application lets the user change this part.
 class BuildPage : public PageProcedure {
  public:
   BuildPage(const tagFLTOPTDATA& data, uint32_t capability)
@@ -59,7 +59,7 @@ class BuildPage : public PageProcedure {
     return page.GetText(kPhrase) == page.GetText(kConfirmation) ||
            Refuse(page, msg::kPasswordsDiffer, kConfirmation);
   }
-  // Whoever types a password wants it to protect.
+  // If the user types a password but has selected no protection, selects protection by password.
   static void ChooseProtection(PageControls& page, int control) {
     if (control != kPhrase || page.GetText(kPhrase).empty() || !page.IsChecked(kNone)) return;
     page.SetChecked(kNone, false);
@@ -139,7 +139,8 @@ class OptimizeSecurityPage final : public BuildPage {
   void OnApply(PageControls& page) override { Store(page, kCurrentPhrase, &_FLTBUILDINFO::passPhrase); }
 
  private:
-  bool takesNewPhrase_;  // the settings keep none
+  // False if the options go into the settings, because passwords aren't stored there.
+  bool takesNewPhrase_;
 };
 
 struct TableForBestOnly final : PageProcedure {

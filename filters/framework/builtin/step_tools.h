@@ -1,4 +1,4 @@
-// What the built-in steps share.
+// Types and functions that several built-in steps use.
 #pragma once
 
 #include <memory>
@@ -17,19 +17,20 @@ struct InfobaseCloser {
 };
 using InfobasePtr = std::unique_ptr<tagTAV, InfobaseCloser>;
 
-// A part of a step's progress: 0 to 100 become base + percent / divisor.
+// One of several stages of a step. Its progress (0 to 100) is reported as base + progress / divisor.
 struct ProgressStage {
   tagTOOLSESSION* tool;
   uint32_t base = 0, divisor = 1;
   bool isStopped = false;
 
-  // An FLTSTATUSPROC and a TavProgressProc, whose context is the stage.
+  // An FLTSTATUSPROC and a TavProgressProc. Their context is the `ProgressStage`.
   static FLTSTATUSRET OnStatus(void* stage, uint32_t overallPercent, uint32_t filePercent, const char* file,
                                const char* text);
   static int OnProgress(void* stage, uint32_t percent, const char* text);
 };
 
-// Parses the list and closes the output, also after a failure: the first failure, or 0.
+// Reads all files in the list and closes the output, even if reading has failed. Returns 0 or the first
+// error.
 int32_t ParseAndClose(tagFLTSESSION* session, const tagFLTFILELIST* input);
 
 }  // namespace framework

@@ -1,4 +1,4 @@
-// Running a step, and the steps that turn files into files.
+// Runs steps, and implements the built-in steps that convert files to other files.
 #include <utility>
 
 #include "filters/framework/builtin/builtin.h"
@@ -14,7 +14,7 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Gives the tool session what belongs to a step, and afterwards what it had.
+// Sets the members of the tool session that describe the current step. Restores the old values at the end.
 class StepScope {
  public:
   StepScope(tagTOOLSESSION* tool, tagFLTOPTREAD* options, const char* optionString, uint32_t type)
@@ -51,7 +51,7 @@ FilterSessionPtr BeginConversion(tagTOOLSESSION* tool, const tagFLTFILELIST* out
 int32_t ConvertInto(tagFLTSESSION* session, const tagFLTFILELIST* input, const tagFLTFILELIST& output) {
   if (!input) return TFERR_PARAMETER;
   const char* const file = output.first->file;
-  // Such a reader writes only into the log.
+  // There is neither a To tool nor an output file if the reader only writes to the log.
   if (session->toName.empty() && file && !*file) return TavFlt_ParseFileListA(session, input);
   const int32_t result = TavFlt_OpenOutputFileA(session, file);
   return result ? result : ParseAndClose(session, input);
@@ -70,7 +70,8 @@ FLTSTATUSRET ProgressStage::OnStatus(void* context, uint32_t overallPercent, uin
 
 int ProgressStage::OnProgress(void* context, uint32_t percent, const char* text) {
   ProgressStage& stage = *static_cast<ProgressStage*>(context);
-  // The manager's text is a tag such as "OPT-RD: 000-012-345"; the step has said in words what it does.
+  // Don't show the manager's text, because it is a code such as "OPT-RD: 000-012-345". The step has already
+  // displayed what it is doing.
   if (percent <= 100) return OnStatus(context, percent, percent, nullptr, nullptr);
   const uint32_t message = percent == UINT32_MAX ? msg::kStepNotice : msg::kStepWarning;
   TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).GetString(message),

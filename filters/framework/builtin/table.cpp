@@ -1,12 +1,13 @@
-// The framework as a tool library.
+// Registers the built-in tools and exports their entry points.
 #include "filters/framework/builtin/builtin.h"
 #include "filters/framework/strings.enu.h"
 
 namespace framework {
 namespace {
 
-// "Type" says in which lists of the production application a step stands; "Input" and "Output" are
-// STEPIOTYPE. Without "convert" a user who may not see an infobase's definitions could copy it.
+// "Type" determines in which lists of `atelier` a step appears, and "Input" and "Output" are of the type
+// STEPIOTYPE. "convert" marks writers that can create a complete copy of an infobase. They must not be used
+// by anyone who isn't allowed to see the infobase's definitions.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_STEP, "Create", nullptr, msg::kCreate, nullptr, "{:Type=4;Input=4;Output=1}"},
     {FLTTYPE_STEP, "Convert", nullptr, msg::kConvert, nullptr, "{:Type=2;Input=4;Output=3}"},

@@ -1,4 +1,5 @@
-// The calls that show something. All that needs no window happens here.
+// The exported functions that show dialogs. Everything that doesn't need a window is done here, and the
+// windows themselves are in another library.
 
 #include "filters/framework/sheets/tool_pages.h"
 #include "filters/framework/strings.enu.h"
@@ -11,7 +12,7 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// The library is never unloaded.
+// Calls a function of the library that contains the windows. The library is never unloaded.
 template <typename Procedure, typename... Arguments>
 int32_t CallWindows(const char* name, Arguments... arguments) {
   void* module = platform::LoadModule("TavFltUI4.dll");
@@ -74,7 +75,7 @@ class Sheet {
   std::vector<Tool> tools_;
   SheetRequest request_;
   std::string name_;
-  int32_t loading_ = 0;  // how it went with the last tool
+  int32_t loading_ = 0;  // result of loading the last tool
 };
 
 }  // namespace

@@ -20,8 +20,8 @@ flt::OptionBlock BlockOf(const uikit::Key& key, std::string name) {
   return block;
 }
 
-// Knows whether a page has changed anything. What it has not changed need not be passed on: in the user's
-// settings it would hide the defaults of later versions.
+// Reports whether a page has changed any options. Unchanged options aren't passed on unless `passesAll` is
+// set: in the user's settings, they would hide the defaults of later versions.
 class WatchingWriter final : public tagFLTOPTWRITE {
  public:
   WatchingWriter(std::unique_ptr<tagFLTOPTWRITE> target, const tagFLTOPTREAD* before, bool passesAll)
@@ -50,12 +50,12 @@ class WatchingWriter final : public tagFLTOPTWRITE {
 
 }  // namespace
 
-// The tool, or one that is attached to it.
+// The main tool, or a chain filter or transform that is attached to it.
 struct ToolPages::Owner {
   std::string type;
   flt::OptionReader reader;
-  flt::OptionBlock block;       // its part of the string
-  std::optional<size_t> place;  // of that in the given string
+  flt::OptionBlock block;       // the part of the option string for this tool
+  std::optional<size_t> place;  // position of this part in the original string
   std::optional<WatchingWriter> writer;
   tagFLTOPTDATA data;
 };
@@ -131,7 +131,8 @@ int32_t ToolPages::AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* 
 std::string ToolPages::GetOptionString() const {
   std::vector<flt::OptionBlock> blocks = originalBlocks_;
   for (const auto& owner : owners_) {
-    // A list in the string replaces that of the key, and so must name all its entries.
+    // A list of attached tools in the option string replaces the list in the tool's key. So if one of them
+    // has changed, the string must contain all of them.
     const auto changesList = [&](const auto& other) {
       return other != owners_[0] && other->type == owner->type && other->writer->HasChanged();
     };

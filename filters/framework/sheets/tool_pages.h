@@ -1,5 +1,5 @@
-// The pages of one entry of a sheet: those of a tool, of its chain filters and of its transforms, and where
-// the options of each go.
+// Collects the option pages of a tool, its chain filters and its transforms. Their options are read from an
+// option string or the settings, and written back there.
 #pragma once
 
 #include "filters/framework/sheets/windows.h"
@@ -9,14 +9,15 @@ namespace framework {
 
 class ToolPages {
  public:
-  // What goes into the settings goes through the batch.
+  // Changes of the settings are written through `batch`.
   ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key,
             const uikit::KeyBatch& batch);
   ~ToolPages();
 
-  // The result of loading and asking the tool itself. The pages must go before this object does.
+  // Returns the result of loading the main tool and getting its pages. The pages must be destroyed before
+  // this object.
   int32_t AddPages(std::vector<SheetRequest::Page>* pages);
-  // The entry's string with what the pages have written.
+  // Returns the option string of the entry with all changes.
   std::string GetOptionString() const;
 
  private:
@@ -30,7 +31,7 @@ class ToolPages {
   const tagFLTSHEETENTRY& entry_;
   const uikit::KeyBatch& batch_;
   std::vector<flt::OptionBlock> originalBlocks_;
-  std::vector<std::unique_ptr<Owner>> owners_;  // the tool first
+  std::vector<std::unique_ptr<Owner>> owners_;  // the main tool is first
 };
 
 }  // namespace framework

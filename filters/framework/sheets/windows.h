@@ -1,4 +1,4 @@
-// What the framework asks of the library that has its windows, TavFltUI4.
+// The functions of TavFltUI4, the library that contains the framework's windows.
 #pragma once
 
 #include <string>
@@ -14,7 +14,7 @@ constexpr int32_t kNoHistoryDialog = -1;
 struct SheetRequest {
   struct Page {
     flt::OptionPage description;
-    uint32_t flags;  // of tagFLTOPTDATA
+    uint32_t flags;  // FLTOPT_*, as in tagFLTOPTDATA
   };
 
   tagTOOLSESSION* tool;
@@ -28,14 +28,14 @@ struct SheetRequest {
 
 #pragma GCC visibility push(default)
 extern "C" {
-// Without a display each answers TFERR_NO_LIBRARY.
-// 0 when the pages have been applied, or TFERR_CANCELLED.
+// If there is no display, all these functions return TFERR_NO_LIBRARY. `TavFltUI_RunSheet` returns 0 if the
+// options have been applied, or TFERR_CANCELLED.
 int32_t TavFltUI_RunSheet(const framework::SheetRequest* request);
 int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request);
 int32_t TavFltUI_Tell(const char* text, const char* caption);
 
-// For an import filter that asks for its address itself: 0 with one, 1 after Cancel, `kNoHistoryDialog`
-// without a display, or why the filter has no key.
+// Asks for a URL on behalf of an import filter. Returns 0 if the user has entered a URL, 1 after Cancel,
+// `kNoHistoryDialog` if there is no display, or an error if the filter isn't registered.
 int32_t TavFltUI_RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url);
 }
 #pragma GCC visibility pop

@@ -1,4 +1,5 @@
-// A tool session with a manager, a log, a status callback and the scripted tools.
+// The base class for tests of the framework. It begins a tool session with a manager, a log, a status
+// callback and the scripted tools.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -70,7 +71,7 @@ class FrameworkTest : public platform::TestFolder {
     return names;
   }
 
-  // Takes the log's failures, errors and warnings.
+  // Returns all failures, errors and warnings in the log, and clears the log.
   std::vector<std::string> TakeProblems() {
     std::vector<std::string> lines;
     for (const auto& [type, text] : std::exchange(log_, {})) {
@@ -93,7 +94,7 @@ class FrameworkTest : public platform::TestFolder {
     const tagFLTFILELIST input = list(inputs), output = list(outputs);
     return TavFlt_DoStepA(tool_, name, options, 0, &build_, &input, &output);
   }
-  // What the file "out.cod" holds afterwards, or the result.
+  // Converts the codes to the file "out.cod". Returns its content, or the result if that isn't 0.
   std::string ConvertCodes(std::string_view codes, const char* fromOptions = nullptr,
                            const char* toOptions = nullptr) {
     WriteTestFile("in.cod", codes);
@@ -109,7 +110,7 @@ class FrameworkTest : public platform::TestFolder {
   _FLTBUILDINFO build_{.capabilities = FLTBUILD_ALL};
   std::vector<std::pair<FLTLOGTYPE, std::string>> log_;
   std::vector<uint32_t> progress_;
-  std::set<std::string> statusTexts_;  // beside the progress
+  std::set<std::string> statusTexts_;  // texts that were shown with the progress
   std::function<bool(uint32_t overall)> shouldStop_;
 };
 

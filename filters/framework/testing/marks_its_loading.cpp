@@ -1,4 +1,5 @@
-// A library that is no tool library, and that leaves a file in the working folder when it is loaded.
+// This library contains no tools. When it is loaded, it creates a file in the current folder, so that a test
+// can detect this.
 #include <cstdio>
 
 __attribute__((constructor)) static void LeaveMark() {

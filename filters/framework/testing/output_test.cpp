@@ -1,4 +1,4 @@
-// What becomes of the files that an output would replace.
+// Tests what happens to existing files that an output would replace.
 #include <sys/resource.h>
 #include <sys/stat.h>
 
@@ -151,7 +151,8 @@ TEST_F(OutputTest, ATransformThatFailsLeavesItsOldFile) {
   EXPECT_EQ(Outputs().size(), 1u);
 }
 
-// Each file is somebody's before the run. The answer is No, unless the question is to be agreed to.
+// Before each run, the file `foreign` belongs to somebody else. The question whether it may be replaced is
+// first answered with No, and later with Yes.
 TEST_F(OutputTest, WhatARunReadsOrOthersHaveMadeIsNotReplacedUnasked) {
   constexpr char kTwoParts[] = "{ChainFlt\\FileSplitter:Level=Part;Format=";
   const std::string parts = "RECORD_NEW 'a' RECORD_NEW('Part') 'b'";

@@ -55,7 +55,8 @@ TEST_F(PipelineTest, WhatASourceLeavesOpenWhenItFailsIsEnded) {
   }
 }
 
-// The first source has its own levels, and what its includes define is not a document's.
+// The first source keeps its own levels. Levels that are defined in included files aren't treated like those
+// of a document.
 TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
   WriteTestFile("manual",
@@ -221,7 +222,7 @@ TEST_F(PipelineTest, AnOldOrEmptyOutputOfACommandDoesNotPassForANewOne) {
 
 TEST_F(PipelineTest, ACommandThatDiesFailsAndOneThatComplainsIsNotTrusted) {
   WriteTestFile("die", "cat $2 > $1; kill -9 $$");
-  WriteTestFile("wrap", "sh die $1 $2");  // as the scripts do that start converters
+  WriteTestFile("wrap", "sh die $1 $2");  // like the scripts that start converters
   WriteTestFile("half", "cat $2 > $1; exit 3");
   WriteTestFile("in.cod", "'x'");
   for (const std::string target : {"", "Ext=new;", "Output=out.new;", "FltOpt_DeleteOutput=1;"}) {
@@ -299,7 +300,7 @@ TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
     EXPECT_EQ(Get("in.txt") + Get("out"), "mine'x' TAB");
     EXPECT_THAT(question, testing::EndsWith(folder_ + "/in.txt"));
   }
-  // One answer holds for all files that the transform writes.
+  // One answer must apply to all files that the transform writes.
   for (const bool agrees : {false, true}) {
     int asked = 0;
     for (const char* name : {"one.txt", "two.txt", "one.TR1"}) WriteTestFile(name, "mine");
@@ -311,13 +312,14 @@ TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
         0);
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(Get("one.txt") + Get("two.txt"), agrees ? "'x' TAB'x' TAB" : "minemine");
-    // Only transforms write a "*.TR1", so nobody is asked.
+    // Only transforms write *.TR1 files, so there must not be a question.
     EXPECT_EQ(RunStep("Convert", nullptr, {{"one.cod", "Codes", "{Transform\\Append:}"}}, {{"out"}}), 0);
     EXPECT_EQ(Get("one.TR1") + std::to_string(asked), "'x' TAB1");
   }
   flt::GetRunFiles(tool_) = {};
 
-  // The other run works on the same source, and reads between the two transforms.
+  // Another run converts the same source at the same time, and writes its own in.TR1 between the two
+  // transforms.
   WriteTestFile("other", "cp $1 $2; echo \"'wrong'\" > in.TR1");
   EXPECT_EQ(ConvertCodes("'x'", "{Transform\\CmdLine:CmdLine=sh other %I %O}{Transform\\Append:}"),
             "'x' TAB");

@@ -67,7 +67,7 @@ TEST_F(RegistryTest, RegistrationsComeBackAsMeantAndLeaveTheUsersOptions) {
 TEST_F(RegistryTest, AToolsOwnOptionsHoldOverTheGeneralOnesAndTheUsersOverBoth) {
   const std::string machine = getenv("BRIXA_SETTINGS") + std::string("/machine.txt");
   std::filesystem::remove(machine);
-  std::filesystem::create_directory(machine);  // nobody can write that
+  std::filesystem::create_directory(machine);  // prevents the file from being written
   const auto enter = [&](const char* own) {
     Register({{"T", "A", "", "Name", nullptr, own, "{Options:Host=1;Note=1;Size=1;[Styles]a=1}"}});
   };
@@ -147,7 +147,7 @@ TEST_F(RegistryTest, WithoutADisplayPagesAreCountedButNotShown) {
   int32_t pages = 0;
   EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, FLTTYPE_STEP, "Create", &pages), 0);
   EXPECT_EQ(pages, 2);
-  const auto show = [&] {  // in a process of its own, which may load the toolkit
+  const auto show = [&] {  // runs in a separate process, which may load Qt
     for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM", "XDG_RUNTIME_DIR"})
       unsetenv(variable);
     _exit(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_STEP, "Create", 0, nullptr, nullptr) !=

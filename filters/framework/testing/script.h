@@ -1,8 +1,8 @@
-// What a test and the scripted tools share.
+// Data that the tests and the scripted tools share.
 #pragma once
 
 struct Script {
-  int calls = 0;               // of all tools
-  int failingCall = 0;         // counted from 1
-  int started = 0, alive = 0;  // filters
+  int calls = 0;               // number of calls to all tools
+  int failingCall = 0;         // this call fails; counted from 1
+  int started = 0, alive = 0;  // number of filters
 };

@@ -1,4 +1,4 @@
-// Tools for the framework's tests. The files of "Codes" hold printed codes.
+// Tools for testing the framework. The files of the filters "Codes" contain codes as text.
 #include <fstream>
 #include <utility>
 
@@ -53,7 +53,8 @@ struct Writer : FileWriter, Counted {
   CodePrinter printer;
 };
 
-// Holds each text back until the next code, and adds its option "Mark" or its name.
+// Appends a mark to each text, and holds the text back until the next code. The mark is the option "Mark" or,
+// by default, the last letter of the filter's name.
 struct Marker : ChainFilter, Counted {
   using ChainFilter::ChainFilter;
   int32_t WriteCode(const Code& code) override {

@@ -9,7 +9,7 @@
 namespace framework {
 namespace {
 
-// A copy that takes the infobase's place even if it is larger.
+// With this option, the copy replaces the infobase even if it is larger.
 constexpr char kRewriting[] = "{Options:Compression=1}";
 
 class StepsTest : public FrameworkTest {
@@ -19,7 +19,7 @@ class StepsTest : public FrameworkTest {
                   "ADD_LEVEL('Part') RECORD_NEW('Part') 'one' RECORD_NEW 'two' RECORD_NEW('Part') 'three'");
     return RunStep("Create", options, {{"in"}}, {{name}});
   }
-  // All zero when it can't be opened.
+  // Returns an empty structure if the infobase can't be opened.
   tagTAVCREATEOPTIONSA OptionsOf(const char* name, const char* passPhrase = "") {
     auto open = flt::NewRecord<tagTAVOPENOPTIONSA>();
     auto made = flt::NewRecord<tagTAVCREATEOPTIONSA>();
@@ -274,7 +274,7 @@ TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
   EXPECT_THAT(ListFiles(), testing::Not(Contains(HasSubstr("~new"))));
 }
 
-// Also at the very end, when the copy takes the infobase's place.
+// Others may also save changes at the very end, when the copy replaces the infobase.
 TEST_F(StepsTest, WhatOthersSaveBetweenOptimizationsIsNotLost) {
   using std::chrono::steady_clock;
   const auto nameOf = [](int group) { return "Group " + std::to_string(group); };

@@ -7,7 +7,7 @@
 
 namespace framework {
 
-// The help client is ready for as long as one of these lives.
+// The help client can be used while an object of this type exists.
 struct HelpScope {
   explicit HelpScope(const tagTOOLSESSION* tool) {
     uikit::g_hinstResource = tool->resources;

@@ -1,4 +1,4 @@
-// The dialog in which addresses are typed or picked, with the import filter that is to read them.
+// The dialog in which the user types or selects URLs, and selects the import filter that will read them.
 #include <algorithm>
 #include <cstring>
 
@@ -71,7 +71,7 @@ class UrlDialog {
     if (control == history_ && code == kDoubleClicked) Accept(Dlg_Text(dialog_, kUrl));
   }
 
-  // Null when there is none.
+  // Returns null if there are no filters.
   const char* Filter() const {
     const auto index = List_SelectedData(dialog_, kFilter);
     return index ? request_.filters[*index] : nullptr;

@@ -1,4 +1,4 @@
-// The controls of an option page that is a window.
+// Gives an option page access to its controls if it is displayed in a window.
 #pragma once
 
 #include <map>

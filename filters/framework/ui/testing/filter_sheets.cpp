@@ -1,7 +1,9 @@
-// filter_sheets [de] TYPE NAME [OPTIONS]    a tool's sheet behind a page of our own; prints the new option
-// string filter_sheets [de] url FLAGS              the URL dialog; prints the addresses
+// Shows dialogs of the filter framework, so that you can check how they look (see tools/desktop).
 //
-// To look at them (tools/desktop). It enters the filter "Lines" into the settings.
+//   filter_sheets [de] TYPE NAME [OPTIONS]  option sheet of a tool, after another page; prints the options
+//   filter_sheets [de] url FLAGS            URL dialog; prints the URLs
+//
+// It registers the filter "Lines" in the settings.
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
