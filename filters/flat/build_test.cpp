@@ -1,4 +1,4 @@
-// Flat files and text through the built framework, filters and engine.
+// Tests flat files and text files together with the finished framework, the other filters and the engine.
 #include <gmock/gmock.h>
 
 #include "filters/flat/random_document.h"
@@ -41,7 +41,7 @@ class BuildTest : public flt::Bench {
     ASSERT_EQ(Run("Create", {.file = source, .tool = tool, .options = options}, {.file = infobase}), 0)
         << TavFlt_GetErrorA();
   }
-  // All files of an export, without the date of the infobase.
+  // Returns the content of all exported files without the revision date.
   std::string Export(const char* infobase, const std::string& folder, const std::string& options = "") {
     std::filesystem::create_directory(folder);
     const std::string path = folder + "/out.tmf", all = "{Options:RecID=1;" + options + "}";

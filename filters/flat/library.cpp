@@ -1,4 +1,4 @@
-// FlatIO: the tools that read and write flat files and style sheets.
+// Registers the tools that read and write flat files and style sheets.
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
 #include "filters/flat/writing/writer.h"
@@ -22,7 +22,7 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
      "{:=B;convert=1;FromFlt=BrixaFlatFile}{Options:RecID=1}"},
 };
 
-// For projects that name the filters of version 3.1.
+// Lets projects of version 3.1 find these filters by their old names.
 void WriteOlderNames(tagTOOLSESSION* tool) {
   const uikit::Key key = tool->tools.GetSubkey("RemapV31FromFlt\\FrTMF31.DLL");
   if (!key.Write("", "BrixaFlatFile") || !key.Write("FrStyle.INI", "BrixaStyleSheet")) Fail(TFERR_GENERAL);

@@ -1,4 +1,5 @@
-// For tests: sends a document with every kind of code, each as the reader of flat files would send it.
+// Creates random documents for tests. They contain every kind of code, exactly as the reader of flat files
+// sends it.
 #pragma once
 
 #include <deque>

@@ -22,7 +22,7 @@ class ReaderTest : public flt::Bench {
     printer_.hiddenCodes.insert(TF_OK_31_OBJECT);
     printer_.getResult = [this](const flt::Code& code) { return answers_[code.code]; };
   }
-  // The numbers that the log shows.
+  // Returns the numbers of the logged messages.
   std::string TakeMessages() {
     std::string numbers;
     for (const std::string& line : TakeLog())
@@ -42,7 +42,7 @@ class ReaderTest : public flt::Bench {
   std::map<TFCODE, int32_t> answers_ = {{TF_OK_31_OBJECT, TFERR_NOT_HANDLED}};
 };
 
-// What only a producer writes; the writer's forms go through its own tests.
+// These forms are only written by hand. The tests of the writer cover the forms that it uses.
 TEST_F(ReaderTest, TakesWhatIsWrittenByHand) {
   Check(
       {{"a<<b<<<BD+>c\r\n\td<CH:$41><CH:66>", "'a<b<' CHARFORMAT({bold=1}) 'cdAB'"},

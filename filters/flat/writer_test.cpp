@@ -24,7 +24,7 @@ class WriterTest : public flt::Bench {
     printer_.hiddenCodes.insert(TF_OK_31_OBJECT);
   }
 
-  // The codes of a file, without banners, version and line ends.
+  // Returns the codes in a file without banners, version and line ends.
   static std::string Bare(std::string text) {
     for (const auto& [begin, end] :
          {std::pair("<CM> *", "</CM>"), {"<VI:", ">"}, {"<DI:", ">"}, {"\r", "\n"}})

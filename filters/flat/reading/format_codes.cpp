@@ -42,7 +42,8 @@ std::optional<uint32_t> TakeColor(Parameters& in, uint32_t automatic) {
   return in.ReadColor(automatic);
 }
 
-// Behind a colon that may stand alone.
+// Reports whether there is a colon and a number, and skips the colon. Some codes have a colon without a
+// number.
 bool HasNumber(Parameters& in) {
   return !in.PeekWord(kColon) && in.Accept(kColon) && in.IsNumberNext();
 }
@@ -51,7 +52,7 @@ int32_t MeasureOrZero(Parameters& in) {
   return HasNumber(in) ? in.ReadMeasure() : 0;
 }
 
-// Only a table may stand out to the left.
+// Reads the indents of a paragraph or table. Only a table can extend beyond the left margin.
 void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
   enum { kLeft, kRight, kFirst };
   constexpr WordValue kIndents[] = {{"LF"_w, kLeft}, {"RT"_w, kRight}, {"FI"_w, kFirst}};
@@ -70,7 +71,7 @@ void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
     given.setFirstIndent(in.Expect(kComma).ReadSignedMeasure());
   }
   para.Merge(given);
-  // A left indent that is not given here may come from a style.
+  // If there is no left indent here, it may come from a style, so the sum can't be checked.
   if (given.mask & TAVPARA_FIRSTINDENT && para.mask & TAVPARA_LEFTINDENT &&
       para.leftIndent + given.firstIndent < 0)
     in.Warn(msg::kFirstIndentRange);
@@ -103,7 +104,7 @@ void ReadTabs(Parameters& in, flt::CFltPara& para) {
   para.setTabs(tabs);
 }
 
-// Four widths, their colour, four spacings and a shading.
+// Reads borders in the older form: four widths, their color, four spaces and the shading.
 void ReadOlderBorders(Parameters& in, Borders& borders) {
   const auto inches = [&](Delimiter delimiter) {
     const double number = in.Expect(delimiter).ReadNumber();

@@ -1,5 +1,5 @@
-// The codes that format characters, paragraphs, tables and cells, in the text and in the lists of other
-// codes.
+// Reads the codes that format characters, paragraphs, tables and cells. These codes can be part of the text,
+// or they can be listed in another code.
 #pragma once
 
 #include "filters/flat/reading/parameters.h"
@@ -7,29 +7,30 @@
 
 namespace flat {
 
-// What such codes have said.
+// The formats that these codes specify.
 struct Formats {
   flt::CFltChar character;
-  flt::CFltPara para;  // but for its borders and shading
+  flt::CFltPara para;  // without borders and shading
   Borders borders;
 
   tagTAVTABLE table = flt::NewRecord<tagTAVTABLE>();
   tagTAVCELL cell = flt::NewRecord<tagTAVCELL>();
   flt::CellAttributes cellAttributes;
 
-  // Of a definition.
+  // Only for definitions.
   uint32_t mode = FLTDEF_DEFAULT;
   std::optional<tagTAVID> id;
   uint32_t nextKind = FLTNEXT_NONE;
   std::string nextName;
 
-  // Each with the borders, and with what the codes of a paragraph say of it.
+  // These functions return complete formats with borders and shading. For tables and cells, they also take
+  // the paragraph codes into account.
   tagTAVPARA GetPara() const;
   tagTAVTABLE GetTable() const;
   tagTAVCELL GetCell() const;
 };
 
-// Each reads the parameters of one code of its class.
+// These functions read the parameters of a single code.
 void ReadCharacterCode(CodeWord code, Parameters& parameters, Formats& formats);
 void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats);
 void ReadTableCode(CodeWord code, Parameters& parameters, Formats& formats);

@@ -1,6 +1,6 @@
-// The parameters of a code. What must be there is read by `Expect` and the functions named for its kind,
-// which throw BadCode; what may be there by `Take`, which moves only when it is. Blanks before all of them
-// are skipped.
+// Reads the parameters of a code. `Expect` and most functions that begin with `Read` throw BadCode if the
+// parameter is missing. Functions that begin with `Accept` read optional parameters: they move ahead only if
+// the parameter is there. All functions skip blanks before a parameter.
 #pragma once
 
 #include <functional>
@@ -11,14 +11,15 @@
 
 namespace flat {
 
-// The code is reported with this message, and skipped.
+// Thrown if a code contains an error. The reader reports this message and skips the code.
 struct BadCode {
   uint32_t messageId;
 };
 
 struct FileName {
-  std::string name;        // as an infobase can hold it
-  std::string systemName;  // with letters that Windows-1252 lacks, as the file system has it
+  std::string name;  // in Windows-1252, as infobases store it
+  // The name for finding the file. It is in UTF-8 if it contains letters that Windows-1252 doesn't have.
+  std::string systemName;
 };
 
 enum Delimiter { kColon, kComma, kSeparator /* any of , ; : */, kClose };
@@ -28,7 +29,7 @@ class Parameters {
   static constexpr size_t kMaxName = 127, kMaxLocator = 511, kMaxFileName = 4095, kAnyLength = SIZE_MAX;
   static constexpr int32_t kMaxMeasure = 32767, kMaxWindowSize = 65535;
 
-  // `warn` reports a mistake after which the code is read on.
+  // `warn` reports an error after which the code can still be read.
   explicit Parameters(std::function<void(uint32_t)> warn) : Warn(std::move(warn)) {}
   Source* source = nullptr;
   const std::function<void(uint32_t)> Warn;
@@ -36,7 +37,7 @@ class Parameters {
   Parameters& Expect(Delimiter delimiter);
   bool Accept(Delimiter delimiter);
   bool IsNext(char character);
-  // The delimiter and this word, or a word of the table.
+  // These functions accept the delimiter only if it is followed by this word, or by a word in the table.
   bool Accept(Delimiter delimiter, CodeWord word);
   template <size_t kCount>
   std::optional<uint32_t> Accept(Delimiter delimiter, const WordValue (&table)[kCount]) {
@@ -44,9 +45,9 @@ class Parameters {
     if (value) ReadWord(delimiter);
     return value;
   }
-  // The delimiter, when a number follows it.
+  // Accepts the delimiter only if a number follows.
   bool AcceptBeforeNumber(Delimiter delimiter);
-  // The comma, when what follows it is not one of these words.
+  // Accepts a comma unless one of these words follows.
   bool AcceptCommaUnless(std::initializer_list<CodeWord> words);
 
   CodeWord PeekWord(Delimiter delimiter);
@@ -62,9 +63,9 @@ class Parameters {
   std::string ReadName(size_t maxLength = kMaxName);
   std::string ReadOptionalName(size_t maxLength = kMaxName);
   FileName ReadFileName();
-  // Up to the ">" that closes the code.
+  // Returns everything up to the ">" that ends the code.
   std::string ReadBlock();
-  // "+" 1, "-" 0.
+  // Returns 1 for a plus sign, 0 for a minus sign, and an empty result if there is neither.
   std::optional<uint8_t> ReadSign();
   bool IsNumberNext();
   double ReadNumber();
@@ -73,14 +74,15 @@ class Parameters {
   uint32_t ReadColor(uint32_t automatic);
   tagTAVID ReadId();
   std::optional<tagTAVID> AcceptId(Delimiter delimiter = kComma);
-  uint32_t ReadReplaceMode();  // behind RP
+  uint32_t ReadReplaceMode();  // after the word RP
   uint32_t AcceptReplaceMode(uint32_t defaultMode);
 
-  // In twips; a number without a unit is inches.
+  // These functions return twips. A number without a unit is in inches, but `ReadPoints` expects points.
   int32_t ReadMeasure(int32_t max = kMaxMeasure) { return LimitTwips(ReadTwips(ReadNumber()), 0, max); }
   int32_t ReadSignedMeasure() { return LimitTwips(ReadTwips(ReadNumber()), -kMaxMeasure, kMaxMeasure); }
   int32_t ReadPoints();
-  int32_t ReadColumnWidth();  // a percentage gives its hundredths, negative
+  // Returns a negative number for a percentage, in hundredths of a percent.
+  int32_t ReadColumnWidth();
   int32_t ReadTabPosition();
 
  private:
@@ -90,7 +92,7 @@ class Parameters {
   double ReadTwips(double number);
   int32_t LimitTwips(double twips, int32_t min, int32_t max);
 
-  uint64_t nameEnd_ = 0;  // of the last name without quotes
+  uint64_t nameEnd_ = 0;  // where the last name without quotation marks has ended
 };
 
 }  // namespace flat

@@ -1,4 +1,4 @@
-// The codes that steer the reading: comments, conditions and includes.
+// Handles comments, conditions and codes that include other files.
 #include <algorithm>
 #include <utility>
 
@@ -40,14 +40,15 @@ void From_TMF31::HandleCondition(CodeWord) {
   }
 }
 
-// The branch before it has been read.
+// This code comes after a part that has been read, so all other parts of the condition are skipped.
 void From_TMF31::HandleElse(CodeWord) {
   ReadCondition();
   SkipThrough({"</IF>"});
 }
 
 void From_TMF31::HandleInclude(CodeWord code) {
-  constexpr uint32_t kMostIncludes = 100000;  // a few files that include each other can ask for any number
+  // Without a limit, a few files that include each other could request any number of files.
+  constexpr uint32_t kMostIncludes = 100000;
   const auto [name, written] = in_.Expect(kColon).ReadFileName();
   CloseAndEnterScope();
   const bool isDefinitions = code == "DI"_w;
@@ -74,7 +75,7 @@ void From_TMF31::HandleInclude(CodeWord code) {
     ReportProblem(msg::kTooManyIncludes, in_.source->Tell(), {kMostIncludes});
     flt::Fail(TFERR_FORMAT);
   }
-  SendProgress();  // files without records may go on for long
+  SendProgress();  // reading files without records can take a long time
   AddIncluded(path);
   if (ReadFile(path, isDefinitions ? kTopOfDefinitions : scope_->openClasses) == TFERR_NOT_FOUND)
     return ReportProblem(msg::kCannotInclude, in_.source->Tell(), {name});

@@ -1,4 +1,5 @@
-// The codes that define styles, fields and objects, and that tell of the infobase itself.
+// Handles the codes that define styles, fields and objects, and those that contain information about the
+// infobase.
 #include <algorithm>
 #include <cmath>
 
@@ -14,7 +15,8 @@ uint16_t ReadVersion(Parameters& in) {
   return static_cast<uint16_t>(tenths / 10 << 8 | tenths % 10);
 }
 
-// What stands inside the code, without the quotes around it and the line ends in it.
+// Reads a text that is part of the code. Returns it without the surrounding quotation marks and without line
+// ends.
 std::string ReadInlineText(Parameters& in) {
   in.Accept(kColon);
   const bool isQuoted = in.IsNext('"');
@@ -121,7 +123,8 @@ void From_TMF31::Field(CodeWord) {
   SendCode(TF_DEFINE_FIELD, name.c_str(), &definition);
 }
 
-// The definition is the code that stands as far behind the question.
+// Asks the receiving filter whether it needs an object, and then sends the definition. The codes for
+// definitions have the same order as those for questions.
 void From_TMF31::DefineObject(TFCODE question, const void* name, const FileName& file,
                               FLTOBJECTDEF definition) {
   const std::string path = FindFile(file.systemName);
@@ -212,7 +215,7 @@ void From_TMF31::HandleQueryTemplate(CodeWord) {
   DefineObject(TF_OK_CLASS_OBJECT, &classAndName, file, {.mode = mode, .id = PointerOrNull(id)});
 }
 
-// The kind, and the colon behind it.
+// Reads the kind of an item and the colon after it.
 uint32_t From_TMF31::ReadItemKind(CodeWord code) {
   if (in_.AcceptBeforeNumber(kColon) || in_.Accept(kColon, code == "XX"_w ? "RD"_w : "ID"_w))
     throw BadCode{msg::kNotSupported};
@@ -316,7 +319,8 @@ void From_TMF31::HandleInformationEnd(CodeWord) {
 void From_TMF31::HandleTitle(CodeWord code) {
   const std::string text = code == "TP"_w ? in_.Expect(kColon).ReadName()
                                           : in_.Expect(kColon).ReadOptionalName(Parameters::kAnyLength);
-  if (code == "TP"_w && in_.AcceptCommaUnless({"RP"_w})) in_.ReadName();  // an older object's handler
+  // In files for version 3.1, the handler of the object follows. It isn't needed.
+  if (code == "TP"_w && in_.AcceptCommaUnless({"RP"_w})) in_.ReadName();
   const uint32_t mode = in_.AcceptReplaceMode(code == "RE"_w ? FLTDEF_DEFAULT : defaultMode_);
   Close();
   SendCode(code == "TT"_w ? TF_TITLE : code == "TP"_w ? TF_TITLE_PAGE : TF_REV_DATE, text.c_str(), mode);

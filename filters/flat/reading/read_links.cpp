@@ -1,4 +1,4 @@
-// The codes of links, and of the texts that stand apart: popups, notes and sub-documents.
+// Handles the codes for links and for separate texts: popups, notes and captured text.
 #include <utility>
 
 #include "filters/flat/flat.enu.h"
@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t kAnyLength = Parameters::kAnyLength;
 
-// The style, and the comma before the link's target.
+// Reads the style of a link and the comma after it.
 std::string ReadStyle(Parameters& in) {
   std::string style = in.Expect(kColon).ReadOptionalName();
   in.Expect(kComma);
@@ -26,7 +26,7 @@ struct OtherInfobase {
 };
 
 struct Window {
-  // A quoted title, or width and height; then field and title in either order.
+  // Reads a title in quotation marks, or the width and height. A field and a title can follow in any order.
   void Read(Parameters& in) {
     if (in.IsNext('"')) {
       title = in.ReadOptionalName(kAnyLength);
@@ -52,7 +52,7 @@ void From_TMF31::SendLink(TFCODE code, const void* data, flt::CodeArgument numbe
   SendCharacterFormat();
   const int32_t answer = SendCode(code, data, number);
   if (answer == TFERR_REFUSED)
-    ReportProblem(msg::kNotValidHere);  // headers take links to the web and no others
+    ReportProblem(msg::kNotValidHere);  // the only links in headers are those to web pages
   isLinkRejected_ = answer != 0;
 }
 
@@ -96,7 +96,7 @@ void From_TMF31::HandlePopupLink(CodeWord) {
                           .height = window.height,
                           .field = TextOrNull(window.field)};
   SendLink(TF_POPUP_LINK, hasParameters ? &link : nullptr);
-  const bool wasRefused = isLinkRejected_;  // the popup's text may have links too
+  const bool wasRefused = isLinkRejected_;  // links in the popup's text change this
   ReadSubDocument(Scope::kPopupText, kInPopup, TF_START_LINK_TEXT);
   isLinkRejected_ = wasRefused;
 }
@@ -144,7 +144,7 @@ void From_TMF31::HandleEndNoteLink(CodeWord) {
 
 void From_TMF31::HandleLinkEnd(CodeWord) {
   Close();
-  const bool wasRefused = std::exchange(isLinkRejected_, false);  // which has been said already
+  const bool wasRefused = std::exchange(isLinkRejected_, false);  // it has already been reported
   if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRefused) ReportProblem(msg::kNotValidHere);
 }
 
@@ -172,7 +172,8 @@ void From_TMF31::Note(CodeWord code) {
   ReadSubDocument(Scope::kNoteText, kInNote, isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE);
 }
 
-// For a receiver without named popups. Behind a link to it, the popup can only become a note.
+// Saves a named popup because the receiving filter doesn't support them. If a link to the popup came earlier,
+// it is too late for that, and the popup becomes a note.
 void From_TMF31::SavePopup(const FLTNOTE& note, uint32_t mode) {
   NamedPopup& popup = namedPopups_[platform::ToLower(note.title)];
   if (popup.isUsed && !popup.text) {
@@ -183,8 +184,9 @@ void From_TMF31::SavePopup(const FLTNOTE& note, uint32_t mode) {
   if (!popup.text || mode == FLTDEF_REPLACE) popup.text = std::move(text);
 }
 
-// False when the link goes out as it is: the popup is not kept, or has no place here. Popups may lead to each
-// other, so inside another each is sent only once.
+// Sends a link to a named popup as an ordinary popup with the saved text. Returns false if the link must be
+// sent unchanged, because the text hasn't been saved or can't be inserted here. Popups can link to each
+// other, so within other popups, each is sent only once.
 bool From_TMF31::SendAsPopup(const std::string& name, const std::string& style) {
   const bool isInHeader = scope_->openClasses & kGenerated;
   if (isInHeader || savedTextState_ == kKeeping) return false;
@@ -196,7 +198,7 @@ bool From_TMF31::SendAsPopup(const std::string& name, const std::string& style) 
   SendLink(TF_POPUP_LINK, &link);
   if (isLinkRejected_) return true;
   SendSavedText(*popup.text, kInNote, TF_START_LINK_TEXT);
-  isLinkRejected_ = false;  // the popup's text may have links too
+  isLinkRejected_ = false;  // links in the popup's text change this
   return true;
 }
 
@@ -224,7 +226,7 @@ void From_TMF31::HandleReplay(CodeWord) {
   if (savedTextState_ == kKeeping || (!capture_ && !capturedText_)) return;
   if (capture_) SendCode(TF_RESERVED_D3, nullptr, capture_);
   if (capturedText_) SendSavedText(*capturedText_, kInSubDocument, TF_NONE);
-  textState_.isCharacterChanged = true;  // the kept text may end in another format
+  textState_.isCharacterChanged = true;  // the captured text may end with a different format
 }
 
 void From_TMF31::FreeCapture() {

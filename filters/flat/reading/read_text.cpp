@@ -1,4 +1,4 @@
-// The codes of records, their text and formats, objects and tables.
+// Handles the codes for records, text, formats, objects and tables.
 #include <algorithm>
 #include <utility>
 
@@ -9,7 +9,7 @@
 namespace flat {
 namespace {
 
-// ",12" but not ",12 Monkeys".
+// Accepts a record number such as ",12", but not a name that begins with a number, such as ",12 Monkeys".
 std::optional<tagTAVID> TakeRecordNumber(Parameters& in) {
   const uint64_t before = in.source->Tell();
   if (in.AcceptBeforeNumber(kComma)) {

@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t kLongestRun = 1024, kDeepest = 100;
 
-// Sets a variable for as long as this lives.
+// Sets a variable, and restores its old value at the end of the scope.
 template <class T>
 class Scoped {
  public:
@@ -166,7 +166,8 @@ int32_t From_TMF31::Parse(const std::string& path) {
   return result;
 }
 
-// A file that is not there, or that a zero byte has ended, is the result. Other failures end the conversion.
+// Reads a file. Returns an error if an included file doesn't exist, or if the file contains a zero byte.
+// Other errors end the conversion.
 int32_t From_TMF31::ReadFile(const std::string& path, uint32_t openClasses) {
   const flt::WatchedFile watched(path);
   Source source;
@@ -230,9 +231,10 @@ std::shared_ptr<From_TMF31::SavedText> From_TMF31::SaveText(uint32_t openClasses
   return std::make_shared<SavedText>(source, start, capturedText_);
 }
 
-// What is wrong in it has been said when it was kept.
+// Sends a saved text. Errors in the text were reported when it was saved, so they aren't reported again.
 void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end) {
-  constexpr uint64_t kMostRepeated = 64 << 20;  // a small file can ask for it any number of times
+  // Limits how much a record can grow, because even a small file can repeat a text any number of times.
+  constexpr uint64_t kMostRepeated = 64 << 20;
   const bool wasAllowed = repeatedBytes_ <= kMostRepeated;
   repeatedBytes_ += text.source.GetSize();
   if (repeatedBytes_ > kMostRepeated) {
@@ -245,7 +247,7 @@ void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end
   const Scoped captured(capturedText_, text.captured);
   const Scoped sending(savedTextState_,
                        end == TF_NONE ? std::max(savedTextState_, kInserting) : kInNamedPopup);
-  const uint64_t place = text.source.Tell();  // it may lead to itself
+  const uint64_t place = text.source.Tell();  // the text may be inserting itself
   text.source.Rewind();
   ReadSubDocument(Scope::kNoteText, openClasses, end);
   text.source.Seek(place);
@@ -276,7 +278,8 @@ void From_TMF31::ReadText() {
   }
 }
 
-// A file that begins with text and goes on without records is something else: one message says so.
+// Reports text where none is allowed. If a file begins with text and doesn't contain any records, it isn't a
+// flat file. This is reported with a single message.
 void From_TMF31::RejectText(uint64_t startOffset) {
   if (code_.empty() && !isStyleSheet_ && !HasRecordAhead()) {
     ReportProblem(msg::kNoFlatFile, startOffset, {in_.source->GetPath()});
@@ -285,7 +288,7 @@ void From_TMF31::RejectText(uint64_t startOffset) {
   ReportProblem(msg::kNoTextAllowed, startOffset);
 }
 
-// Or another file that may have one.
+// Reports whether a record follows, or a code that includes another file, which may contain records.
 bool From_TMF31::HasRecordAhead() {
   Source& source = *in_.source;
   for (size_t at = 0; source.Peek(at) != Source::kEnd; ++at) {
@@ -352,7 +355,8 @@ void From_TMF31::SkipCode(uint64_t startOffset) {
   }
 }
 
-// For a code that is about to read a level. From then on it must not throw BadCode: its place is gone.
+// Must be called by handlers that are about to read the text up to the end code. After that, they can't throw
+// BadCode, because the beginning of the code is no longer in memory.
 void From_TMF31::CloseAndEnterScope() {
   if (depth_ >= kDeepest) throw BadCode{msg::kNotValidHere};
   Close();
@@ -387,7 +391,7 @@ Formats From_TMF31::ReadFormatList(uint32_t classes, Formats formats) {
     }
   }
   listedCode_.clear();
-  in_.Accept(kSeparator);  // one that introduces nothing
+  in_.Accept(kSeparator);  // a separator at the end has no meaning
   return formats;
 }
 
@@ -398,7 +402,8 @@ std::optional<std::string_view> From_TMF31::SkipThrough(std::initializer_list<st
   return skipped;
 }
 
-// The full name of a file that a code names, also when there is none. No run replaces it.
+// Returns the full path of a file that a code names, even if the file doesn't exist. Also makes sure that no
+// output replaces this file.
 std::string From_TMF31::FindFile(const std::string& name) const {
   const std::string folder = platform::GetDir(in_.source->GetPath());
   std::string path = platform::FindForeignPath(folder, name);
@@ -450,7 +455,8 @@ void From_TMF31::SendCharacterFormat() {
     SendCode(TF_CHARFORMAT, &textState_.formats.character);
 }
 
-// An empty line is as high as its font. Behind text a change waits for what it is meant for.
+// Ends a paragraph. In an empty line, a new character format must be sent now, because the font determines
+// the height of the line. After text, the format can wait for the text to which it applies.
 void From_TMF31::EndParagraph() {
   if (textState_.isLineEmpty) SendCharacterFormat();
   textState_.isLineEmpty = true;

@@ -1,5 +1,5 @@
-// Reads a flat file with all that it includes. reader.cpp finds the codes and says where each may stand; the
-// files read_*.cpp say what they send.
+// Reads a flat file and all files that it includes. reader.cpp finds the codes and checks whether they are
+// allowed, and the files read_*.cpp handle them.
 #pragma once
 
 #include <memory>
@@ -21,7 +21,7 @@ class From_TMF31 final : public flt::CFromFilter {
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
 
  private:
-  // A code is read where one of its classes is open.
+  // Classes of codes. A code is allowed where at least one of its classes is open.
   enum Class : uint32_t {
     kHead = 1 << 0,
     kDefinitions = 1 << 1,
@@ -67,35 +67,36 @@ class From_TMF31 final : public flt::CFromFilter {
     CodeWord word;
     uint32_t classes;
     Handler read;
-    uint32_t endClasses = 0;  // 0: it has no end code
+    uint32_t endClasses = 0;  // 0 if there is no end code
     Handler readEnd = nullptr;
   };
   static const CodeForm* FindCode(CodeWord word);
 
-  // A file, or what stands between a code and its end code.
+  // A file, or the text between a code and its end code.
   struct Scope {
     enum Kind { kFile, kNoteText, kPopupText, kHeaderText, kInformationText, kTableText } kind;
-    uint32_t openClasses;    // classes
-    uint32_t inherited = 0;  // those that the cells of a table have from around it
+    uint32_t openClasses;    // codes of these classes are allowed
+    uint32_t inherited = 0;  // in a table: classes of the surrounding text that its cells allow, too
     bool hasEnded = false;
   };
-  // What a note or the like has of its own.
+  // The state of one text. A note, a popup or another separate text has a state of its own.
   struct TextState {
     Formats formats;
     bool isCharacterChanged = false, isParagraphChanged = false, isLineEmpty = true;
     std::string charStyle, pen;
-    std::vector<std::string> fields;  // that are open
+    std::vector<std::string> fields;  // that have begun but not ended
   };
-  // What the receiver cannot keep. It is sent where it is used.
+  // The source of a named popup or a captured text. It is saved if the filter that receives the codes doesn't
+  // support such texts, and read again wherever the text is used.
   struct SavedText {
     SavedText(Source& file, uint64_t from, std::shared_ptr<SavedText> capture)
         : source(file, from), captured(std::move(capture)) {}
     Source source;
-    std::shared_ptr<SavedText> captured;  // the one that it inserts itself
+    std::shared_ptr<SavedText> captured;  // captured text that this text inserts
   };
   struct NamedPopup {
-    std::shared_ptr<SavedText> text;  // none before it is defined
-    bool isUsed = false;              // by a link
+    std::shared_ptr<SavedText> text;  // null until the popup is defined
+    bool isUsed = false;              // there is a link to it
   };
 
   // ---- reader.cpp
@@ -117,7 +118,7 @@ class From_TMF31 final : public flt::CFromFilter {
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
                                               size_t* foundIndex = nullptr);
   std::string FindFile(const std::string& name) const;
-  // Ask `MayTake` before reading a file that the source names; call `NoteTaken` when it has come in.
+  // Call `MayInclude` before you read a file that the source names, and `AddIncluded` if the file is used.
   bool MayInclude(const std::string& path) const;
   void AddIncluded(const std::string& path) const;
 
@@ -175,11 +176,12 @@ class From_TMF31 final : public flt::CFromFilter {
   } indexFields_[2];  // for "-" and "+"
 
   Parameters in_;
-  std::vector<Source*> files_;  // the top one first
-  // By their full names, with the last source that has named them.
+  std::vector<Source*> files_;  // the file that is being read and those that include it, outermost first
+  // The definition files that have been read, by their full paths, with the number of the last source that
+  // included each.
   std::unordered_map<std::string, size_t> definitionFiles_;
-  size_t sourceCount_ = 0;        // sources, with the one that is being read
-  size_t includedFileCount_ = 0;  // files, counted as often as they were read
+  size_t sourceCount_ = 0;        // number of sources so far, including the current one
+  size_t includedFileCount_ = 0;  // counts each file as often as it was included
   Scope* scope_ = nullptr;
   size_t depth_ = 0;
   std::string code_, listedCode_;  // for messages
@@ -189,11 +191,11 @@ class From_TMF31 final : public flt::CFromFilter {
   HeadingState heading_;
   std::optional<uint8_t> openIndexField_;
   uintptr_t capture_ = 0;
-  std::shared_ptr<SavedText> capturedText_;                  // where the receiver has no captures
-  std::unordered_map<std::string, NamedPopup> namedPopups_;  // by their names in small letters
-  uint64_t repeatedBytes_ = 0;                               // bytes of kept text, in the open record
+  std::shared_ptr<SavedText> capturedText_;  // if the receiving filter doesn't support captures
+  std::unordered_map<std::string, NamedPopup> namedPopups_;  // by their lowercase names
+  uint64_t repeatedBytes_ = 0;  // how many bytes of saved text the current record has repeated
   enum { kNothingKept, kKeeping, kInserting, kInNamedPopup } savedTextState_ = kNothingKept;
-  bool isLinkRejected_ = false;  // the last, and its end has not come
+  bool isLinkRejected_ = false;  // the last link was rejected, and its end code has not come yet
 };
 
 inline const char* TextOrNull(const std::string& text) {

@@ -80,7 +80,7 @@ void Source::Convert(std::string_view bytes) {
     const char32_t code = platform::ReadDamagedUtf8Character(rest);
     const size_t before = text_.size();
     if (!platform::AppendTransliterated(code, &text_)) text_ += '?', ++replacedCount_;
-    // The nearest form of an arrow begins no code.
+    // An arrow is replaced by characters that contain "<". It is doubled, so that it doesn't begin a code.
     for (size_t i = before; code != '<' && i < text_.size(); ++i)
       if (text_[i] == '<') text_.insert(i++, 1, '<');
     if (code == '<' || code == '>') isInCode_ = code == '<';
@@ -92,7 +92,8 @@ void Source::Convert(std::string_view bytes) {
 }
 
 void Source::DiscardBlocks() {
-  if (at_ < text_.size() / 2) return;  // a search has read far ahead
+  // If a search has read far ahead, moving the rest of the text takes too long.
+  if (at_ < text_.size() / 2) return;
   Locate(Tell());
   firstLine_ = line_;
   text_.erase(0, at_);

@@ -1,5 +1,5 @@
-// A flat file while it is read: a window that slides over its text. A file in UTF-8, with its byte order
-// mark or without, is converted on the way, and a zero byte ends any file.
+// The text of a flat file while it is read. Only part of the file is in memory. Files in UTF-8 are converted
+// to Windows-1252, even if they have no byte order mark. A zero byte ends the text.
 #pragma once
 
 #include <deque>
@@ -19,47 +19,52 @@ class Source {
   static constexpr int kEnd = -1;
 
   Source() = default;
-  // What stands in a file from that place to where it is read. It can be read again and again.
+  // Copies the text of a file from the position `from` to the current one. The copy can be read several
+  // times.
   Source(Source& file, uint64_t from);
 
-  // 0 or a platform::FileError.
+  // Returns 0 or a platform::FileError.
   int Open(const std::string& path);
   const std::string& GetPath() const { return path_; }
 
   int Peek(size_t ahead = 0) {
     return at_ + ahead < text_.size() || ReadAhead(ahead) ? static_cast<uint8_t>(text_[at_ + ahead]) : kEnd;
   }
-  void Skip(size_t count = 1) { at_ += count; }  // over what has been looked at
-  // Some of what follows; empty only at the end. Valid until the next look ahead.
+  void Skip(size_t count = 1) { at_ += count; }  // only characters that `Peek` has reached
+  // Returns some of the following text. It is empty only at the end of the file, and valid until the next
+  // call of `Peek` or `PeekText`.
   std::string_view PeekText() {
     return Peek() == kEnd ? std::string_view() : std::string_view(text_).substr(at_);
   }
 
   uint64_t Tell() const { return start_ + at_; }
   void Seek(uint64_t offset) { at_ = offset - start_; }
-  // When all is kept.
+  // Goes back to the beginning. This is possible only if `keepsAll` is set.
   void Rewind() { at_ = 0; }
   size_t GetSize() const { return text_.size(); }
-  // The text from that place to here, in UTF-8. Empty when Windows-1252 has all its letters.
+  // Returns the text from this position to the current one in UTF-8. Returns an empty string if Windows-1252
+  // has all its letters.
   std::string GetOriginalText(uint64_t startOffset) const;
-  // From now on nobody goes back before this place, unless all is kept.
+  // Allows the text before the current position to be discarded. Nobody may go back beyond this position
+  // afterward, unless `keepsAll` is set.
   void Release() {
     if (at_ >= kBlock && !keepsAll) DiscardBlocks();
   }
   bool keepsAll = false;
 
-  // Goes behind the first of these texts, in any case, and gives what stood before it; `which` tells the
-  // text. None, without moving, when none follows.
+  // Finds the first of these strings in upper or lower case, and moves to its end. Returns the skipped text
+  // before the string, and sets `foundIndex` to the string's index. If none of the strings follows, returns
+  // an empty result and doesn't move.
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
                                               size_t* foundIndex = nullptr);
 
   tagFLTPOSINFO Locate(uint64_t offset);
   uint32_t GetPercent() const;
 
-  // Why the text has ended before the file.
+  // Why the text has ended before the end of the file.
   bool HasZeroByte() const { return hasZeroByte_; }
   int GetReadError() const { return readError_; }
-  // How many characters of UTF-8 have become question marks.
+  // Returns how many UTF-8 characters were replaced by question marks.
   size_t GetReplacedCount() const { return replacedCount_; }
 
  private:
@@ -69,8 +74,8 @@ class Source {
     uint32_t number = 1;
   };
 
-  // A letter that Windows-1252 lacks, inside a code. `text_` has its nearest form, but it may belong to a
-  // file's name.
+  // A letter within a code that Windows-1252 doesn't have. `text_` contains a similar letter, but the
+  // original is needed if it is part of a file name.
   struct ForeignLetter {
     uint64_t offset;
     size_t length;
@@ -94,10 +99,10 @@ class Source {
   bool isInCode_ = false;
 
   std::string text_;
-  uint64_t start_ = 0;  // of `text_` in the whole text
+  uint64_t start_ = 0;  // position of `text_` in the whole text
   size_t at_ = 0;
   Line line_, firstLine_;
-  std::set<std::string, std::less<>> notFound_;  // what has been sought in vain
+  std::set<std::string, std::less<>> notFound_;  // strings that `SkipThrough` has not found
 };
 
 }  // namespace flat

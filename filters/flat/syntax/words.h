@@ -1,5 +1,5 @@
-// The two-letter words of the flat file, and what they stand for in both directions. docs/flat-file.md
-// describes the format.
+// The two-letter words of flat files and the values that they stand for. Both the reader and the writer use
+// these tables. docs/flat-file.md describes the format.
 #pragma once
 
 #include <cstdint>
@@ -11,10 +11,11 @@
 
 namespace flat {
 
-// Says that the file is Windows-1252, where its letters would pass for UTF-8.
+// The writer adds this comment if a file could be mistaken for UTF-8. It shows that the encoding is
+// Windows-1252.
 constexpr std::string_view kCodePageMark = "<CM>\xA9</CM>";
 
-// Two capitals, as a number that a switch takes: "BD"_w.
+// A word of two capital letters, stored as a number so that it can be used in a switch statement: "BD"_w.
 using CodeWord = uint16_t;
 constexpr CodeWord kNoWord = 0;
 constexpr CodeWord MakeWord(char first, char second) {
@@ -36,14 +37,15 @@ constexpr bool IsLetter(int c) {
 constexpr bool IsDigit(int c) {
   return c >= '0' && c <= '9';
 }
-// What a name without quotes is made of. A word is not followed by one.
+// Reports whether a name without quotation marks can contain this character. A two-letter word ends only
+// where no such character follows.
 constexpr bool IsNameCharacter(int c) {
   return IsLetter(c) || IsDigit(c) || c == ' ' || c == '@' || c == '_' || c == '`' || c >= 192;
 }
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
-// Where a table has several words for a value, the first is written.
+// If a table contains several words for a value, the writer uses the first one.
 struct WordValue {
   CodeWord word;
   uint32_t value;
@@ -88,7 +90,7 @@ constexpr WordValue kColumnKinds[] = {{"RR"_w, 0}, {"HR"_w, 1}, {"PR"_w, 2}, {"F
 constexpr WordValue kGenerated[] = {{"GP"_w, 1}, {"GD"_w, 2}, {"GT"_w, 3}, {"GI"_w, 4},
                                   {"GF"_w, 5}, {"GA"_w, 6}, {"GM"_w, 7}, {"GQ"_w, 8}};
 
-// Codes of the flat file that are one code of the filters.
+// Codes of flat files that correspond to a single filter code.
 constexpr WordValue kBreaks[] = {{"HR"_w, TF_END_PARA},   {"CR"_w, TF_END_LINE},       {"PB"_w, TF_PAGE_BREAK},    {"TB"_w, TF_TAB},
                                {"HS"_w, TF_HARD_SPACE}, {"PP"_w, TF_PARA_PROXIMITY}, {"SE"_w, TF_SENT_PROXIMITY}};
 constexpr WordValue kMarks[] = {{"JD"_w, TF_JUMPDEST}, {"BK"_w, TF_BOOKMARK}, {"GR"_w, TF_GROUP}};
@@ -98,7 +100,8 @@ constexpr WordValue kNamedLinks[] = {{"PX"_w, TF_NAMED_POPUP_LINK}, {"DL"_w, TF_
                                    {"ML"_w, TF_COMMAND_LINK},     {"WW"_w, TF_WWW_URL_LINK}};
 constexpr WordValue kInformation[] = {{"AS"_w, TF_ABSTRACT}, {"AU"_w, TF_AUTHOR}, {"DQ"_w, TF_DEFAULT_QUERY},
                                     {"RM"_w, TF_REMARK},   {"SU"_w, TF_SUBJECT}};
-// The kinds of definition, counted from TF_RENAME_LEVEL and from TF_REMOVE_LEVEL.
+// The kinds of items that can be renamed or removed. To get the filter code, add one of these values to
+// TF_RENAME_LEVEL or TF_REMOVE_LEVEL.
 constexpr uint32_t kFirstObjectKind = 7, kVersion31ObjectKind = 9, kClassObjectKind = 10;
 constexpr WordValue kItemKinds[] = {{"LE"_w, 0}, {"PA"_w, 1}, {"CS"_w, 2}, {"LK"_w, 3}, {"FD"_w, 4}, {"FE"_w, 4}, {"PD"_w, 5},
                                   {"GR"_w, 6}, {"FO"_w, 7}, {"OL"_w, 8}, {"CL"_w, kClassObjectKind}};
@@ -111,7 +114,8 @@ constexpr uint32_t kDefaultIndexOptions = kIndexWords | kIndexOutside;
 constexpr uint32_t kReconcileAppend = 1;
 constexpr char kDataClass[] = "Data", kTemplateClass[] = "Query Template";
 
-// Paragraphs, tables, cells and objects name their sides alike, but not with the same bits.
+// The borders and the shading of a paragraph, table, cell or object. The words for the sides are always the
+// same, but each type of format uses different bits in its mask.
 struct Borders {
   enum Side { kLeft, kTop, kRight, kBottom, kBetweenRows, kBetweenColumns, kSideCount };
   static constexpr WordValue kWords[] = {{"LF"_w, kLeft},        {"TP"_w, kTop},           {"TO"_w, kTop},
@@ -122,8 +126,8 @@ struct Borders {
   std::optional<tagTAVSHADE> shade;
 };
 
-// Calls `visit(member, bit, value)` for each border and the shading of a format, beside its place in
-// `borders`.
+// Calls `visit(member, bit, value)` for each border and for the shading of a format. `value` is the
+// corresponding member of `borders`.
 template <class Format, class AnyBorders, class Visit>
 void VisitBorders(Format& format, AnyBorders& borders, Visit visit) {
   constexpr bool kIsPara = requires {
@@ -143,7 +147,7 @@ void VisitBorders(Format& format, AnyBorders& borders, Visit visit) {
   }
 }
 
-// A format without a mask has them all.
+// If a format has no mask, all its borders are set.
 template <class Format>
 Borders GetBorders(const Format& format) {
   Borders borders;
@@ -165,8 +169,8 @@ void SetBorders(Format& format, const Borders& borders) {
   });
 }
 
-// Whether the heading of a record may begin or end. Each answers 0, or the number of the message that says
-// why not.
+// Checks where the heading of a record may begin and end. `Begin` and `End` return 0, or the number of the
+// message that describes the error.
 class HeadingState {
  public:
   void BeginRecord(bool hasLevel, bool isAnnounced) {

@@ -1,5 +1,5 @@
-// The folder beside a definition file in which its objects lie. Whatever an infobase calls them, they stay
-// inside it, and none takes the place of another.
+// Chooses the paths of the files that contain a flat file's objects. They are in a folder next to the
+// definition file. Whatever names an infobase contains, no file gets outside this folder or replaces another.
 #pragma once
 
 #include <map>
@@ -13,7 +13,8 @@ class ObjectFiles {
  public:
   explicit ObjectFiles(std::string folder = {}) : folder_(std::move(folder)) {}
 
-  // The path for one more object, with its folders made. Data and properties keep the name of their source.
+  // Returns the path for another object, and creates the folders. The files of data objects and properties
+  // keep the names of their sources.
   std::string Add(std::string_view className, std::string_view source, std::string_view extension);
   bool Contains(std::string_view path) const { return path.starts_with(folder_ + '/'); }
 
@@ -22,8 +23,9 @@ class ObjectFiles {
 
   std::string folder_;
   uint32_t count_ = 0;
-  std::set<std::string> files_, numberedFolders_;  // below the folder, in small letters
-  std::map<std::string, uint32_t> lastNumbers_;    // of the folders tried for files of this name
+  std::set<std::string> files_, numberedFolders_;  // paths in the folder, in lowercase
+  // For each file name, the number of the last folder that was tried.
+  std::map<std::string, uint32_t> lastNumbers_;
 };
 
 constexpr char kPropertyClass[] = "Property";

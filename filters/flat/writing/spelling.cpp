@@ -71,7 +71,7 @@ class CodeFormatter::Members {
   Members(const CodeFormatter& spelling, const Delimiters& frame, uint32_t mask)
       : frame(frame), spelling_(spelling), mask_(mask) {}
 
-  // Whether a member is written.
+  // Reports whether an attribute must be written.
   bool Wants(uint32_t bit, bool isNeutral) const {
     return mask_ & bit && (frame.includesDefaults || !isNeutral);
   }
@@ -84,7 +84,7 @@ class CodeFormatter::Members {
   void AddMeasure(uint32_t bit, CodeWord word, int32_t twips) {
     if (Wants(bit, twips <= 0)) Add(word, ':' + spelling_.FormatMeasure(std::max(twips, 0)));
   }
-  // The word alone means 0.
+  // The word without a value means 0.
   void AddSize(uint32_t bit, CodeWord word, int32_t twips) {
     if (Wants(bit, twips <= 0)) Add(word, twips > 0 ? ':' + spelling_.FormatMeasure(twips) : "");
   }
@@ -154,7 +154,7 @@ std::string CodeFormatter::FormatColor(uint32_t color) const {
   return !(color & TAVCOLOR_SPECIAL) ? ':' + Rgb(color) : isVersion31_ ? ':' + Rgb(color) + ",DC" : ":DC";
 }
 
-// A character set without a word goes by its number.
+// If there is no word for a character set, its number is written.
 std::string CodeFormatter::Font(const tagTAVCHARA& format) const {
   const CodeWord charSet = FindWord(kCharSets, format.charSet);
   const bool hasNumber = !charSet && format.charSet > kLastLatinCharSet && !isVersion31_;
@@ -247,7 +247,7 @@ void CodeFormatter::AddBorders(Members& members, const Borders& borders) const {
 
 std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& given, const Delimiters& frame) const {
   tagTAVPARA format = given;
-  flt::FltCheckParaAttr(&format, true);  // as an infobase would take it
+  flt::FltCheckParaAttr(&format, true);  // limits the values in the same way as an infobase
   Members members(*this, frame, format.mask);
   members.AddChoice(TAVPARA_ALIGNMENT, "JU"_w, kAlignments, format.alignment);
   members.AddSize(TAVPARA_LINEHEIGHT, "LH"_w, format.lineHeight);

@@ -1,4 +1,4 @@
-// How names, measures and formats are written. Each function gives its piece of a code.
+// Converts names, lengths and formats to the text of a flat file. Each function returns a part of a code.
 #pragma once
 
 #include <string>
@@ -7,14 +7,16 @@
 
 namespace flat {
 
-// What stands around each member of a format: a code of its own, or a place in the list of another.
+// The text before and after each attribute of a format. An attribute can be a code of its own, or an item in
+// the list of another code.
 struct Delimiters {
   std::string_view before, after;
-  bool includesDefaults = true;  // members that say "none" or "the usual" are written too
+  bool includesDefaults = true;  // also writes attributes with default values
 };
 constexpr Delimiters kOwnCodes{"<", ">"};
 
-// A name, in quotes unless it is letters that make no word.
+// Returns the name, in quotation marks unless it consists of letters and can't be mistaken for a two-letter
+// word.
 std::string FormatName(std::string_view name);
 
 class CodeFormatter {
@@ -22,7 +24,7 @@ class CodeFormatter {
   enum Unit { kInches, kTwips, kPoints, kCentimetres };
   CodeFormatter(Unit unit, bool isOlder) : unit_(isOlder ? kInches : unit), isVersion31_(isOlder) {}
 
-  // The format of version 3.1.
+  // Reports whether the file is written for version 3.1.
   bool IsVersion31() const { return isVersion31_; }
   Delimiters List(bool includesDefaults = true) const {
     return {isVersion31_ ? "," : "; ", "", includesDefaults};
@@ -32,17 +34,18 @@ class CodeFormatter {
   static std::string FormatId(const tagTAVID& id);
   std::string FormatMode(uintptr_t mode) const;
   std::string FormatMeasure(int32_t twips) const;
-  // ",width,height"; 0 is the usual size of a popup.
+  // Returns ",width,height". 0 stands for the default size of popups.
   std::string FormatWindowSize(uint32_t width, uint32_t height) const;
 
-  // `removed`: the bits of members that are no longer given.
+  // `removedMask` contains the bits of attributes that are reset to those of the style.
   std::string FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& frame,
                                     uint32_t removedMask = 0) const;
   std::string FormatParagraphFormat(const tagTAVPARA& format, const Delimiters& frame) const;
-  // Whole codes. `columns` serves the older format, which needs widths.
+  // These functions return complete codes. `columns` is needed only for version 3.1, which requires a width
+  // for each column.
   std::string Table(const tagTAVTABLE* format, uint32_t columns) const;
   std::string Cell(const tagTAVCELL* format, flt::CellAttributes attributes) const;
-  // What follows the name of an object in the text.
+  // Returns the size, the borders and the shading, which follow the name of an object in the text.
   std::string FormatPlacement(const tagTAVXPICTURE* placement) const;
 
  private:
@@ -57,7 +60,7 @@ class CodeFormatter {
   bool isVersion31_;
 };
 
-// The bits of the members in which `now` differs from `before`.
+// Returns the bits of all attributes that are different in the two formats.
 uint32_t FindChanges(const tagTAVCHARA& before, const tagTAVCHARA& after);
 
 }  // namespace flat

@@ -1,4 +1,4 @@
-// What goes into the definition file, and the files of objects.
+// Writes the definition file and the files of the objects.
 #include <utility>
 
 #include "filters/flat/flat.enu.h"
@@ -16,7 +16,7 @@ using flt::ToStringView;
 constexpr int32_t kPropertyNotWritten = 111;
 constexpr char kNormalLevel[] = "Normal Level";
 
-// The older format knows pictures as metafiles only.
+// Returns the name of a handler for version 3.1, which supports pictures only as metafiles.
 std::string_view OlderHandler(const char* handler) {
   return ToStringView(handler) == "Picture" ? "Metafile" : ToStringView(handler);
 }
@@ -97,7 +97,7 @@ int32_t ToTMF::WriteDefinition(const Code& code) {
   }
 }
 
-// `code` lacks its ">".
+// Writes a code to the definition file. `code` must not contain the final ">".
 int32_t ToTMF::WriteDefinitionCode(std::optional<uint32_t> banner, const std::string& code) {
   if (contents_.back().isQuoted) return TFERR_REFUSED;
   EndLevelList();

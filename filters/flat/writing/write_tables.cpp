@@ -72,7 +72,7 @@ void ToTMF::BeginCell(const tagTAVCELL* format, uintptr_t attributes) {
   if (format || attributes || table.flags & FLTTABLE_EARLY_FORMATS) WriteCell(format, attributes);
 }
 
-// Text belongs into a cell, also when its sender has begun none.
+// All text in a table must be in a cell. Begins a cell if the sender hasn't done so.
 void ToTMF::EnsureCell() {
   std::optional<Table>& table = contents_.back().table;
   if (!table || table->state > Table::kNoCell) return;
@@ -83,7 +83,7 @@ void ToTMF::EnsureCell() {
 void ToTMF::WriteCell(const tagTAVCELL* format, uintptr_t attributes) {
   Table& table = *contents_.back().table;
   flt::CellAttributes cell = flt::CellAttributes::Unpack(attributes);
-  if (table.isHeaderRow) cell.flags &= ~FLTCELL_HEADER_ROW;  // the row has said it
+  if (table.isHeaderRow) cell.flags &= ~FLTCELL_HEADER_ROW;  // the row already contains this flag
   table.state = Table::kCellWritten;
   Write(formatter_.Cell(format, cell) + std::exchange(table.cellContent, {}));
 }

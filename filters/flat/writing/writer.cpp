@@ -21,7 +21,7 @@ using flt::ToStringView;
 
 constexpr int32_t kNeedsName = 109;
 
-// With the comma before it; nothing for none.
+// Returns a comma and the name, or an empty string if there is no name.
 std::string OptionalName(const char* name) {
   return ToStringView(name).empty() ? "" : ',' + FormatName(name);
 }
@@ -32,7 +32,8 @@ std::string Opening(CodeWord word) {
   return '<' + GetLetters(word) + ':';
 }
 
-// The file beside this one whose name differs in its capitals alone; empty when there is none.
+// Returns the name of a file in the same folder whose name is the same except for upper and lower case.
+// Returns an empty string if there is none.
 std::string FindNamesake(const std::string& path) {
   std::error_code error;
   const std::string name(platform::GetFileName(path));
@@ -78,7 +79,8 @@ int32_t ToTMF::BeginFile(File& file, const std::string& path, std::string_view t
 }
 
 int32_t ToTMF::Open(const std::string& name) {
-  // Its definitions are looked for beside the file itself, and not beside a link to it.
+  // If the name is a link, use the path of the file itself. Readers will look for the definition file next to
+  // this file, not next to the link.
   std::string path;
   if (!platform::GetFullPath(name, &path)) path = name;
   banners_.clear();
@@ -128,7 +130,9 @@ int32_t ToTMF::Close() {
   return result;
 }
 
-// The mark does no harm when an editor has saved the file as UTF-8: it then has other bytes.
+// If the file could be mistaken for UTF-8, adds a mark that identifies the encoding as Windows-1252. If an
+// editor converts the file to UTF-8, the bytes of the mark change as well, so that it no longer has an
+// effect.
 int32_t ToTMF::EndFile(File& file) {
   if (file.out.LooksLikeUtf8()) file.out << kLineEnd << kCodePageMark << kLineEnd;
   return file.out.Close();
@@ -150,7 +154,7 @@ int32_t ToTMF::WriteCode(const Code& code) {
 }
 
 int32_t ToTMF::DispatchCode(const Code& code) {
-  // What comes most often is not looked for in the tables.
+  // The most frequent codes come first, because searching the tables takes time.
   if (code.code == TF_TEXT) return Text(code.Text());
   if (code.code == TF_CHARFORMAT) return WriteCharacterFormat(*code.DataAs<tagTAVCHARA>());
   if (code.code == TF_RECORD_NEW) return WriteRecord(code);
@@ -244,7 +248,8 @@ int32_t ToTMF::DispatchCode(const Code& code) {
   }
 }
 
-// Into the innermost table or cell of these contents that waits for its format, else into the file.
+// Writes to the innermost table or cell that is waiting for its format, or else to the file. Only the first
+// `contents` texts in `contents_` are considered.
 int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (intoCell) EnsureCell();
@@ -347,7 +352,8 @@ int32_t ToTMF::WriteCharacterFormat(const tagTAVCHARA& format) {
   return Write(formatter_.FormatCharacterFormat(changed, kOwnCodes, changes & ~format.mask));
 }
 
-// A member that is not in the mask, and not zero, is no longer given.
+// Attributes in the mask are set. Attributes that have a value but aren't in the mask are reset to those of
+// the style.
 int32_t ToTMF::WriteCharacterChanges(const tagTAVCHARA& changes) {
   tagTAVCHARA zero{.mask = UINT32_MAX}, values = changes;
   values.mask = UINT32_MAX;
@@ -451,7 +457,7 @@ int32_t ToTMF::Note(const Code& code) {
   return 0;
 }
 
-// A flat file can hold only one captured text at a time.
+// Begins a text that can be inserted several times. A flat file can contain only one such text at a time.
 int32_t ToTMF::BeginCapture(uintptr_t* handle) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (contents_.size() > 1) return TFERR_REFUSED;
@@ -461,7 +467,8 @@ int32_t ToTMF::BeginCapture(uintptr_t* handle) {
   return 0;
 }
 
-// Headers, footers and information. They stand between records or in their text, not in what stands apart.
+// Begins a header, a footer or information about the infobase. These are allowed between records and in their
+// text, but not in tables, popups and other separate texts.
 int32_t ToTMF::Section(const Code& code) {
   const bool isInformation = FindWord(kInformation, code.code), isQuoted = isInformation && isVersion31_;
   if (isStyleSheet_ || contents_.size() > 1 || contents_[0].table || (isQuoted && !hasDefinitions_))

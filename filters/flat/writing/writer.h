@@ -1,4 +1,4 @@
-// Writes a flat file with the text, a definition file beside it, and the files of the objects.
+// Writes a flat file with the text, a definition file next to it, and a file for each object.
 #pragma once
 
 #include <vector>
@@ -22,19 +22,21 @@ class ToTMF final : public flt::CToFilter {
  private:
   struct File {
     explicit File(const flt::Messages& messages) : out(messages) {}
-    std::string path, temporaryPath;  // where it will lie, and where it is written
+    std::string path, temporaryPath;  // final path, and path until the output is complete
     Output out;
   };
 
-  // The format of a table, and of a cell, may come behind its content, which waits for it then.
+  // An open table. The format of a table or cell may come after its content. In this case, the content is
+  // stored here until the format is known.
   struct Table {
-    uint32_t flags;  // FLTTABLE_
+    uint32_t flags;  // FLTTABLE_*
     bool isPending;
     std::string content;
     enum { kNoRow, kNoCell, kFirstCellBegunByText, kCellPending, kCellWritten } state = kNoRow;
     std::string cellContent;
     bool isHeaderRow = false;
-    // What has begun by itself. A sender may begin it once more, as long as it is empty.
+    // What the writer has begun automatically. As long as it is empty, the sender can still begin it
+    // explicitly.
     enum { kNothing, kCell, kRowAndCell } automatic = kNothing;
 
     bool IsAutomatic() const {
@@ -43,14 +45,16 @@ class ToTMF final : public flt::CToFilter {
     bool IsCellPending() const { return state == kFirstCellBegunByText || state == kCellPending; }
   };
 
-  // The records, or a text that stands apart from what is around it.
+  // The text of the records, or a separate text such as a popup, a note or a header.
   struct Content {
     TFCODE end;  // the code that ends it
     uint32_t excluded;
     std::string endText;
-    bool isQuoted = false;  // information of the older format, which stands in the definition file
+    // True for information about the infobase in files for version 3.1. It is written in quotation marks to
+    // the definition file.
+    bool isQuoted = false;
     flt::CFltChar format;
-    TFCODE recordCode = TF_NONE;  // what TF_RECORD_NEW stands for
+    TFCODE recordCode = TF_NONE;  // code that is used instead of TF_RECORD_NEW
     uint32_t rejectedNotes = 0;
     std::optional<Table> table;
   };
@@ -116,9 +120,9 @@ class ToTMF final : public flt::CToFilter {
 
   File flat_, definitions_;
   ObjectFiles objects_;
-  std::string objectPath_;  // lent to whoever asked for it
+  std::string objectPath_;  // must stay valid until the sender has written the object
   std::set<uint32_t> banners_;
-  std::vector<Content> contents_;  // empty while nothing is open
+  std::vector<Content> contents_;  // empty while no output is open
   uint32_t disableCount_ = 0;
   uintptr_t lastCapture_ = 0;
   bool hasRecords_ = false, isHeadingAnnounced_ = false, isLevelListOpen_ = false;
