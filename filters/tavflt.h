@@ -1,8 +1,10 @@
-// The filter framework: how programs list tools, import, export, convert and build. Link `tavflt4`.
+// The interface of the filter framework. Programs use it to list filters and other tools, to import, export
+// and convert files, and to run the steps of a build. Link `tavflt4`.
 //
-// Functions that return int32_t return 0 or a TFERR (filters/kit/codes.h) unless they say otherwise. A
-// failure has then been logged once, and TavFlt_GetErrorA has its text. An option string may be null. A
-// window is a desk::ZWND. One thread at a time uses a tool session and what belongs to it.
+// Functions that return int32_t return 0 or a TFERR (filters/kit/codes.h), unless their comment says
+// otherwise. The reason for an error has then been logged, and TavFlt_GetErrorA returns it. Option strings
+// may be null. Windows have the type desk::ZWND. Only one thread at a time can use a tool session and
+// everything that belongs to it.
 #pragma once
 
 #include <optional>
@@ -20,43 +22,46 @@ extern "C" {
 
 // ---- Tool sessions
 
-// `manager` may be null for work without infobases, `root` for the usual key of tools, `locale` 0 for the
-// user's.
+// Begins a tool session, which all other functions need. `manager` may be null if no infobases are used.
+// `root` is the settings key that contains the tools, or null for the default. `locale` is 0 for the user's
+// language.
 int32_t TavFlt_BeginToolSession(tagTAVSESSION* manager, const uikit::Key* root, uint32_t locale,
                                 tagTOOLSESSION** tool);
-// Its filter sessions must have ended.
+// All its filter sessions must have ended.
 void TavFlt_EndToolSession(tagTOOLSESSION* tool);
 
-// Finds the entry point type + procedure + "_" + postfix. The module stays loaded until the session ends.
-// `module` and `key` may be null.
+// Loads a tool's library, and finds the function whose name is type + procedure + "_" + postfix. The library
+// remains loaded until the session ends. `module` and `key` may be null.
 int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* name, const char* procedure,
                          void** module, void** address, std::optional<uikit::Key>* key);
-// The length copied; 0 when there is no such text.
+// Returns the length of the copied text, or 0 if there is no text with this number.
 int32_t TavFlt_LoadStringA(tagTOOLSESSION* tool, uint32_t number, char* buffer, uint32_t size);
-// A numbered resource of a kind such as "dialog"; a text when the kind is null.
+// Finds a resource of a kind such as "dialog" by its number. If `kind` is null, finds a text.
 int32_t TavFlt_LoadResource(tagTOOLSESSION* tool, uint32_t number, const char* kind, const void** bytes);
-// The last failure of this thread.
+// Returns the last error of this thread.
 const char* TavFlt_GetErrorA();
-// FLTDELETE_*: what becomes of the files between transforms. Returns the mode that holds.
+// Sets whether the intermediate files of transforms are deleted (FLTDELETE_*). Returns the mode that applies
+// now.
 uint32_t TavFlt_SetAutoFileDeleteOptionA(tagTOOLSESSION* tool, uint32_t mode);
 // Has no effect.
 void TavFlt_LogFileToDeleteA(tagTOOLSESSION* tool, const char* file, uint32_t flags);
 
 // ---- The registered tools
 
-constexpr uint32_t FLT_NAME_SIZE = 128;  // of a buffer for a name or for patterns
+constexpr uint32_t FLT_NAME_SIZE = 128;  // size of a buffer for a name or for patterns of file names
 
 int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void* window, const char* library, uint32_t version,
                               uint32_t count, const tagFLTREGISTERTOOL* tools);
-// Registers the tool libraries that are new or have changed. All arguments may be null; the pattern then
-// means those beside the framework.
+// Registers the tools of all libraries that are new or have changed. All arguments may be null. Without a
+// pattern, this searches the folder of the framework.
 void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* pattern);
 void TavFlt_AutoRegisterFilterDlls();
-// Registers one library, changed or not.
+// Registers the tools of one library, even if it hasn't changed.
 int32_t TavFlt_RegisterLibraryA(const char* library);
 int32_t TavFlt_UnRegisterToolA(tagTOOLSESSION* tool, const char* type, const char* name);
 
-// Without a name, the key of the type. What is changed through such a key is the user's.
+// Opens the key of a tool or, without a name, the key for this type of tools. Changes through this key are
+// stored in the user's settings.
 int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* name,
                            std::optional<uikit::Key>* key);
 int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char* name,
@@ -69,42 +74,49 @@ int32_t TavFlt_GetPatternsA(tagTOOLSESSION* tool, const char* type, const char* 
 
 enum : uint32_t {
   FLTLIST_SORTED = 0x40000000,
-  FLTLIST_AUTO_DETECT = 0x20000000,  // a first entry with an empty key
-  FLTLIST_VALUE = 0xFFFF,  // the number that a tool's value `valueName` must have; a missing one is 0
+  FLTLIST_AUTO_DETECT = 0x20000000,  // inserts an entry with an empty key at the beginning
+  // These bits contain the number that the value `valueName` of a tool must have. A missing value counts as
+  // 0.
+  FLTLIST_VALUE = 0xFFFF,
 };
-// The arrays end with null. The filter text is pairs of "Name (patterns)" and patterns, each ended by a zero,
-// and a further zero. Any output may be null.
+// Lists the tools of one type. Both arrays end with null. The filter text contains the strings "Name
+// (patterns)" and "patterns" for each tool. Each string ends with a zero, and another zero follows at the
+// end. Any output may be null.
 int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const char* valueName,
                                uint32_t selector, char*** keys, char*** names, char** filterText,
                                uint32_t* count);
 void TavFlt_DestroyToolListA(char** keys, char** names, char* filterText);
 int32_t TavFlt_CreateFilterList(const char* type, char*** keys, char** filterText, uint32_t* count);
 void TavFlt_DestroyFilterList(char** keys, char* filterText);
-// 1 or 0.
+// Returns 1 or 0.
 int32_t TavFlt_IsFilterInList(const char* name, const char* const* names);
-// The chain filters or transforms (`section`) of a tool, in their order: those of the option string when it
-// has any, else those of the tool's key. TavFlt_DestroyToolListA frees the array.
+// Lists the chain filters or transforms (`section`) of a tool in their order. If the option string contains
+// any, the list consists of these, and otherwise of those in the tool's key. Release the array with
+// TavFlt_DestroyToolListA.
 int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name,
                                    const char* section, const char* options, char*** keys, uint32_t* count);
-// The import filter that takes the place of an older filter library with its settings file, which may be
-// null.
+// Finds the import filter that replaces a filter library of version 3.1. The result may depend on the
+// library's settings file, which may be null.
 int32_t TavFlt_RemapV31FilterA(tagTOOLSESSION* tool, const char* remapType, const char* library,
                                const char* settingsFile, char* name);
 
-// Takes out of `candidates`, which ends with null, the import filters that do not read this file.
+// Removes all import filters that can't read this file from `candidates`. This array ends with null.
 int32_t TavFlt_AutoDetectByEliminationA(tagTOOLSESSION* tool, const char* file, char** candidates);
-// May be called from any thread at any time, and the session may end meanwhile.
+// Gets information about a file from the filter that reads it. Can be called from any thread at any time,
+// even if the session ends in the meantime.
 int32_t TavFlt_GetFileInfo(tagTOOLSESSION* tool, const char* type, const char* name, const char* file,
                            const char* options, tagTAVFLT_FILE_INFO* info);
 
-// ---- Log and status. filters/kit/messages.h has the form of a message.
+// ---- Log and status. The format of the messages is described in filters/kit/messages.h.
 
-// Each of the three ends the log that was there; null or empty leaves none.
+// Each of these three functions ends the current log and begins a new one. If the argument is null or empty,
+// there is no log afterward.
 int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context);
 int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path);
 int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure,
                                       void* context);
-// With either flag, errors and warnings above the highest class reach the callback without a text.
+// With either flag, the callback is also called for errors and warnings above the highest class, but without
+// a text.
 enum : uint32_t { FLTLOG_TELL_SUPPRESSED = 0x06000000 };
 void TavFlt_RegisterLogSeverity(tagTOOLSESSION* tool, uint32_t highestClass, uint32_t flags);
 CLogMessage* TavFltX_GetLogMessageClass(tagTOOLSESSION* tool);
@@ -115,21 +127,22 @@ void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position
                            uintptr_t first, uintptr_t second);
 
 void TavFlt_RegisterStatusCallBackA(tagTOOLSESSION* tool, FLTSTATUSPROC callback, void* context);
-// A filter session begins with the callback of its tool session.
+// Until this is called, a filter session uses the callback of its tool session.
 void TavFlt_RegisterFltStatusCallBackA(tagFLTSESSION* session, FLTSTATUSPROC callback, void* context);
 FLTSTATUSRET TavFlt_UpdateStatusA(tagTOOLSESSION* tool, uint32_t overall, uint32_t filePercent,
                                   const char* file, const char* position);
-// 1 when the filter that is parsing has filled the position, else 0. `text` and `filterName` may be null.
+// Gets the position in the source from the filter that is reading it. Returns 1, or 0 if the position isn't
+// known. `text` and `filterName` may be null.
 int32_t TavFlt_GetFromPosInfoA(tagFLTSESSION* session, tagFLTPOSINFO* position, char* text, uint32_t textSize,
                                char* filterName);
 
-// ---- Options. filters/kit/options.h reads them with less ado.
+// ---- Options. The functions in filters/kit/options.h are easier to use.
 
-// Null when there are none.
+// Returns null if there are no options.
 tagFLTOPTREAD* TavFlt_OpenParseOptA(const uikit::Key* key, const char* options);
 void TavFlt_CloseParseOpt(tagFLTOPTREAD* reader);
 int32_t TavFlt_OptGetIntA(tagFLTOPTREAD* reader, const char* name, int32_t otherwise);
-// These four: 1 when found, else 0.
+// These four functions return 1 if the option or section has been found, and otherwise 0.
 int32_t TavFlt_OptGetStrA(tagFLTOPTREAD* reader, const char* name, const char* otherwise, char* buffer,
                           uint32_t size);
 int32_t TavFlt_OptGetSectionStrA(tagFLTOPTREAD* reader, const char* section, const char* name,
@@ -140,80 +153,84 @@ int32_t TavFlt_OptWriteSectionA(tagFLTOPTWRITE* writer, const char* section, int
 int32_t TavFlt_OptWriteEntryA(tagFLTOPTWRITE* writer, const char* name, const char* text);
 int32_t TavFlt_OptWriteIntA(tagFLTOPTWRITE* writer, const char* name, int32_t number);
 
-// Copies, for TavFlt_DestroyOptionStringA. For a null text `copy` is left alone.
+// Creates a copy, which must be released with TavFlt_DestroyOptionStringA. If `options` is null, `copy`
+// doesn't change.
 int32_t TavFlt_NewOptionStringA(const char* options, char** copy);
-// The form to store.
+// Creates a copy without passwords, so that it can be stored.
 int32_t TavFlt_StripPassPhrasesA(const char* options, char** copy);
 void TavFlt_DestroyOptionStringA(char* copy);
 
 // ---- Filter sessions
 
-// Files into files. Without a To tool the codes end in the framework.
+// Begins a conversion of files to other files. If `toName` is empty, there is no output, and only the
+// framework itself handles the codes.
 int32_t TavFlt_BeginConversionSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                        tagFLTSESSION** session);
-// Files into an infobase that the caller has open and saves. With a procedure, that gets the records' tokens.
-// TavFlt_CloseOutputFile tells how it ended; else the end of the session closes it.
+// Begins an import of files into an infobase, which the caller has open and must save. If there is a
+// procedure, it receives the tokens of the records instead. TavFlt_CloseOutputFile returns the result of the
+// import. If it isn't called, the output is closed at the end of the session.
 int32_t TavFlt_BeginImportSessionA(tagTOOLSESSION* tool, const char* options, tagTAV* infobase,
                                    TXRPROC procedure, void* context, tagFLTSESSION** session);
-// Tokens of an infobase into files: open an output, feed the procedure, close the output. The procedure
-// answers 0 to go on.
+// Begins an export of records from an infobase to files. Open an output, pass the tokens of the records to
+// the procedure, and close the output. The procedure returns 0, or an error if it can't continue.
 int32_t TavFlt_BeginExportSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                    tagTAV* infobase, TXRPROC* procedure, void** context,
                                    tagFLTSESSION** session);
-// The same with a procedure that answers as the manager expects.
+// Does the same, but the result of the procedure has the meaning that the manager expects from a TXRPROC.
 int32_t TavFlt_FromTavApiToFilterA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                    tagTAV* infobase, TXRPROC* procedure, void** context,
                                    tagFLTSESSION** session);
-// The tokens that follow are those of another infobase.
+// Must be called before tokens of another infobase follow.
 int32_t TavFlt_ResetExportTav(tagFLTSESSION* session, tagTAV* infobase);
 void TavFlt_EndFilterSession(tagFLTSESSION* session);
 
-// Puts the chain filters of the option string, else those of the named tool, in front of the writer. Call it
-// before a From filter is loaded.
+// Inserts chain filters before the writer: those in the option string or, if it contains none, those of the
+// named tool. Must be called before a From filter (import filter) is loaded.
 int32_t TavFlt_LoadChainFiltersA(tagFLTSESSION* session, const char* type, const char* name,
                                  const char* options);
 int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const char* options,
                                tagFLTLINK** link);
 int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file);
 void TavFlt_UnloadFromFilter(tagFLTLINK* link);
-// Those three in one.
+// Loads the filter, reads the file and unloads the filter.
 int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file);
-// A file that fails is logged, and the next is read. The list fails when it is stopped or no file could be
-// read.
+// Reads all files in a list. If one of them can't be read, this is logged, and the next one follows. Returns
+// an error only if the user cancels or if no file could be read.
 int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list);
 
 int32_t TavFlt_OpenOutputFileA(tagFLTSESSION* session, const char* file);
-// For a To filter that writes to streams. The stream stays the caller's.
+// For To filters (export filters) that write to a stream. The caller still owns the stream.
 int32_t TavFlt_BeginOutputStream(tagFLTSESSION* session, uikit::IZRStream* stream);
 int32_t TavFlt_CloseOutputFile(tagFLTSESSION* session);
-// Closes the output and opens the next. The pattern knows %D, %F and %X (folder, name and extension of the
-// first output), %C (the count) and %S (`text`); null means "%D%F%C.%X".
+// Closes the output and opens the next one. The pattern for its name can contain %D, %F and %X (folder, name
+// and extension of the first output), %C (the number of the output) and %S (`text`). If it is null,
+// "%D%F%C.%X" is used.
 int32_t TavFlt_SplitOutputFileA(tagFLTSESSION* session, const char* pattern, const char* text);
-// For chain filters: a request to the From filter that is parsing.
+// Lets a chain filter send a request to the From filter that is reading a file.
 int32_t TavFlt_RequestFromFilter(tagFLTSESSION* session, FLTREQUEST request, void* data, uintptr_t number);
 
 // ---- Steps
 
-// The build information and the lists may be null where a step needs none.
+// Runs a step of a build. The build information and the lists may be null if the step doesn't need them.
 int32_t TavFlt_DoStepA(tagTOOLSESSION* tool, const char* name, const char* options, STEPBUILDTYPE buildType,
                        _FLTBUILDINFO* buildInfo, const tagFLTFILELIST* input, const tagFLTFILELIST* output);
-// Converts the input into the first node of the output. Name, reader and type are not used.
+// Converts the input files to the first file in the output list. Ignores `name`, `reader` and `buildType`.
 int32_t TavFlt_DoStepConvertA(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* reader,
                               STEPBUILDTYPE buildType, const tagFLTFILELIST* input,
                               const tagFLTFILELIST* output);
-// The same, reporting base + percent / divisor.
+// Does the same, and reports the progress as base + percent / divisor.
 int32_t TavFlt_DoStepConvertWithStatusA(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* reader,
                                         STEPBUILDTYPE buildType, const tagFLTFILELIST* input,
                                         const tagFLTFILELIST* output, uint32_t base, uint32_t divisor);
 
-// ---- Sheets and dialogs. Without a display or `tavfltui4` they answer TFERR_NO_LIBRARY; a cancelled sheet
-// TFERR_CANCELLED.
+// ---- Option sheets and dialogs. If there is no display or `tavfltui4` isn't installed, these functions
+// return TFERR_NO_LIBRARY. They return TFERR_CANCELLED if the user cancels an option sheet.
 
 enum : uint32_t { FLTSHEET_PROPERTIES_OF = 1, FLTSHEET_ICON = 2, FLTSHEET_ICON_RESOURCE = 4 };
 struct tagFLTSHEET {
   uint32_t flags = 0;
   void* parent = nullptr;
-  uintptr_t icon = 0;             // a const desk::Picture*, or the number of one of the framework's
+  uintptr_t icon = 0;             // const desk::Picture*, or the number of a picture in the framework
   const char* caption = nullptr;  // null: the name of the first tool
 };
 
@@ -223,28 +240,30 @@ struct tagFLTSHEETENTRY {
   const char* type = nullptr;
   const char* name = nullptr;
   const char* options = nullptr;
-  // After OK it gets a new string, for TavFlt_DestroyOptionStringA. Null: changes go into the user's
-  // settings.
+  // Receives a new string if the user clicks OK, which must be released with TavFlt_DestroyOptionStringA. If
+  // this is null, changes are stored in the user's settings.
   char** changed = nullptr;
   uintptr_t callerValue = 0;
-  const flt::OptionPage* pages = nullptr;  // with FLTENTRY_PAGES, in place of a tool
+  const flt::OptionPage* pages = nullptr;  // used instead of a tool with FLTENTRY_PAGES
   uint32_t pageCount = 0;
 };
 
-// The pages of a tool and of its chain filters and transforms.
+// Shows the option pages of a tool and of its chain filters and transforms.
 int32_t TavFlt_OptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* sheet, const char* type,
                              const char* name, uintptr_t callerValue, const char* options, char** changed);
-// The same for `count` entries (negative: any number), up to one that has neither type nor pages.
+// Shows the pages of several entries. The list ends after `count` entries, unless this is negative, or with
+// the first entry that has neither a type nor pages.
 int32_t TavFlt_BuildOptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* sheet,
                                   const tagFLTSHEETENTRY* entries, int32_t count);
-// Needs no display.
+// This function works without a display.
 int32_t TavFlt_OptionDialogPageCountA(tagTOOLSESSION* tool, const char* type, const char* name,
                                       int32_t* count);
 
 enum : uint32_t {
   FLTURL_SEVERAL = 0x1,
   FLTURL_HELP = 0x2,
-  FLTURL_ADD = 0x4,  // these two: what the OK button reads
+  // These two flags set the caption of the OK button to "Add" or "Select".
+  FLTURL_ADD = 0x4,
   FLTURL_SELECT = 0x8,
   FLTURL_CONFIGURE = 0x10,
   FLTURL_CHECK_SYNTAX = 0x20,
@@ -253,8 +272,8 @@ struct tagFLTURLREQUEST {
   uint32_t size = sizeof(tagFLTURLREQUEST);
   void* owner = nullptr;
   const char* caption = nullptr;
-  char* url = nullptr;   // in and out; typed addresses come back in double quotes
-  uint32_t urlSize = 0;  // afterwards the length of the text
+  char* url = nullptr;   // input and output; URLs that the user has typed are in double quotes
+  uint32_t urlSize = 0;  // size of the buffer; afterward, length of the text
   tagTOOLSESSION* tool = nullptr;
   const char* const* filters = nullptr;
   const char* const* displayNames = nullptr;
@@ -263,11 +282,11 @@ struct tagFLTURLREQUEST {
   uint32_t flags = 0;
   const char* helpTopic = nullptr;
 };
-// 1 after OK, 0 after Cancel.
+// Returns 1 if the user clicks OK, and 0 after Cancel.
 int32_t TavFlt_OpenUrlDlgA(tagFLTURLREQUEST* request);
-// Has no dialog, and answers -1.
+// Doesn't show a dialog, and returns -1.
 int32_t TavFlt_OpenUrlDlgExA(tagFLTURLREQUEST* request);
-// Says that it is not there, and answers 0.
+// Shows a message that it isn't available, and returns 0.
 int32_t TavFlt_OpenUrlDlgW(void* request);
 }
 #pragma GCC visibility pop

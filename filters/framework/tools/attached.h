@@ -19,9 +19,9 @@ struct AttachedTool {
   size_t blockIndex = 0;          // otherwise, position of its block in the option string
 };
 
-// Lists the attached tools of one type in the order in which they run. `section` is FLTTYPE_CHAIN or
-// FLTTYPE_TRANSFORM. The list in the key, which may be null, is used only if the option string has no such
-// blocks.
+// Lists the attached tools of one type in their order. Transforms run in this order, but the last chain
+// filter gets the codes first. `section` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. The list in the key, which
+// may be null, is used only if the option string has no such blocks.
 std::vector<AttachedTool> ListAttachedTools(tagTOOLSESSION* tool, std::string_view section,
                                             const uikit::Key* key, std::string_view optionString);
 
