@@ -74,7 +74,7 @@ class BuildTest : public flt::Bench {
   std::vector<std::string> errors_;
 };
 
-TEST_F(BuildTest, TheExamplesOfTheManualBuild) {
+TEST_F(BuildTest, BuildsExamplesFromDocumentation) {
   const std::string manual = Get(platform::GetBuildPath("sources/docs/flat-file.md"));
   std::vector<std::string> examples;
   for (size_t at = 0; (at = manual.find("```\n<", at)) != manual.npos; at += 4)
@@ -88,7 +88,7 @@ TEST_F(BuildTest, TheExamplesOfTheManualBuild) {
   EXPECT_EQ(Count("garden.tav", "[and:[field,Note:noon] plant]"), 1u);
 }
 
-TEST_F(BuildTest, AnInfobaseComesBackFromItsFlatFileInEveryUnit) {
+TEST_F(BuildTest, RebuildsInfobaseFromFlatFileInEveryUnit) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   ToTMF writer(Start("{Options:RecID=1}"));
@@ -115,7 +115,7 @@ TEST_F(BuildTest, AnInfobaseComesBackFromItsFlatFileInEveryUnit) {
   }
 }
 
-TEST_F(BuildTest, LevelsAreRenamedAndRemovedBeforeTheFirstRecord) {
+TEST_F(BuildTest, RenamesAndRemovesLevelsBeforeFirstRecord) {
   WriteTestFile("levels.def", "<LN:One,Two,Three><RN:LE:One,Book><XX:LE:Two>");
   WriteTestFile("levels.tmf", "<DI:\"levels.def\"><RD:Book>a<RD:Three>b");
   Build("levels.tmf", "levels.tav");
@@ -123,7 +123,7 @@ TEST_F(BuildTest, LevelsAreRenamedAndRemovedBeforeTheFirstRecord) {
   EXPECT_THAT(errors_, IsEmpty());
 }
 
-TEST_F(BuildTest, AConversionGivesTheTextThatItsInfobaseGives) {
+TEST_F(BuildTest, ConvertsToTheSameTextWithOrWithoutInfobase) {
   const std::pair<std::string, std::string> cases[] = {
       {"<RD>a<DD>kept</DD>b<DW>c", "abkeptc"},
       {"<DP:\"P\">popup</DP><RD>a <PX:,P>b<EL> c", "a b [popup] c"},
@@ -143,7 +143,7 @@ TEST_F(BuildTest, AConversionGivesTheTextThatItsInfobaseGives) {
   }
 }
 
-TEST_F(BuildTest, TextComesInUnderEveryNameAndIsMarkedUp) {
+TEST_F(BuildTest, ImportsPlainTextWithEveryTextFilter) {
   WriteTestFile("diary.txt", "Planted on May 12, 1999\nwith 30 seeds\n");
   for (const char* tool : {"Text", "Text::Ascii", "Text::UnWrap", "TableText"}) {
     Build("diary.txt", "diary.tav", tool);

@@ -23,7 +23,7 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
 };
 
 // Lets projects of version 3.1 find these filters by their old names.
-void WriteOlderNames(tagTOOLSESSION* tool) {
+void RegisterOldNames(tagTOOLSESSION* tool) {
   const uikit::Key key = tool->tools.GetSubkey("RemapV31FromFlt\\FrTMF31.DLL");
   if (!key.Write("", "BrixaFlatFile") || !key.Write("FrStyle.INI", "BrixaStyleSheet")) Fail(TFERR_GENERAL);
 }
@@ -34,7 +34,7 @@ enum Control {
   kPositionLink = 10090,
   kInches = 10111,
   kTwips,
-  kCentimetres,
+  kCentimeters,
   kAllField = 10120,
   kNoneField,
   kInclude,
@@ -54,7 +54,7 @@ std::vector<OptionPage> ReaderPages(const tagFLTOPTDATA& data) {
 std::vector<OptionPage> WriterPages(const tagFLTOPTDATA& data) {
   if (FltOptGetInt(data.reader, "StyleSheet", 0)) return {};
   const OptionRow unit =
-      RadioRow("Unit", "0", {{kInches, "0"}, {kTwips, "1"}, {kPoints, "2"}, {kCentimetres, "3"}});
+      RadioRow("Unit", "0", {{kInches, "0"}, {kTwips, "1"}, {kPoints, "2"}, {kCentimeters, "3"}});
   return {{.dialog = 118,
            .help = 1507,
            .rows = {CheckRow(kComments, "Comments", true), CheckRow(kRecordIds, "RecID"),
@@ -65,7 +65,7 @@ std::vector<OptionPage> WriterPages(const tagFLTOPTDATA& data) {
 }  // namespace
 }  // namespace flat
 
-FLT_LIBRARY_WITH_KEYS(flat::kTools, flat::WriteOlderNames)
+FLT_LIBRARY_WITH_KEYS(flat::kTools, flat::RegisterOldNames)
 FLT_READER(, flat::From_TMF31)
 FLT_WRITER(, flat::ToTMF)
 FLT_FILE_TEST(FromFlt, , flat::IsFlatFile)

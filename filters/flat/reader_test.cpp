@@ -20,7 +20,7 @@ class ReaderTest : public flt::Bench {
 
   ReaderTest() {
     printer_.hiddenCodes.insert(TF_OK_31_OBJECT);
-    printer_.getResult = [this](const flt::Code& code) { return answers_[code.code]; };
+    printer_.getResult = [this](const flt::Code& code) { return results_[code.code]; };
   }
   // Returns the numbers of the logged messages.
   std::string TakeMessages() {
@@ -39,11 +39,11 @@ class ReaderTest : public flt::Bench {
     }
   }
 
-  std::map<TFCODE, int32_t> answers_ = {{TF_OK_31_OBJECT, TFERR_NOT_HANDLED}};
+  std::map<TFCODE, int32_t> results_ = {{TF_OK_31_OBJECT, TFERR_NOT_HANDLED}};
 };
 
 // These forms are only written by hand. The tests of the writer cover the forms that it uses.
-TEST_F(ReaderTest, TakesWhatIsWrittenByHand) {
+TEST_F(ReaderTest, ReadsHandwrittenForms) {
   Check(
       {{"a<<b<<<BD+>c\r\n\td<CH:$41><CH:66>", "'a<b<' CHARFORMAT({bold=1}) 'cdAB'"},
        {"<UN:2+><PT:10.55><FC:255,0,0>a<UN:2><PT><FC:>b",
@@ -91,7 +91,7 @@ TEST_F(ReaderTest, TakesWhatIsWrittenByHand) {
         "", "", "{Options:StyleSheet=1}");
 }
 
-TEST_F(ReaderTest, ReportsAMistakeOnceAndReadsOn) {
+TEST_F(ReaderTest, ReportsEachErrorOnceAndContinues) {
   Check({{"a<b<ABC", "'a<b<ABC'", "3120 3120"},
          {"<QQ:1></BD>", "':1>>'", "2103 2103"},
          {"<LN:\"a>\">b</NT></AU></TA>", "'b'", "2104 2104 2104 2104"},
@@ -125,8 +125,8 @@ TEST_F(ReaderTest, ReportsAMistakeOnceAndReadsOn) {
   EXPECT_THAT(TakeLog(), ElementsAre("Error FRTMF:2104 (100002, 6) Code '<PA>' is not valid here."));
 }
 
-TEST_F(ReaderTest, FollowsTheReceiversAnswers) {
-  answers_.insert({{TF_HEADER, 1},
+TEST_F(ReaderTest, RespondsToResultsOfReceivingFilter) {
+  results_.insert({{TF_HEADER, 1},
                    {TF_AUTHOR, 1},
                    {TF_DEFINE_NAMED_POPUP, TFERR_KEPT},
                    {TF_NOTE, TFERR_REFUSED},
@@ -139,19 +139,19 @@ TEST_F(ReaderTest, FollowsTheReceiversAnswers) {
          {"<DL:,Lost>a<EL>b<EL>", "DATA_LINK('Lost', '') 'a' END_LINK 'b' END_LINK", "2104"}},
         "<RD>", "RECORD_NEW");
 
-  std::vector<std::pair<TFCODE, uintptr_t>> heard;
+  std::vector<std::pair<TFCODE, uintptr_t>> received;
   printer_.getResult = [&](const flt::Code& code) {
-    if (code.code == TF_RESERVED_D1) *const_cast<uintptr_t*>(code.DataAs<uintptr_t>()) = heard.size() + 1;
+    if (code.code == TF_RESERVED_D1) *const_cast<uintptr_t*>(code.DataAs<uintptr_t>()) = received.size() + 1;
     if (code.code == TF_RESERVED_D3 || code.code == TF_RESERVED_D4)
-      heard.emplace_back(code.code, code.number);
+      received.emplace_back(code.code, code.number);
     return 0;
   };
   Read<From_TMF31>("<RD><DW><DD>a</DD><DW><DD>b</DD>");
-  EXPECT_EQ(heard, (decltype(heard){{TF_RESERVED_D3, 1}, {TF_RESERVED_D4, 1}, {TF_RESERVED_D4, 3}}));
+  EXPECT_EQ(received, (decltype(received){{TF_RESERVED_D3, 1}, {TF_RESERVED_D4, 1}, {TF_RESERVED_D4, 3}}));
 }
 
-TEST_F(ReaderTest, SendsWhatTheReceiverCannotKeepWhereItIsUsed) {
-  answers_.insert({{TF_RESERVED_D1, TFERR_NOT_HANDLED}, {TF_DEFINE_NAMED_POPUP, TFERR_NOT_HANDLED}});
+TEST_F(ReaderTest, RepeatsSavedTextIfReceiverCannotStoreIt) {
+  results_.insert({{TF_RESERVED_D1, TFERR_NOT_HANDLED}, {TF_DEFINE_NAMED_POPUP, TFERR_NOT_HANDLED}});
   const std::string a = "<DP:\"A\">a<PX:,B>x<EL></DP>", b = "<DP:\"B\">b<PX:,a>y<EL></DP>";
   Check({{"<DD>a<JU:XY><DW>b</DD>c<DW><IT+>d<DW>e",
           "RESERVED_D1 DISABLE 'ab' ENABLE RESERVED_D2 'cab' CHARFORMAT({italic=1}) 'dab' "
@@ -173,7 +173,7 @@ TEST_F(ReaderTest, SendsWhatTheReceiverCannotKeepWhereItIsUsed) {
   EXPECT_EQ(TakeMessages(), "2172");
 }
 
-TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
+TEST_F(ReaderTest, FindsFilesNextToIncludingFileAndPreventsCycles) {
   std::filesystem::create_directory("Bücher");
   WriteTestFile("Bücher/law.def",
                 "<OD:FO:Map,Bitmap,\"MAP.BMP\"><OD:IP:P,\"map.bmp\"><OD:IP:Q,none><DI:\"law.def\">");
@@ -192,7 +192,7 @@ TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
   EXPECT_EQ(Read<From_TMF31>("<DI:a><FI:b>", "{Options:StyleSheet=-1}"), "INCLUDE_DEF('a') INCLUDE_TMF('b')");
 }
 
-TEST_F(ReaderTest, TakesDefinitionsThatSeveralSourcesNameOnce) {
+TEST_F(ReaderTest, ReadsSharedDefinitionFileOnlyOnce) {
   From_TMF31 reader(Start());
   WriteTestFile("law.def", "<PA:A>");
   WriteTestFile("first", "<DI:\"law.def\"><RD>"),
@@ -205,7 +205,7 @@ TEST_F(ReaderTest, TakesDefinitionsThatSeveralSourcesNameOnce) {
   EXPECT_EQ(TakeMessages(), "3106");
 }
 
-TEST_F(ReaderTest, AFileInUtf8NamesOthersWithAnyLetter) {
+TEST_F(ReaderTest, FindsUnicodeFileNamesInUtf8Files) {
   WriteTestFile("ő日.png", "right"), WriteTestFile("o?.png", "wrong"), WriteTestFile("ő\"→.png", "quoted"),
       WriteTestFile("őa", "bare");
   WriteTestFile("ő.def", "<CM>ő→</CM><OD:IP:A, \"ő日.png\"><OD:IP:B,\"ő\"\"→.png\" ><OD:IP:C,őa>");
@@ -214,7 +214,7 @@ TEST_F(ReaderTest, AFileInUtf8NamesOthersWithAnyLetter) {
             "DEFINE_PROPERTY('C', {data='bare'}) RECORD_NEW 'right'");
 }
 
-TEST_F(ReaderTest, NamesTheFilesThatItTakesFromOutsideItsFolder) {
+TEST_F(ReaderTest, ReportsFilesIncludedFromOtherFolders) {
   for (const char* folder : {"book", ".keys"}) std::filesystem::create_directory(folder);
   inputName_ = "book/input";
   for (const char* file : {"key", "letter", "words", "book/own", ".keys/private"}) WriteTestFile(file, "x");
@@ -233,7 +233,7 @@ TEST_F(ReaderTest, NamesTheFilesThatItTakesFromOutsideItsFolder) {
                   testing::EndsWith(flt::GetMessageText(msg::kHiddenLeftOut, {folder_ + "/.keys/private"}))));
 }
 
-TEST_F(ReaderTest, AFewFilesCannotIncludeEachOtherForEver) {
+TEST_F(ReaderTest, LimitsNumberOfIncludedFiles) {
   const auto ten = [](const std::string& name) {
     std::string text;
     for (int i = 0; i < 10; ++i) text += "<FI:" + name + ">";
@@ -244,16 +244,16 @@ TEST_F(ReaderTest, AFewFilesCannotIncludeEachOtherForEver) {
   EXPECT_EQ(Read<From_TMF31>("<RD>" + ten("f0")), "RECORD_NEW => -905");
   EXPECT_EQ(TakeMessages(), "1807");
 
-  int asked = 0;
+  int updates = 0;
   printer_.getResult = [&](const flt::Code& code) {
-    return code.code == TF_STATUS_UPDATE && ++asked == 100 ? TFERR_CANCELLED : 0;
+    return code.code == TF_STATUS_UPDATE && ++updates == 100 ? TFERR_CANCELLED : 0;
   };
   EXPECT_THAT(Read<From_TMF31>("<RD>" + ten("f0")),
               testing::EndsWith(" => " + std::to_string(TFERR_CANCELLED)));
-  EXPECT_EQ(asked, 100);
+  EXPECT_EQ(updates, 100);
 }
 
-TEST_F(ReaderTest, TakesUtf8WithoutItsMarkWhenMostLettersAreThat) {
+TEST_F(ReaderTest, DetectsUtf8WithoutByteOrderMark) {
   const std::string filling((64 << 10) - 5, 'x');
   EXPECT_EQ(Read<From_TMF31>("<RD>é" + filling + "€"), "RECORD_NEW '\\xE9" + filling + "\\x80'");
   EXPECT_EQ(Read<From_TMF31>("<RD>é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
@@ -265,7 +265,7 @@ TEST_F(ReaderTest, TakesUtf8WithoutItsMarkWhenMostLettersAreThat) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3127 2 char")));
 }
 
-TEST_F(ReaderTest, RecognisesItsFiles) {
+TEST_F(ReaderTest, RecognizesFlatFiles) {
   const std::pair<std::string, ISMYFILE> kCases[] = {{"\xEF\xBB\xBF\r\n <RD>", ISMYFILE_YES},
                                                      {"<BD+>", ISMYFILE_UNDECIDED},
                                                      {"<html>", ISMYFILE_NO},
@@ -275,7 +275,7 @@ TEST_F(ReaderTest, RecognisesItsFiles) {
     EXPECT_EQ(IsFlatFile({&tool_, nullptr, WriteTestFile("file", bytes)}), answer) << bytes;
 }
 
-TEST_F(ReaderTest, NeitherDepthNorMissingEndsHoldItUp) {
+TEST_F(ReaderTest, ReadsDeeplyNestedAndUnclosedCodes) {
   for (const char* code : {"<PW>", "<CM>", "<IF:9>", "<TA><RO><CE><NT>"}) {
     std::string text = "<RD>";
     for (int i = 0; i < 5000; ++i) text += code;
@@ -283,7 +283,7 @@ TEST_F(ReaderTest, NeitherDepthNorMissingEndsHoldItUp) {
   }
 }
 
-TEST_F(ReaderTest, AnIncludedFileThatIsSavedMeanwhileFailsItsSource) {
+TEST_F(ReaderTest, FailsIfIncludedFileChangesWhileBeingRead) {
   WriteTestFile("inner", "<RD>old<RD>old");
   printer_.getResult = [](const flt::Code& code) {
     if (code.code == TF_TEXT) WriteTestFile("inner", "<RD>new");

@@ -25,7 +25,7 @@ class WriterTest : public flt::Bench {
   }
 
   // Returns the codes in a file without banners, version and line ends.
-  static std::string Bare(std::string text) {
+  static std::string RemoveBanners(std::string text) {
     for (const auto& [begin, end] :
          {std::pair("<CM> *", "</CM>"), {"<VI:", ">"}, {"<DI:", ">"}, {"\r", "\n"}})
       for (size_t at; (at = text.find(begin)) != text.npos;)
@@ -40,7 +40,7 @@ class WriterTest : public flt::Bench {
   }
 };
 
-TEST_F(WriterTest, WhatItWritesTheReaderTakes) {
+TEST_F(WriterTest, ReaderAcceptsRandomDocuments) {
   for (uint32_t first = std::random_device()(), seed = first; seed != first + 24; ++seed) {
     SCOPED_TRACE(seed);
     ASSERT_EQ(WriteRandom(seed, "{Options:RecID=1;IDs=1;Unit=" + std::to_string(seed % 4) + "}"), 0);
@@ -58,7 +58,7 @@ TEST_F(WriterTest, WhatItWritesTheReaderTakes) {
   }
 }
 
-TEST_F(WriterTest, CutAndMutatedFilesAreReadToTheirEnd) {
+TEST_F(WriterTest, ReadsTruncatedAndDamagedFiles) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -76,7 +76,7 @@ TEST_F(WriterTest, CutAndMutatedFilesAreReadToTheirEnd) {
   }
 }
 
-TEST_F(WriterTest, HasTheBytesThatOthersRead) {
+TEST_F(WriterTest, WritesExpectedBytes) {
   const struct {
     std::string codes, text, options = "";
   } kCases[] = {
@@ -101,22 +101,22 @@ TEST_F(WriterTest, HasTheBytesThatOthersRead) {
        " <TA:1,4,BR:1,0,0,0,0,0,0,0,0,0,0,DC></TA><PW:Popup,2,2><LT>", "TMF31=1"},
   };
   for (const auto& [codes, text, options] : kCases)
-    EXPECT_EQ(Bare(Write<ToTMF>("RECORD_NEW " + codes, "{Options:" + options + "}")), "<RD>" + text);
+    EXPECT_EQ(RemoveBanners(Write<ToTMF>("RECORD_NEW " + codes, "{Options:" + options + "}")), "<RD>" + text);
 
   Write<ToTMF>(
       "DEFINE_LEVEL_STYLE(-, {char={bold=0 size=240 italic=1}}) DEFINE_FIELD('F', {type=1}) "
       "DEFINE_FIELD('Note', {type=1})");
-  EXPECT_EQ(Bare(Get("out.DEF")), "<LE:\"Normal Level\"; IT+><FE:F,TX,IX:NO>");
+  EXPECT_EQ(RemoveBanners(Get("out.DEF")), "<LE:\"Normal Level\"; IT+><FE:F,TX,IX:NO>");
   EXPECT_THAT(Get("out.DEF"), HasSubstr("\r\n     **           Level Definitions               **\r\n"));
   TakeLog();
-  EXPECT_EQ(Bare(Write<ToTMF>(
+  EXPECT_EQ(RemoveBanners(Write<ToTMF>(
                 "TITLE('t') DEFINE_PEN('P', {}) CUSTOM_HEADING RECORD_NEW('A') CUSTOM_HEADING(-, 1) 'a'",
                 "{Options:StyleSheet=1}")),
             "<PD:P>");
   EXPECT_THAT(TakeLog(), testing::IsEmpty());
 }
 
-TEST_F(WriterTest, AConvertedFileHasTheSameCodes) {
+TEST_F(WriterTest, WritesSameCodesAsSource) {
   for (const std::string text : {"<RD><BD+>a<BD-><TA><RO><CE>b</TA>", "<RD><DD>a</DD>b<DW><DD>c</DD><DW>"}) {
     ToTMF writer(Start());
     From_TMF31 reader(Start());
@@ -124,11 +124,11 @@ TEST_F(WriterTest, AConvertedFileHasTheSameCodes) {
     ASSERT_EQ(writer.Open(outputName_), 0);
     EXPECT_EQ(reader.Parse(WriteTestFile("in.tmf", text)), 0);
     EXPECT_EQ(writer.Close(), 0);
-    EXPECT_EQ(Bare(Get(outputName_)), text);
+    EXPECT_EQ(RemoveBanners(Get(outputName_)), text);
   }
 }
 
-TEST_F(WriterTest, TextThatLooksLikeUtf8StaysAsItIs) {
+TEST_F(WriterTest, PreservesTextThatLooksLikeUtf8) {
   const std::string name = "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1}})",
                     text = "RECORD_NEW '\\xC3' '\\xA9 \\xC3\\xA9\\x96'";
   Write<ToTMF>(name + ' ' + text, "{Options:Comments=0}");
@@ -144,7 +144,7 @@ TEST_F(WriterTest, TextThatLooksLikeUtf8StaysAsItIs) {
     EXPECT_THAT(Write<ToTMF>("RECORD_NEW '"s + other + "'"), testing::Not(HasSubstr("\xA9</CM>"))) << other;
 }
 
-TEST_F(WriterTest, ObjectsStayInTheirFolderAndApart) {
+TEST_F(WriterTest, KeepsObjectFilesInFolderAndSeparate) {
   ToTMF writer(Start());
   ASSERT_EQ(writer.Open(outputName_), 0);
   std::vector<std::string> paths;
@@ -161,14 +161,14 @@ TEST_F(WriterTest, ObjectsStayInTheirFolderAndApart) {
   ASSERT_EQ(writer.Close(), 0);
   EXPECT_THAT(paths, ElementsAre("Data/.profile", "Data/Form.pdf", "Data/2/form.PDF", "Data/2/2", "TMF1.OB",
                                  "TMF2.y", "TMF3.OB"));
-  EXPECT_EQ(Bare(Get("out.DEF")),
+  EXPECT_EQ(RemoveBanners(Get("out.DEF")),
             "<OD:DL:d,\"\",\"out.OB/Data/.profile\"><OD:IP:\"../P\",\"out.OB/Property/P.IP\"><OD:OL:o,0.0,\"/"
             "o\",IC>");
   EXPECT_THAT(ReadFile<From_TMF31>(outputName_), HasSubstr("DEFINE_PROPERTY('../P', {data='xy'})"));
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
-TEST_F(WriterTest, ObjectsOfOneNameLieInTheFirstFoldersThatHaveRoom) {
+TEST_F(WriterTest, PutsObjectsWithSameNameInNumberedFolders) {
   std::mt19937 random(1);
   ObjectFiles objects("objects");
   for (int i = 0; i < 200; ++i) {
@@ -185,7 +185,7 @@ TEST_F(WriterTest, ObjectsOfOneNameLieInTheFirstFoldersThatHaveRoom) {
   }
 }
 
-TEST_F(WriterTest, DefinitionsOfOwnHandStayAndAreNamed) {
+TEST_F(WriterTest, KeepsExistingDefinitionFileWithDifferentCase) {
   WriteTestFile("out.def", "mine");
   EXPECT_THAT(Write<ToTMF>("RECORD_NEW"), HasSubstr("<DI:\"out.DEF\">"));
   EXPECT_EQ(Get("out.def"), "mine");
@@ -193,7 +193,7 @@ TEST_F(WriterTest, DefinitionsOfOwnHandStayAndAreNamed) {
               ElementsAre(HasSubstr(flt::GetMessageText(msg::kOtherDefinitions, {"out.DEF", "out.def"}))));
 }
 
-TEST_F(WriterTest, AFailureAtAnyPlaceIsReportedAndLeavesTheOldFiles) {
+TEST_F(WriterTest, ReportsEveryWriteErrorAndKeepsOldFiles) {
   struct Disk : platform::FileJournal {
     int Next() { return left-- == 0 ? platform::kDiskFull : 0; }
     int OnCreate(const std::string&) override { return Next(); }

@@ -8,7 +8,7 @@
 namespace flat {
 namespace {
 
-constexpr uint32_t kAutomaticInk = TAVCOLOR_SPECIAL, kAutomaticPaper = TAVCOLOR_SPECIAL | 0xFFFFFF;
+constexpr uint32_t kAutomaticTextColor = TAVCOLOR_SPECIAL, kAutomaticBackground = TAVCOLOR_SPECIAL | 0xFFFFFF;
 constexpr uint8_t kAnsi = 1, kDoubleLine = 2;
 
 void ReadAttribute(const Attribute& attribute, Parameters& in, tagTAVCHARA& format) {
@@ -37,7 +37,7 @@ void ReadFont(Parameters& in, flt::CFltChar& format) {
   if (name.empty()) format.mask &= ~TAVCHAR_FONT;
 }
 
-std::optional<uint32_t> TakeColor(Parameters& in, uint32_t automatic) {
+std::optional<uint32_t> AcceptColor(Parameters& in, uint32_t automatic) {
   if (!in.Accept(kColon) || in.IsNext('>')) return std::nullopt;
   return in.ReadColor(automatic);
 }
@@ -48,7 +48,7 @@ bool HasNumber(Parameters& in) {
   return !in.PeekWord(kColon) && in.Accept(kColon) && in.IsNumberNext();
 }
 
-int32_t MeasureOrZero(Parameters& in) {
+int32_t ReadMeasureOrZero(Parameters& in) {
   return HasNumber(in) ? in.ReadMeasure() : 0;
 }
 
@@ -56,24 +56,24 @@ int32_t MeasureOrZero(Parameters& in) {
 void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
   enum { kLeft, kRight, kFirst };
   constexpr WordValue kIndents[] = {{"LF"_w, kLeft}, {"RT"_w, kRight}, {"FI"_w, kFirst}};
-  flt::CFltPara given;
+  flt::CFltPara indents;
   if (FindValue(kIndents, in.PeekWord(kSeparator))) {
     while (const auto which = in.Accept(kSeparator, kIndents)) {
       const int32_t twips = which == kFirst || isTable ? in.Expect(kColon).ReadSignedMeasure()
                                                        : in.Expect(kColon).ReadMeasure();
-      which == kLeft    ? given.setLeftIndent(twips)
-      : which == kRight ? given.setRightIndent(twips)
-                        : given.setFirstIndent(twips);
+      which == kLeft    ? indents.setLeftIndent(twips)
+      : which == kRight ? indents.setRightIndent(twips)
+                        : indents.setFirstIndent(twips);
     }
   } else {
-    given.setLeftIndent(in.Expect(kColon).ReadMeasure());
-    given.setRightIndent(in.Expect(kComma).ReadMeasure());
-    given.setFirstIndent(in.Expect(kComma).ReadSignedMeasure());
+    indents.setLeftIndent(in.Expect(kColon).ReadMeasure());
+    indents.setRightIndent(in.Expect(kComma).ReadMeasure());
+    indents.setFirstIndent(in.Expect(kComma).ReadSignedMeasure());
   }
-  para.Merge(given);
+  para.Merge(indents);
   // If there is no left indent here, it may come from a style, so the sum can't be checked.
-  if (given.mask & TAVPARA_FIRSTINDENT && para.mask & TAVPARA_LEFTINDENT &&
-      para.leftIndent + given.firstIndent < 0)
+  if (indents.mask & TAVPARA_FIRSTINDENT && para.mask & TAVPARA_LEFTINDENT &&
+      para.leftIndent + indents.firstIndent < 0)
     in.Warn(msg::kFirstIndentRange);
 }
 
@@ -85,7 +85,7 @@ int32_t ReadLineSpacing(Parameters& in) {
 }
 
 template <size_t kCount>
-uint32_t KeywordOrZero(Parameters& in, const WordValue (&table)[kCount]) {
+uint32_t ReadKeywordOrZero(Parameters& in, const WordValue (&table)[kCount]) {
   const std::optional<uint32_t> value = FindValue(table, in.Expect(kComma).ReadKeyword());
   if (!value) in.Warn(msg::kBadParameter);
   return value.value_or(0);
@@ -95,8 +95,8 @@ void ReadTabs(Parameters& in, flt::CFltPara& para) {
   std::vector<tagTAVTAB> tabs;
   for (size_t count = 0; !in.PeekWord(kSeparator) && in.Accept(kSeparator) && !in.IsNext('>'); ++count) {
     tagTAVTAB tab{in.ReadTabPosition()};
-    tab.kind = static_cast<uint8_t>(KeywordOrZero(in, kTabKinds));
-    tab.kind |= static_cast<uint8_t>(KeywordOrZero(in, kTabLeaders));
+    tab.kind = static_cast<uint8_t>(ReadKeywordOrZero(in, kTabKinds));
+    tab.kind |= static_cast<uint8_t>(ReadKeywordOrZero(in, kTabLeaders));
     if (count == TAVPARA_MAX_TABS) in.Warn(msg::kTooManyTabs);
     if (count < TAVPARA_MAX_TABS) tabs.push_back(tab);
   }
@@ -113,9 +113,9 @@ void ReadOlderBorders(Parameters& in, Borders& borders) {
   };
   tagTAVBORDER sides[4] = {};
   for (tagTAVBORDER& side : sides) side.width = inches(&side == sides ? kColon : kComma);
-  const uint32_t color = in.Expect(kComma).ReadColor(kAutomaticInk);
+  const uint32_t color = in.Expect(kComma).ReadColor(kAutomaticTextColor);
   for (tagTAVBORDER& side : sides) side = {inches(kComma), side.width, color};
-  const uint32_t shade = in.Expect(kComma).ReadColor(kAutomaticPaper);
+  const uint32_t shade = in.Expect(kComma).ReadColor(kAutomaticBackground);
   std::ranges::copy(sides, borders.sides);
   borders.shade = {shade & TAVCOLOR_SPECIAL ? 0 : 1, shade};
 }
@@ -125,10 +125,10 @@ void ReadBorders(Parameters& in, Borders& borders) {
   if (!isSide(in.PeekWord(kColon))) return ReadOlderBorders(in, borders);
   for (Delimiter before = kColon; isSide(in.PeekWord(before)); before = kComma) {
     const std::optional<uint32_t> side = FindValue(Borders::kWords, in.ReadWord(before));
-    tagTAVBORDER border{.color = kAutomaticInk};
+    tagTAVBORDER border{.color = kAutomaticTextColor};
     border.width = in.Expect(kColon).ReadMeasure();
     border.space = in.Expect(kComma).ReadMeasure();
-    if (in.Accept(kComma, "FC"_w)) border.color = in.Expect(kColon).ReadColor(kAutomaticInk);
+    if (in.Accept(kComma, "FC"_w)) border.color = in.Expect(kColon).ReadColor(kAutomaticTextColor);
     std::fill_n(borders.sides + side.value_or(0), side ? 1 : 4, border);
   }
 }
@@ -143,11 +143,13 @@ void ReadCharacterCode(CodeWord code, Parameters& parameters, Formats& formats) 
     case "PT"_w:
       return HasNumber(parameters) ? format.setPoints(parameters.ReadPoints()) : format.unsetPoints();
     case "FC"_w:
-      if (const auto color = TakeColor(parameters, kAutomaticInk)) return format.setFgColorRaw(*color);
+      if (const auto color = AcceptColor(parameters, kAutomaticTextColor))
+        return format.setFgColorRaw(*color);
       format.mask &= ~TAVCHAR_TEXTCOLOR;
       return;
     case "BC"_w:
-      if (const auto color = TakeColor(parameters, kAutomaticPaper)) return format.setBgColorRaw(*color);
+      if (const auto color = AcceptColor(parameters, kAutomaticBackground))
+        return format.setBgColorRaw(*color);
       format.mask &= ~TAVCHAR_BACKCOLOR;
       return;
     case "SP"_w:
@@ -179,9 +181,9 @@ void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats) 
     case "AP"_w:
       return para.setSpaceAfter(parameters.Expect(kColon).ReadMeasure());
     case "LH"_w:
-      return para.setLineHeight(MeasureOrZero(parameters));
+      return para.setLineHeight(ReadMeasureOrZero(parameters));
     case "LW"_w:
-      return para.setLineWidth(MeasureOrZero(parameters));
+      return para.setLineWidth(ReadMeasureOrZero(parameters));
     case "LS"_w:
       return para.setLineSpacing(ReadLineSpacing(parameters));
     case "KN"_w:
@@ -195,7 +197,7 @@ void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats) 
     case "SD"_w:
       formats.borders.shade = parameters.Accept(kColon, "NO"_w)
                                   ? tagTAVSHADE{}
-                                  : tagTAVSHADE{1, parameters.Expect(kColon).ReadColor(kAutomaticPaper)};
+                                  : tagTAVSHADE{1, parameters.Expect(kColon).ReadColor(kAutomaticBackground)};
       return;
     default:
       formats.nextKind = *FindValue(kNextKinds, code);
@@ -214,7 +216,7 @@ void ReadTableCode(CodeWord code, Parameters& parameters, Formats& formats) {
 void ReadCellCode(CodeWord code, Parameters& parameters, Formats& formats) {
   switch (code) {
     case "HI"_w:
-      formats.cell.height = MeasureOrZero(parameters);
+      formats.cell.height = ReadMeasureOrZero(parameters);
       formats.cell.mask |= TAVCELL_HEIGHT;
       break;
     case "VA"_w:
@@ -250,17 +252,17 @@ tagTAVPARA Formats::GetPara() const {
 
 tagTAVTABLE Formats::GetTable() const {
   tagTAVTABLE format = table;
-  const auto take = [&](uint32_t paraBit, auto value, uint32_t bit, auto& member) {
+  const auto setMember = [&](uint32_t paraBit, auto value, uint32_t bit, auto& member) {
     if (!(para.mask & paraBit)) return;
     member = value;
     format.mask |= bit;
   };
   const uint32_t alignment = FindValue(kTableAlignments, FindWord(kAlignments, para.alignment)).value_or(0);
-  take(TAVPARA_ALIGNMENT, alignment, TAVTABLE_ALIGNMENT, format.alignment);
-  take(TAVPARA_SPACEBEFORE, para.spaceBefore, TAVTABLE_SPACEBEFORE, format.spaceBefore);
-  take(TAVPARA_SPACEAFTER, para.spaceAfter, TAVTABLE_SPACEAFTER, format.spaceAfter);
-  take(TAVPARA_LEFTINDENT, para.leftIndent, TAVTABLE_LEFTINDENT, format.leftIndent);
-  take(TAVPARA_RIGHTINDENT, para.rightIndent, TAVTABLE_RIGHTINDENT, format.rightIndent);
+  setMember(TAVPARA_ALIGNMENT, alignment, TAVTABLE_ALIGNMENT, format.alignment);
+  setMember(TAVPARA_SPACEBEFORE, para.spaceBefore, TAVTABLE_SPACEBEFORE, format.spaceBefore);
+  setMember(TAVPARA_SPACEAFTER, para.spaceAfter, TAVTABLE_SPACEAFTER, format.spaceAfter);
+  setMember(TAVPARA_LEFTINDENT, para.leftIndent, TAVTABLE_LEFTINDENT, format.leftIndent);
+  setMember(TAVPARA_RIGHTINDENT, para.rightIndent, TAVTABLE_RIGHTINDENT, format.rightIndent);
   SetBorders(format, borders);
   return format;
 }

@@ -11,10 +11,10 @@
 namespace flat {
 namespace {
 
-constexpr size_t kMostDigits = 19;
-constexpr double kTwipsInInch = 1440, kTwipsInPoint = 20, kTwipsInCentimetre = 566.929134;
+constexpr size_t kMaxDigits = 19;
+constexpr double kTwipsInInch = 1440, kTwipsInPoint = 20, kTwipsInCentimeter = 566.929134;
 
-bool IsOfNumber(int c) {
+bool IsNumberCharacter(int c) {
   return IsDigit(c) || c == '.' || c == '+' || c == '-';
 }
 bool IsHexDigit(int c) {
@@ -22,10 +22,10 @@ bool IsHexDigit(int c) {
 }
 
 template <class Test>
-std::string TakeWhile(Source& source, Test test, size_t most) {
+std::string ReadWhile(Source& source, Test test, size_t maxSize) {
   std::string text;
   for (int c; test(c = source.Peek()); source.Skip())
-    if (text.size() < most) text += static_cast<char>(c);
+    if (text.size() < maxSize) text += static_cast<char>(c);
   return text;
 }
 
@@ -122,7 +122,7 @@ std::string Parameters::ReadQuoted(size_t maxLength) {
 
 std::string Parameters::ReadOptionalName(size_t maxLength) {
   if (IsNext('"')) return ReadQuoted(maxLength);
-  const std::string name = TakeWhile(*source, IsNameCharacter, maxLength);
+  const std::string name = ReadWhile(*source, IsNameCharacter, maxLength);
   if (!name.empty()) nameEnd_ = source->Tell();
   return name;
 }
@@ -137,12 +137,13 @@ FileName Parameters::ReadFileName() {
   SkipBlanks();
   const uint64_t start = source->Tell();
   FileName file{ReadName(kMaxFileName), {}};
-  std::string written = source->GetOriginalText(start);
-  if (written.starts_with('"')) {
-    written = written.substr(1, written.size() - 2);
-    for (size_t at = 0; (at = written.find("\"\"", at)) != written.npos; ++at) written.erase(at, 1);
+  std::string originalText = source->GetOriginalText(start);
+  if (originalText.starts_with('"')) {
+    originalText = originalText.substr(1, originalText.size() - 2);
+    for (size_t at = 0; (at = originalText.find("\"\"", at)) != originalText.npos; ++at)
+      originalText.erase(at, 1);
   }
-  file.systemName = written.empty() ? file.name : written;
+  file.systemName = originalText.empty() ? file.name : originalText;
   return file;
 }
 
@@ -175,12 +176,12 @@ std::optional<uint8_t> Parameters::ReadSign() {
 
 bool Parameters::IsNumberNext() {
   SkipBlanks();
-  return IsOfNumber(source->Peek());
+  return IsNumberCharacter(source->Peek());
 }
 
 double Parameters::ReadNumber() {
   SkipBlanks();
-  const std::string text = TakeWhile(*source, IsOfNumber, kMostDigits);
+  const std::string text = ReadWhile(*source, IsNumberCharacter, kMaxDigits);
   if (text.empty()) throw BadCode{msg::kEmptyParameter};
   double number = 0;
   std::from_chars(text.data() + text.starts_with('+'), text.data() + text.size(), number);
@@ -192,14 +193,14 @@ uint8_t Parameters::ReadByte() {
   if (isHex) source->Skip();
   if (!isHex && IsLetter(source->Peek())) throw BadCode{msg::kDigitsExpected};
   const uint64_t number =
-      ReadDigits(TakeWhile(*source, isHex ? IsHexDigit : IsDigit, kMostDigits), isHex ? 16 : 10);
+      ReadDigits(ReadWhile(*source, isHex ? IsHexDigit : IsDigit, kMaxDigits), isHex ? 16 : 10);
   if (number > UINT8_MAX) throw BadCode{msg::kOutOfRange};
   return static_cast<uint8_t>(number);
 }
 
 uint32_t Parameters::Count() {
   SkipBlanks();
-  const uint64_t number = ReadDigits(TakeWhile(*source, IsDigit, kMostDigits), 10);
+  const uint64_t number = ReadDigits(ReadWhile(*source, IsDigit, kMaxDigits), 10);
   if (number > UINT32_MAX) throw BadCode{msg::kOutOfRange};
   return static_cast<uint32_t>(number);
 }
@@ -218,7 +219,7 @@ tagTAVID Parameters::ReadId() {
   SkipBlanks();
   tagTAVID id{};
   for (int words = 1;; ++words, source->Skip()) {
-    const std::string digits = TakeWhile(*source, IsHexDigit, kMostDigits);
+    const std::string digits = ReadWhile(*source, IsHexDigit, kMaxDigits);
     if (digits.size() > kDigitsInWord) throw BadCode{msg::kBadId};
     id = {static_cast<uint32_t>(ReadDigits(digits, 16)), id.serial, id.second, id.replicaLow};
     if (words == 4 || source->Peek() != '.') return id;
@@ -241,14 +242,14 @@ uint32_t Parameters::AcceptReplaceMode(uint32_t defaultMode) {
 
 std::optional<double> Parameters::ReadUnit(double number) {
   SkipBlanks();
-  const auto takes = [&](char first, char second) {
+  const auto acceptUnit = [&](char first, char second) {
     if ((source->Peek() | 0x20) != first) return false;
     source->Skip((source->Peek(1) | 0x20) == second ? 2 : 1);
     return true;
   };
-  if (takes('t', 'w')) return std::trunc(number);
-  if (takes('p', 't')) return std::round(number * kTwipsInPoint);
-  if (takes('c', 'm')) return std::round(number * kTwipsInCentimetre);
+  if (acceptUnit('t', 'w')) return std::trunc(number);
+  if (acceptUnit('p', 't')) return std::round(number * kTwipsInPoint);
+  if (acceptUnit('c', 'm')) return std::round(number * kTwipsInCentimeter);
   return std::nullopt;
 }
 
@@ -277,7 +278,7 @@ int32_t Parameters::ReadColumnWidth() {
 
 int32_t Parameters::ReadTabPosition() {
   if (IsNumberNext()) return ReadMeasure();
-  const std::string word = TakeWhile(*source, IsLetter, kMaxName);
+  const std::string word = ReadWhile(*source, IsLetter, kMaxName);
   if (common::EqualIgnoringCase(word, "Center")) return kCenterTab;
   if (common::EqualIgnoringCase(word, "Right")) return kRightTab;
   throw BadCode{msg::kBadParameter};

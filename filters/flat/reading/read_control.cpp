@@ -29,8 +29,9 @@ bool From_TMF31::ReadCondition() {
 }
 
 void From_TMF31::HandleCondition(CodeWord) {
-  size_t which = 0;
-  for (bool holds = ReadCondition(); !holds && SkipThrough({"<EI", "</IF>"}, &which) && which == 0;) {
+  size_t foundIndex = 0;
+  for (bool holds = ReadCondition();
+       !holds && SkipThrough({"<EI", "</IF>"}, &foundIndex) && foundIndex == 0;) {
     code_ = "EI";
     try {
       holds = ReadCondition();
@@ -48,18 +49,20 @@ void From_TMF31::HandleElse(CodeWord) {
 
 void From_TMF31::HandleInclude(CodeWord code) {
   // Without a limit, a few files that include each other could request any number of files.
-  constexpr uint32_t kMostIncludes = 100000;
-  const auto [name, written] = in_.Expect(kColon).ReadFileName();
+  constexpr uint32_t kMaxIncludes = 100000;
+  const auto [name, systemName] = in_.Expect(kColon).ReadFileName();
   CloseAndEnterScope();
   const bool isDefinitions = code == "DI"_w;
-  const std::string path = FindFile(written);
+  const std::string path = FindFile(systemName);
   if (!MayInclude(path)) return;
   if (passesIncludes_) {
     SendCode(isDefinitions ? TF_INCLUDE_DEF : TF_INCLUDE_TMF, name.c_str());
     return;
   }
-  const auto isIt = [&](const Source* file) { return platform::ArePathsEquivalent(path, file->GetPath()); };
-  if (std::ranges::any_of(files_, isIt))
+  const auto isSameFile = [&](const Source* file) {
+    return platform::ArePathsEquivalent(path, file->GetPath());
+  };
+  if (std::ranges::any_of(files_, isSameFile))
     return ReportProblem(msg::kAlreadyIncluded, in_.source->Tell(), {name});
   std::string fullPath = path;
   if (isDefinitions) {
@@ -71,8 +74,8 @@ void From_TMF31::HandleInclude(CodeWord code) {
     }
   }
 
-  if (++includedFileCount_ > kMostIncludes) {
-    ReportProblem(msg::kTooManyIncludes, in_.source->Tell(), {kMostIncludes});
+  if (++includedFileCount_ > kMaxIncludes) {
+    ReportProblem(msg::kTooManyIncludes, in_.source->Tell(), {kMaxIncludes});
     flt::Fail(TFERR_FORMAT);
   }
   SendProgress();  // reading files without records can take a long time

@@ -36,8 +36,8 @@ void From_TMF31::HandleLevels(CodeWord) {
   while (in_.Accept(kSeparator)) names.push_back(in_.ReadName());
   Close();
   for (const std::string& name : names) {
-    const int32_t answer = SendCode(TF_ADD_LEVEL, name.c_str());
-    if (answer < 0 || answer == TFERR_NOT_HANDLED) return;
+    const int32_t result = SendCode(TF_ADD_LEVEL, name.c_str());
+    if (result < 0 || result == TFERR_NOT_HANDLED) return;
   }
   SendCode(TF_END_LIST);
 }
@@ -258,14 +258,14 @@ void From_TMF31::Font(CodeWord) {
 }
 
 void From_TMF31::HandleHitList(CodeWord) {
-  constexpr size_t kMostColumns = 64;
-  constexpr uint32_t kUsualWidth = 100;
+  constexpr size_t kMaxColumns = 64;
+  constexpr uint32_t kDefaultWidth = 100;
   std::vector<FLTHITLISTCOLUMN> columns;
   std::vector<std::string> fields;
   while (const auto kind = in_.Accept(kSeparator, kColumnKinds)) {
     std::string field = kind == FLTHITLIST_FIELD ? in_.Expect(kColon).ReadName() : "";
-    const uint32_t width = in_.AcceptBeforeNumber(kSeparator) ? in_.Count() : kUsualWidth;
-    if (columns.size() == kMostColumns) continue;
+    const uint32_t width = in_.AcceptBeforeNumber(kSeparator) ? in_.Count() : kDefaultWidth;
+    if (columns.size() == kMaxColumns) continue;
     columns.push_back({.width = width, .kind = *kind});
     fields.push_back(std::move(field));
   }
@@ -307,9 +307,9 @@ void From_TMF31::HandleInformation(CodeWord code) {
     return;
   }
   CloseAndEnterScope();
-  const bool isTaken = SendCode(sent, nullptr, mode) == 0;
-  if (!isTaken) SendCode(TF_DISABLE);
-  ReadSubDocument(Scope::kInformationText, kInInformation, isTaken ? TF_END_RESOURCE : TF_ENABLE);
+  const bool isAccepted = SendCode(sent, nullptr, mode) == 0;
+  if (!isAccepted) SendCode(TF_DISABLE);
+  ReadSubDocument(Scope::kInformationText, kInInformation, isAccepted ? TF_END_RESOURCE : TF_ENABLE);
 }
 
 void From_TMF31::HandleInformationEnd(CodeWord) {

@@ -17,8 +17,8 @@ std::string ReadStyle(Parameters& in) {
   return style;
 }
 
-struct OtherInfobase {
-  explicit OtherInfobase(Parameters& in) : id(in.AcceptId()) {
+struct LinkedInfobase {
+  explicit LinkedInfobase(Parameters& in) : id(in.AcceptId()) {
     if (in.AcceptCommaUnless({"ZM"_w})) locator = in.ReadName(Parameters::kMaxLocator);
   }
   std::optional<tagTAVID> id;
@@ -50,16 +50,16 @@ struct Window {
 
 void From_TMF31::SendLink(TFCODE code, const void* data, flt::CodeArgument number) {
   SendCharacterFormat();
-  const int32_t answer = SendCode(code, data, number);
-  if (answer == TFERR_REFUSED)
+  const int32_t result = SendCode(code, data, number);
+  if (result == TFERR_REFUSED)
     ReportProblem(msg::kNotValidHere);  // the only links in headers are those to web pages
-  isLinkRejected_ = answer != 0;
+  isLinkRejected_ = result != 0;
 }
 
 void From_TMF31::HandleJumpLink(CodeWord) {
   const std::string style = ReadStyle(in_), destination = in_.ReadName();
   const std::optional<tagTAVID> id = in_.AcceptId();
-  const OtherInfobase other(in_);
+  const LinkedInfobase other(in_);
   Close();
   const FLTJUMPLINK link{.style = style.c_str(),
                          .destination = destination.c_str(),
@@ -72,7 +72,7 @@ void From_TMF31::HandleObjectLink(CodeWord) {
   const std::string style = ReadStyle(in_), object = in_.ReadName();
   bool fitsWindow = in_.Accept(kComma, "ZM"_w);
   const std::string className = in_.AcceptCommaUnless({"ID"_w, "ZM"_w}) ? in_.ReadOptionalName() : "";
-  const OtherInfobase other(in_);
+  const LinkedInfobase other(in_);
   fitsWindow |= in_.Accept(kComma, "ZM"_w);
   Close();
   const FLTOBJECTLINK link{.style = style.c_str(),
@@ -96,9 +96,9 @@ void From_TMF31::HandlePopupLink(CodeWord) {
                           .height = window.height,
                           .field = TextOrNull(window.field)};
   SendLink(TF_POPUP_LINK, hasParameters ? &link : nullptr);
-  const bool wasRefused = isLinkRejected_;  // links in the popup's text change this
+  const bool wasRejected = isLinkRejected_;  // links in the popup's text change this
   ReadSubDocument(Scope::kPopupText, kInPopup, TF_START_LINK_TEXT);
-  isLinkRejected_ = wasRefused;
+  isLinkRejected_ = wasRejected;
 }
 
 void From_TMF31::HandleNamedLink(CodeWord code) {
@@ -120,7 +120,7 @@ void From_TMF31::HandleProgramLink(CodeWord) {
 void From_TMF31::HandleQueryLink(CodeWord) {
   const std::string style = ReadStyle(in_), query = in_.ReadOptionalName(kAnyLength);
   const bool showsOnlyHits = in_.Accept(kComma, "RH"_w);
-  const OtherInfobase other(in_);
+  const LinkedInfobase other(in_);
   Close();
   const FLTQUERYLINK link{.style = style.c_str(),
                           .query = query.c_str(),
@@ -144,8 +144,8 @@ void From_TMF31::HandleEndNoteLink(CodeWord) {
 
 void From_TMF31::HandleLinkEnd(CodeWord) {
   Close();
-  const bool wasRefused = std::exchange(isLinkRejected_, false);  // it has already been reported
-  if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRefused) ReportProblem(msg::kNotValidHere);
+  const bool wasRejected = std::exchange(isLinkRejected_, false);  // it has already been reported
+  if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRejected) ReportProblem(msg::kNotValidHere);
 }
 
 void From_TMF31::Note(CodeWord code) {
@@ -161,14 +161,14 @@ void From_TMF31::Note(CodeWord code) {
                      .width = window.width,
                      .height = window.height,
                      .field = TextOrNull(window.field)};
-  const int32_t answer =
+  const int32_t result =
       SendCode(isNamed ? TF_DEFINE_NAMED_POPUP : TF_NOTE, hasParameters ? &note : nullptr, mode);
-  if (isNamed && answer == TFERR_NOT_HANDLED) return SavePopup(note, mode);
-  if (isNamed && answer == TFERR_KEPT) {
+  if (isNamed && result == TFERR_NOT_HANDLED) return SavePopup(note, mode);
+  if (isNamed && result == TFERR_KEPT) {
     SendCode(TF_DISABLE);
     return ReadSubDocument(Scope::kNoteText, kInNote, TF_ENABLE);
   }
-  if (answer > 0 && answer != TFERR_NOT_HANDLED) ReportProblem(msg::kNoteNotAllowed);
+  if (result > 0 && result != TFERR_NOT_HANDLED) ReportProblem(msg::kNoteNotAllowed);
   ReadSubDocument(Scope::kNoteText, kInNote, isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE);
 }
 

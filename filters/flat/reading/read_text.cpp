@@ -10,7 +10,7 @@ namespace flat {
 namespace {
 
 // Accepts a record number such as ",12", but not a name that begins with a number, such as ",12 Monkeys".
-std::optional<tagTAVID> TakeRecordNumber(Parameters& in) {
+std::optional<tagTAVID> AcceptRecordNumber(Parameters& in) {
   const uint64_t before = in.source->Tell();
   if (in.AcceptBeforeNumber(kComma)) {
     const uint32_t number = in.Count();
@@ -24,7 +24,7 @@ std::optional<tagTAVID> TakeRecordNumber(Parameters& in) {
 
 void From_TMF31::HandleRecord(CodeWord) {
   std::optional<tagTAVID> id = in_.AcceptId(kSeparator);
-  if (!id) id = TakeRecordNumber(in_);
+  if (!id) id = AcceptRecordNumber(in_);
   const std::string level = in_.PeekWord(kComma) != "CH"_w && in_.Accept(kSeparator) ? in_.ReadName() : "";
   const bool hasOwnHeading = in_.Accept(kComma, "CH"_w);
   Close();
@@ -120,26 +120,26 @@ void From_TMF31::HandleMark(CodeWord code) {
 }
 
 void From_TMF31::HandleIndexField(CodeWord) {
-  const std::optional<uint8_t> wanted = in_.ReadSign();
+  const std::optional<uint8_t> requested = in_.ReadSign();
   Close();
-  if (wanted == openIndexField_) return;
+  if (requested == openIndexField_) return;
   if (const auto open = std::exchange(openIndexField_, std::nullopt))
     SendCode(TF_END_FIELD, indexFields_[*open].name.c_str());
-  if (!wanted || indexFields_[*wanted].name.empty()) return;
+  if (!requested || indexFields_[*requested].name.empty()) return;
 
-  auto& field = indexFields_[*wanted];
+  auto& field = indexFields_[*requested];
   if (!field.isDefined) {
     const flt::CFltChar format;
     const tagFLTFIELDDEF definition{.mode = FLTDEF_KEEP,
                                     .charFormat = &format,
                                     .type = kTextField,
-                                    .indexOptions = *wanted ? kIndexValue | kIndexOutside : 0};
-    const int32_t answer = SendCode(TF_DEFINE_FIELD, field.name.c_str(), &definition);
-    if (answer != 0 && answer != TFERR_KEPT) return;
+                                    .indexOptions = *requested ? kIndexValue | kIndexOutside : 0};
+    const int32_t result = SendCode(TF_DEFINE_FIELD, field.name.c_str(), &definition);
+    if (result != 0 && result != TFERR_KEPT) return;
     field.isDefined = true;
   }
   SendCode(TF_FIELD, field.name.c_str());
-  openIndexField_ = wanted;
+  openIndexField_ = requested;
 }
 
 void From_TMF31::HandleGeneratedText(CodeWord code) {

@@ -12,27 +12,28 @@
 namespace flat {
 namespace {
 
-constexpr size_t kLongestRun = 1024, kDeepest = 100;
+constexpr size_t kMaxRunLength = 1024, kMaxDepth = 100;
 
 // Sets a variable, and restores its old value at the end of the scope.
 template <class T>
-class Scoped {
+class ScopedValue {
  public:
-  Scoped(T& variable, T value) : variable_(variable), before_(std::exchange(variable, std::move(value))) {}
-  ~Scoped() { variable_ = std::move(before_); }
+  ScopedValue(T& variable, T value)
+      : variable_(variable), oldValue_(std::exchange(variable, std::move(value))) {}
+  ~ScopedValue() { variable_ = std::move(oldValue_); }
 
  private:
   T& variable_;
-  T before_;
+  T oldValue_;
 };
 
 }  // namespace
 
 ISMYFILE IsFlatFile(const flt::FileCall& call) {
-  constexpr size_t kLooked = 8091;
-  const std::optional<std::string> start = flt::ReadFileStart(call.file, 64 << 10);
-  if (!start) return ISMYFILE_UNDECIDED;
-  std::string_view text = *start;
+  constexpr size_t kCheckedBytes = 8091;
+  const std::optional<std::string> fileStart = flt::ReadFileStart(call.file, 64 << 10);
+  if (!fileStart) return ISMYFILE_UNDECIDED;
+  std::string_view text = *fileStart;
   if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
   while (!text.empty() && static_cast<uint8_t>(text[0]) <= ' ') text.remove_prefix(1);
   if (text.starts_with('<')) {
@@ -41,7 +42,7 @@ ISMYFILE IsFlatFile(const flt::FileCall& call) {
     for (const CodeWord word : {"CM"_w, "DI"_w, "FO"_w, "HE"_w, "RD"_w, "VI"_w})
       if (word == MakeWord(text[1], text[2])) return ISMYFILE_YES;
   }
-  return text.find('\0') < kLooked ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
+  return text.find('\0') < kCheckedBytes ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }
 
 const From_TMF31::CodeForm* From_TMF31::FindCode(CodeWord word) {
@@ -124,18 +125,18 @@ const From_TMF31::CodeForm* From_TMF31::FindCode(CodeWord word) {
       {"FO", kInformation, &R::HandleHeader, kGenerated, &R::HandleHeaderEnd},
       {"HE", kInformation | kCellFormat, &R::HandleHeader, kGenerated, &R::HandleHeaderEnd},
   };
-  constexpr auto placeOf = [](CodeWord word) { return ((word >> 8) - 'A') * 26 + (word & 0xFF) - 'A'; };
+  constexpr auto indexOf = [](CodeWord word) { return ((word >> 8) - 'A') * 26 + (word & 0xFF) - 'A'; };
   static constexpr auto kForms = [&] {
     std::array<CodeForm, 26 * 26> forms{};
     for (const Family& family : kVocabulary) {
       for (size_t at = 0; at < family.words.size(); at += 3) {
         const CodeWord each = MakeWord(family.words[at], family.words[at + 1]);
-        forms[placeOf(each)] = {each, family.classes, family.read, family.endClasses, family.readEnd};
+        forms[indexOf(each)] = {each, family.classes, family.read, family.endClasses, family.readEnd};
       }
     }
     return forms;
   }();
-  return word && kForms[placeOf(word)].word ? &kForms[placeOf(word)] : nullptr;
+  return word && kForms[indexOf(word)].word ? &kForms[indexOf(word)] : nullptr;
 }
 
 From_TMF31::From_TMF31(const flt::FilterStartInfo& start)
@@ -179,8 +180,8 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t openClasses) {
   }
   std::vector<Source*> files = files_;
   files.push_back(&source);
-  const Scoped including(files_, std::move(files));
-  const Scoped current(in_.source, &source);
+  const ScopedValue including(files_, std::move(files));
+  const ScopedValue current(in_.source, &source);
   SetLogSource(Locate(0));
   ReadScope({Scope::kFile, openClasses});
   if (openClasses & kRecord) EndParagraph();
@@ -199,8 +200,8 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t openClasses) {
 }
 
 void From_TMF31::ReadScope(Scope level) {
-  const Scoped current(scope_, &level);
-  const Scoped deeper(depth_, depth_ + 1);
+  const ScopedValue current(scope_, &level);
+  const ScopedValue deeper(depth_, depth_ + 1);
   Source& source = *in_.source;
   for (int c; !level.hasEnded && (c = source.Peek()) != Source::kEnd; source.Release()) {
     if (c == '<' && source.Peek(1) != '<') {
@@ -215,7 +216,7 @@ void From_TMF31::ReadScope(Scope level) {
 }
 
 void From_TMF31::ReadSubDocument(Scope::Kind kind, uint32_t openClasses, TFCODE end) {
-  const Scoped own(textState_, {});
+  const ScopedValue own(textState_, {});
   ReadScope({kind, openClasses});
   EndParagraph();
   if (end != TF_NONE) SendCode(end);
@@ -223,43 +224,43 @@ void From_TMF31::ReadSubDocument(Scope::Kind kind, uint32_t openClasses, TFCODE 
 
 std::shared_ptr<From_TMF31::SavedText> From_TMF31::SaveText(uint32_t openClasses) {
   Source& source = *in_.source;
-  const uint64_t start = source.Tell();
-  const Scoped whole(source.keepsAll, true);
-  const Scoped keeping(savedTextState_, kKeeping);
+  const uint64_t startOffset = source.Tell();
+  const ScopedValue whole(source.keepsAll, true);
+  const ScopedValue keeping(savedTextState_, kKeeping);
   SendCode(TF_DISABLE);
   ReadSubDocument(Scope::kNoteText, openClasses, TF_ENABLE);
-  return std::make_shared<SavedText>(source, start, capturedText_);
+  return std::make_shared<SavedText>(source, startOffset, capturedText_);
 }
 
 // Sends a saved text. Errors in the text were reported when it was saved, so they aren't reported again.
 void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end) {
   // Limits how much a record can grow, because even a small file can repeat a text any number of times.
-  constexpr uint64_t kMostRepeated = 64 << 20;
-  const bool wasAllowed = repeatedBytes_ <= kMostRepeated;
+  constexpr uint64_t kMaxRepeatedBytes = 64 << 20;
+  const bool wasAllowed = repeatedBytes_ <= kMaxRepeatedBytes;
   repeatedBytes_ += text.source.GetSize();
-  if (repeatedBytes_ > kMostRepeated) {
+  if (repeatedBytes_ > kMaxRepeatedBytes) {
     const tagFLTPOSINFO position = Locate(in_.source->Tell());
-    if (wasAllowed) FltLogMessage(msg::kTooMuchRepeated, &position, {kMostRepeated >> 20});
+    if (wasAllowed) FltLogMessage(msg::kTooMuchRepeated, &position, {kMaxRepeatedBytes >> 20});
     if (end != TF_NONE) SendCode(end);
     return;
   }
-  const Scoped current(in_.source, &text.source);
-  const Scoped captured(capturedText_, text.captured);
-  const Scoped sending(savedTextState_,
-                       end == TF_NONE ? std::max(savedTextState_, kInserting) : kInNamedPopup);
-  const uint64_t place = text.source.Tell();  // the text may be inserting itself
+  const ScopedValue current(in_.source, &text.source);
+  const ScopedValue captured(capturedText_, text.captured);
+  const ScopedValue sending(savedTextState_,
+                            end == TF_NONE ? std::max(savedTextState_, kInserting) : kInNamedPopup);
+  const uint64_t position = text.source.Tell();  // the text may be inserting itself
   text.source.Rewind();
   ReadSubDocument(Scope::kNoteText, openClasses, end);
-  text.source.Seek(place);
+  text.source.Seek(position);
 }
 
 void From_TMF31::ReadText() {
   Source& source = *in_.source;
-  const uint64_t start = source.Tell();
-  char run[kLongestRun];
+  const uint64_t startOffset = source.Tell();
+  char run[kMaxRunLength];
   size_t length = 0;
-  while (length < kLongestRun) {
-    const std::string_view ahead = source.PeekText().substr(0, kLongestRun - length);
+  while (length < kMaxRunLength) {
+    const std::string_view ahead = source.PeekText().substr(0, kMaxRunLength - length);
     size_t plain = 0;
     while (plain < ahead.size() && static_cast<uint8_t>(ahead[plain]) >= ' ' && ahead[plain] != '<') ++plain;
     length += ahead.copy(run + length, plain);
@@ -274,7 +275,7 @@ void From_TMF31::ReadText() {
     SendCharacterFormat();
     WriteString(text);
   } else if (text.find_first_not_of(' ') != text.npos) {
-    RejectText(start);
+    RejectText(startOffset);
   }
 }
 
@@ -301,11 +302,11 @@ bool From_TMF31::HasRecordAhead() {
 
 void From_TMF31::ReadCode() {
   Source& source = *in_.source;
-  const uint64_t start = source.Tell();
+  const uint64_t startOffset = source.Tell();
   const bool isEnd = source.Peek(1) == '/';
   const int first = source.Peek(1 + isEnd), second = source.Peek(2 + isEnd);
   if (!IsCapital(first) || !IsCapital(second) || IsNameCharacter(source.Peek(3 + isEnd))) {
-    ReportProblem(msg::kNotACode, start);
+    ReportProblem(msg::kNotACode, startOffset);
     source.Skip();
     if (!(scope_->openClasses & kText)) return;
     SendCharacterFormat();
@@ -316,15 +317,15 @@ void From_TMF31::ReadCode() {
   code_ = source.PeekText().substr(0, 2 + isEnd);
   source.Skip(2 + isEnd);
   const CodeForm* form = FindCode(MakeWord(static_cast<char>(first), static_cast<char>(second)));
-  if (!form || (isEnd && !form->endClasses)) return ReportProblem(msg::kNoSuchCode, start);
+  if (!form || (isEnd && !form->endClasses)) return ReportProblem(msg::kNoSuchCode, startOffset);
   if (!((isEnd ? form->endClasses : form->classes) & (scope_->openClasses | kEverywhere)))
-    return RejectCode(*form, start);
+    return RejectCode(*form, startOffset);
   try {
     (this->*(isEnd ? form->readEnd : form->read))(form->word);
   } catch (const BadCode& bad) {
-    ReportProblem(bad.messageId, bad.messageId == msg::kNotValidHere ? start : source.Tell());
+    ReportProblem(bad.messageId, bad.messageId == msg::kNotValidHere ? startOffset : source.Tell());
     listedCode_.clear();
-    SkipCode(start);
+    SkipCode(startOffset);
   }
 }
 
@@ -358,7 +359,7 @@ void From_TMF31::SkipCode(uint64_t startOffset) {
 // Must be called by handlers that are about to read the text up to the end code. After that, they can't throw
 // BadCode, because the beginning of the code is no longer in memory.
 void From_TMF31::CloseAndEnterScope() {
-  if (depth_ >= kDeepest) throw BadCode{msg::kNotValidHere};
+  if (depth_ >= kMaxDepth) throw BadCode{msg::kNotValidHere};
   Close();
 }
 

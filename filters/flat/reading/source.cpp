@@ -16,7 +16,7 @@ Source::Source(Source& file, uint64_t from)
       path_(file.path_),
       isEncodingKnown_(true),
       hasEnded_(true),
-      foreign_(file.foreign_),
+      foreignLetters_(file.foreignLetters_),
       text_(file.text_, from - file.start_, file.Tell() - from),
       start_(from) {
   file.Locate(from);
@@ -73,10 +73,10 @@ void Source::ReadBlock() {
 }
 
 void Source::Convert(std::string_view bytes) {
-  constexpr size_t kLongestCharacter = 4;
+  constexpr size_t kMaxCharacterLength = 4;
   undecoded_ += bytes;
   std::string_view rest = undecoded_;
-  while (rest.size() >= (hasEnded_ ? 1 : kLongestCharacter)) {
+  while (rest.size() >= (hasEnded_ ? 1 : kMaxCharacterLength)) {
     const char32_t code = platform::ReadDamagedUtf8Character(rest);
     const size_t before = text_.size();
     if (!platform::AppendTransliterated(code, &text_)) text_ += '?', ++replacedCount_;
@@ -85,8 +85,8 @@ void Source::Convert(std::string_view bytes) {
       if (text_[i] == '<') text_.insert(i++, 1, '<');
     if (code == '<' || code == '>') isInCode_ = code == '<';
     const size_t length = text_.size() - before;
-    const bool isNearest = length != 1 || platform::ToUnicode(static_cast<uint8_t>(text_[before])) != code;
-    if (isInCode_ && isNearest) foreign_.push_back({start_ + before, length, code});
+    const bool isReplaced = length != 1 || platform::ToUnicode(static_cast<uint8_t>(text_[before])) != code;
+    if (isInCode_ && isReplaced) foreignLetters_.push_back({start_ + before, length, code});
   }
   undecoded_ = std::string(rest);
 }
@@ -98,21 +98,22 @@ void Source::DiscardBlocks() {
   firstLine_ = line_;
   text_.erase(0, at_);
   start_ += std::exchange(at_, 0);
-  while (!foreign_.empty() && foreign_.front().offset < start_) foreign_.pop_front();
+  while (!foreignLetters_.empty() && foreignLetters_.front().offset < start_) foreignLetters_.pop_front();
 }
 
 std::string Source::GetOriginalText(uint64_t startOffset) const {
-  std::string written;
-  for (auto letter = std::ranges::lower_bound(foreign_, startOffset, {}, &ForeignLetter::offset);
-       letter != foreign_.end() && letter->offset < Tell(); ++letter) {
-    written +=
+  std::string originalText;
+  for (auto letter = std::ranges::lower_bound(foreignLetters_, startOffset, {}, &ForeignLetter::offset);
+       letter != foreignLetters_.end() && letter->offset < Tell(); ++letter) {
+    originalText +=
         platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, letter->offset - startOffset));
-    platform::AppendUtf8(letter->code, &written);
+    platform::AppendUtf8(letter->code, &originalText);
     startOffset = letter->offset + letter->length;
   }
-  if (!written.empty())
-    written += platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, Tell() - startOffset));
-  return written;
+  if (!originalText.empty())
+    originalText +=
+        platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, Tell() - startOffset));
+  return originalText;
 }
 
 std::optional<std::string_view> Source::SkipThrough(std::initializer_list<std::string_view> terminators,

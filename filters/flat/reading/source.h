@@ -95,7 +95,7 @@ class Source {
   int readError_ = 0;
   std::string undecoded_;
   size_t replacedCount_ = 0;
-  std::deque<ForeignLetter> foreign_;
+  std::deque<ForeignLetter> foreignLetters_;
   bool isInCode_ = false;
 
   std::string text_;

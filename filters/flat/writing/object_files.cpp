@@ -10,10 +10,10 @@
 namespace flat {
 namespace {
 
-constexpr size_t kLongestName = 200;
+constexpr size_t kMaxNameLength = 200;
 
-bool CanBeInName(std::string_view text) {
-  return !text.empty() && text.size() <= kLongestName &&
+bool IsValidName(std::string_view text) {
+  return !text.empty() && text.size() <= kMaxNameLength &&
          std::ranges::none_of(text, [](uint8_t c) { return c < ' ' || c == '/' || c == '\\'; });
 }
 
@@ -23,14 +23,14 @@ std::string ObjectFiles::Add(std::string_view className, std::string_view source
                              std::string_view extension) {
   const std::string name(source.substr(source.find_last_of("/\\") + 1));
   std::string path = folder_ + '/';
-  if ((className == kDataClass || className == kPropertyClass) && CanBeInName(name) && name != "." &&
+  if ((className == kDataClass || className == kPropertyClass) && IsValidName(name) && name != "." &&
       name != "..") {
     path += FindFreePath(std::string(className) + '/', name);
   } else {
     if (extension.empty() && name.find('.') != name.npos)
       extension = std::string_view(name).substr(name.rfind('.'));
     extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
-    path += "TMF" + std::to_string(++count_) + '.' + std::string(CanBeInName(extension) ? extension : "OB");
+    path += "TMF" + std::to_string(++count_) + '.' + std::string(IsValidName(extension) ? extension : "OB");
   }
   flt::CreateDirRecursive(platform::GetDir(path));  // an error is noticed when the file is written
   return path;

@@ -13,50 +13,50 @@
 namespace flat {
 namespace {
 
-constexpr int32_t kInch = 1440, kUsualFontSize = 240, kUsualWindowSize = 2880, kOlderPageWidth = 11520;
+constexpr int32_t kInch = 1440, kDefaultFontSize = 240, kDefaultWindowSize = 2880, kOlderPageWidth = 11520;
 constexpr uint8_t kDoubleLine = 2, kLastLatinCharSet = 1;
 
-std::string Number(double value) {
+std::string FormatNumber(double value) {
   char digits[32];
   return {digits, std::to_chars(digits, std::end(digits), value, std::chars_format::general, 6).ptr};
 }
-std::string Inches(int32_t twips) {
-  return Number(twips / double{kInch});
+std::string FormatInches(int32_t twips) {
+  return FormatNumber(twips / double{kInch});
 }
-std::string Rgb(uint32_t color) {
+std::string FormatRgb(uint32_t color) {
   return common::FormatPrintf("%u,%u,%u", {color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF});
 }
-std::string AfterComma(CodeWord word) {
+std::string FormatWordAfterComma(CodeWord word) {
   return word ? ',' + GetLetters(word) : "";
 }
-std::string_view FaceOf(const tagTAVCHARA& format) {
+std::string_view GetFontName(const tagTAVCHARA& format) {
   return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
 }
 bool IsVisible(const std::optional<tagTAVBORDER>& border) {
   return border && (border->width || border->space);
 }
 
-std::string Tabs(const tagTAVPARA& format) {
+std::string FormatTabs(const tagTAVPARA& format) {
   std::string text;
   for (const tagTAVTAB& tab : std::span(format.tabs, std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS))) {
     text += text.empty() ? ':' : ',';
     text += tab.position == kCenterTab  ? "Center"
             : tab.position == kRightTab ? "Right"
-                                        : Inches(std::max(tab.position, 0));
+                                        : FormatInches(std::max(tab.position, 0));
     const CodeWord kind = FindWord(kTabKinds, tab.kind & 0x0F),
                    leader = FindWord(kTabLeaders, tab.kind & 0xF0);
-    text += AfterComma(kind ? kind : "NM"_w) + AfterComma(leader ? leader : "NO"_w);
+    text += FormatWordAfterComma(kind ? kind : "NM"_w) + FormatWordAfterComma(leader ? leader : "NO"_w);
   }
   return text;
 }
 
-std::string OlderBorders(const Borders& borders) {
+std::string FormatOldBorders(const Borders& borders) {
   const auto sides = std::span(borders.sides).first(4);
-  const auto color = [](uint32_t value) { return value & TAVCOLOR_SPECIAL ? "0,0,0,DC" : Rgb(value); };
+  const auto color = [](uint32_t value) { return value & TAVCOLOR_SPECIAL ? "0,0,0,DC" : FormatRgb(value); };
   std::string widths, spaces;
   for (const std::optional<tagTAVBORDER>& side : sides) {
-    widths += (widths.empty() ? ':' : ',') + Inches(side ? std::clamp(side->width, 0, kInch) : 0);
-    spaces += ',' + Inches(side ? std::clamp(side->space, 0, kInch) : 0);
+    widths += (widths.empty() ? ':' : ',') + FormatInches(side ? std::clamp(side->width, 0, kInch) : 0);
+    spaces += ',' + FormatInches(side ? std::clamp(side->space, 0, kInch) : 0);
   }
   const auto first = std::ranges::find_if(sides, [](const auto& side) { return side.has_value(); });
   const bool isShaded = borders.shade && borders.shade->pattern == 1;
@@ -68,35 +68,36 @@ std::string OlderBorders(const Borders& borders) {
 
 class CodeFormatter::Members {
  public:
-  Members(const CodeFormatter& spelling, const Delimiters& frame, uint32_t mask)
-      : frame(frame), spelling_(spelling), mask_(mask) {}
+  Members(const CodeFormatter& spelling, const Delimiters& delimiters, uint32_t mask)
+      : delimiters(delimiters), spelling_(spelling), mask_(mask) {}
 
   // Reports whether an attribute must be written.
-  bool Wants(uint32_t bit, bool isNeutral) const {
-    return mask_ & bit && (frame.includesDefaults || !isNeutral);
+  bool MustWrite(uint32_t bit, bool isDefault) const {
+    return mask_ & bit && (delimiters.includesDefaults || !isDefault);
   }
   void Add(CodeWord word, std::string_view value = {}) {
-    text.append(frame.before).append(GetLetters(word)).append(value).append(frame.after);
+    text.append(delimiters.before).append(GetLetters(word)).append(value).append(delimiters.after);
   }
   void AddSwitch(uint32_t bit, CodeWord word, uint8_t value) {
-    if (Wants(bit, !value)) Add(word, value ? "+" : "-");
+    if (MustWrite(bit, !value)) Add(word, value ? "+" : "-");
   }
   void AddMeasure(uint32_t bit, CodeWord word, int32_t twips) {
-    if (Wants(bit, twips <= 0)) Add(word, ':' + spelling_.FormatMeasure(std::max(twips, 0)));
+    if (MustWrite(bit, twips <= 0)) Add(word, ':' + spelling_.FormatMeasure(std::max(twips, 0)));
   }
   // The word without a value means 0.
   void AddSize(uint32_t bit, CodeWord word, int32_t twips) {
-    if (Wants(bit, twips <= 0)) Add(word, twips > 0 ? ':' + spelling_.FormatMeasure(twips) : "");
+    if (MustWrite(bit, twips <= 0)) Add(word, twips > 0 ? ':' + spelling_.FormatMeasure(twips) : "");
   }
   void AddColor(uint32_t bit, CodeWord word, uint32_t color) {
-    if (Wants(bit, color & TAVCOLOR_SPECIAL)) Add(word, spelling_.FormatColor(color));
+    if (MustWrite(bit, color & TAVCOLOR_SPECIAL)) Add(word, spelling_.FormatColor(color));
   }
   template <size_t kCount>
   void AddChoice(uint32_t bit, CodeWord word, const WordValue (&table)[kCount], uint32_t value) {
-    if (Wants(bit, value == 0) && FindWord(table, value)) Add(word, ':' + GetLetters(FindWord(table, value)));
+    if (MustWrite(bit, value == 0) && FindWord(table, value))
+      Add(word, ':' + GetLetters(FindWord(table, value)));
   }
 
-  const Delimiters frame;
+  const Delimiters delimiters;
   std::string text;
 
  private:
@@ -135,36 +136,39 @@ std::string CodeFormatter::FormatMeasure(int32_t twips) const {
     case kTwips:
       return std::to_string(twips) + 't';
     case kPoints:
-      return Number(twips * 0.05) + 'p';
-    case kCentimetres:
-      return Number(twips * 0.0017638888884479167) + 'c';
+      return FormatNumber(twips * 0.05) + 'p';
+    case kCentimeters:
+      return FormatNumber(twips * 0.0017638888884479167) + 'c';
     default:
-      return Inches(twips);
+      return FormatInches(twips);
   }
 }
 
 std::string CodeFormatter::FormatWindowSize(uint32_t width, uint32_t height) const {
   const auto size = [&](uint32_t twips) {
-    return ',' + FormatMeasure(twips ? static_cast<uint16_t>(twips) : kUsualWindowSize);
+    return ',' + FormatMeasure(twips ? static_cast<uint16_t>(twips) : kDefaultWindowSize);
   };
   return size(width) + size(height);
 }
 
 std::string CodeFormatter::FormatColor(uint32_t color) const {
-  return !(color & TAVCOLOR_SPECIAL) ? ':' + Rgb(color) : isVersion31_ ? ':' + Rgb(color) + ",DC" : ":DC";
+  return !(color & TAVCOLOR_SPECIAL) ? ':' + FormatRgb(color)
+         : isVersion31_              ? ':' + FormatRgb(color) + ",DC"
+                                     : ":DC";
 }
 
 // If there is no word for a character set, its number is written.
 std::string CodeFormatter::Font(const tagTAVCHARA& format) const {
   const CodeWord charSet = FindWord(kCharSets, format.charSet);
   const bool hasNumber = !charSet && format.charSet > kLastLatinCharSet && !isVersion31_;
-  return ':' + FormatName(FaceOf(format)) + AfterComma(FindWord(kFamilies, format.fontFamily)) +
-         (hasNumber ? ',' + std::to_string(format.charSet) : AfterComma(charSet));
+  return ':' + FormatName(GetFontName(format)) +
+         FormatWordAfterComma(FindWord(kFamilies, format.fontFamily)) +
+         (hasNumber ? ',' + std::to_string(format.charSet) : FormatWordAfterComma(charSet));
 }
 
-std::string CodeFormatter::FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& frame,
+std::string CodeFormatter::FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& delimiters,
                                                  uint32_t removedMask) const {
-  Members members(*this, frame, format.mask);
+  Members members(*this, delimiters, format.mask);
   for (const auto& [word, bit, member] : kAttributes) {
     if (bit == TAVCHAR_UNDERLINE && format.mask & bit && format.underline == kDoubleLine) {
       members.Add(word, ":2+");
@@ -174,20 +178,20 @@ std::string CodeFormatter::FormatCharacterFormat(const tagTAVCHARA& format, cons
     if (removedMask & bit) members.Add(word);
   }
 
-  const bool isUsualFont =
-      platform::EqualNoCase(FaceOf(format), "Times New Roman") && format.charSet <= kLastLatinCharSet;
-  if (members.Wants(TAVCHAR_FONT, isUsualFont)) members.Add("FT"_w, Font(format));
+  const bool isDefaultFont =
+      platform::EqualNoCase(GetFontName(format), "Times New Roman") && format.charSet <= kLastLatinCharSet;
+  if (members.MustWrite(TAVCHAR_FONT, isDefaultFont)) members.Add("FT"_w, Font(format));
   if (removedMask & TAVCHAR_FONT) members.Add("FT"_w);
   const int32_t size = std::max(format.fontSize, 0);
-  if (members.Wants(TAVCHAR_SIZE, size == kUsualFontSize))
-    members.Add("PT"_w, ':' + Number(isVersion31_ ? size / 20 : size * 0.05));
+  if (members.MustWrite(TAVCHAR_SIZE, size == kDefaultFontSize))
+    members.Add("PT"_w, ':' + FormatNumber(isVersion31_ ? size / 20 : size * 0.05));
   if (removedMask & TAVCHAR_SIZE) members.Add("PT"_w);
   members.AddColor(TAVCHAR_TEXTCOLOR, "FC"_w, format.textColor);
   if (removedMask & TAVCHAR_TEXTCOLOR) members.Add("FC"_w);
   members.AddColor(TAVCHAR_BACKCOLOR, "BC"_w, format.backColor);
   if (removedMask & TAVCHAR_BACKCOLOR) members.Add("BC"_w);
 
-  if (members.Wants(TAVCHAR_OFFSET, format.offset == 0)) {
+  if (members.MustWrite(TAVCHAR_OFFSET, format.offset == 0)) {
     const CodeFormatter inPoints(unit_ == kTwips ? kTwips : kPoints, isVersion31_);
     members.Add(format.offset > 0 ? "SB"_w : "SP"_w,
                 ':' + inPoints.FormatMeasure(std::abs(std::max(format.offset, -INT32_MAX))));
@@ -201,27 +205,28 @@ std::string CodeFormatter::FormatIndents(const tagTAVPARA& format, bool includes
       {TAVPARA_LEFTINDENT, "LF:", format.leftIndent},
       {TAVPARA_RIGHTINDENT, "RT:", format.rightIndent},
       {TAVPARA_FIRSTINDENT, "FI:", format.firstIndent}};
-  std::string text, older;
+  std::string text, oldForm;
   for (const auto& [bit, word, twips] : kIndents) {
     if (format.mask & bit && (twips || includesDefaults))
       text += (text.empty() ? ":" : ",") + (word + FormatMeasure(twips));
-    older += (older.empty() ? ':' : ',') +
-             Inches(format.mask & bit && (twips > 0 || bit == TAVPARA_FIRSTINDENT) ? twips : 0);
+    oldForm += (oldForm.empty() ? ':' : ',') +
+               FormatInches(format.mask & bit && (twips > 0 || bit == TAVPARA_FIRSTINDENT) ? twips : 0);
   }
-  return isVersion31_ && !text.empty() ? older : text;
+  return isVersion31_ && !text.empty() ? oldForm : text;
 }
 
 std::string CodeFormatter::FormatBorders(const Borders& borders, bool includesDefaults) const {
-  const bool areAlike =
+  const bool areEqual =
       std::all_of(borders.sides, borders.sides + 4, [&](const std::optional<tagTAVBORDER>& side) {
         return side && std::memcmp(&*side, &*borders.sides[0], sizeof *side) == 0;
       });
   std::string text;
   for (uint32_t side = 0; side < Borders::kSideCount; ++side) {
     const std::optional<tagTAVBORDER>& border = borders.sides[side];
-    const bool isOfAll = areAlike && side <= Borders::kBottom;
-    if (!border || (isOfAll && side > 0) || !(includesDefaults || IsVisible(border))) continue;
-    text += (text.empty() ? ':' : ',') + GetLetters(isOfAll ? "AL"_w : FindWord(Borders::kWords, side));
+    const bool coversAllSides = areEqual && side <= Borders::kBottom;
+    if (!border || (coversAllSides && side > 0) || !(includesDefaults || IsVisible(border))) continue;
+    text +=
+        (text.empty() ? ':' : ',') + GetLetters(coversAllSides ? "AL"_w : FindWord(Borders::kWords, side));
     text += ':' + FormatMeasure(std::max(border->width, 0)) + ',' + FormatMeasure(std::max(border->space, 0));
     if (includesDefaults || !(border->color & TAVCOLOR_SPECIAL)) text += ",FC" + FormatColor(border->color);
   }
@@ -229,46 +234,47 @@ std::string CodeFormatter::FormatBorders(const Borders& borders, bool includesDe
 }
 
 void CodeFormatter::AddBorders(Members& members, const Borders& borders) const {
-  const bool hasNeutralValues = members.frame.includesDefaults,
+  const bool writesDefaults = members.delimiters.includesDefaults,
              isShaded = borders.shade && borders.shade->pattern == 1;
   if (isVersion31_) {
     const auto isWritten = [&](const auto& side) {
-      return hasNeutralValues ? side.has_value() : IsVisible(side);
+      return writesDefaults ? side.has_value() : IsVisible(side);
     };
     if (isShaded || std::any_of(borders.sides, borders.sides + 4, isWritten))
-      members.Add("BR"_w, OlderBorders(borders));
+      members.Add("BR"_w, FormatOldBorders(borders));
     return;
   }
-  if (const std::string lines = FormatBorders(borders, hasNeutralValues); !lines.empty())
+  if (const std::string lines = FormatBorders(borders, writesDefaults); !lines.empty())
     members.Add("BR"_w, lines);
   if (isShaded) members.Add("SD"_w, FormatColor(borders.shade->color));
-  if (borders.shade && borders.shade->pattern == 0 && hasNeutralValues) members.Add("SD"_w, ":NO");
+  if (borders.shade && borders.shade->pattern == 0 && writesDefaults) members.Add("SD"_w, ":NO");
 }
 
-std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& given, const Delimiters& frame) const {
-  tagTAVPARA format = given;
+std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& original,
+                                                 const Delimiters& delimiters) const {
+  tagTAVPARA format = original;
   flt::FltCheckParaAttr(&format, true);  // limits the values in the same way as an infobase
-  Members members(*this, frame, format.mask);
+  Members members(*this, delimiters, format.mask);
   members.AddChoice(TAVPARA_ALIGNMENT, "JU"_w, kAlignments, format.alignment);
   members.AddSize(TAVPARA_LINEHEIGHT, "LH"_w, format.lineHeight);
   const int32_t spacing = format.lineSpacing ? format.lineSpacing : 1;
-  if (members.Wants(TAVPARA_LINESPACING, spacing == 1))
-    members.Add("LS"_w, ':' + Number((spacing & 0xFF) + (spacing >> 8 & 0xFF) / 256.0));
+  if (members.MustWrite(TAVPARA_LINESPACING, spacing == 1))
+    members.Add("LS"_w, ':' + FormatNumber((spacing & 0xFF) + (spacing >> 8 & 0xFF) / 256.0));
   members.AddSize(TAVPARA_WIDTH, "LW"_w, format.width);
   members.AddMeasure(TAVPARA_SPACEBEFORE, "BP"_w, format.spaceBefore);
   members.AddMeasure(TAVPARA_SPACEAFTER, "AP"_w, format.spaceAfter);
-  if (const std::string indents = FormatIndents(format, frame.includesDefaults); !indents.empty())
+  if (const std::string indents = FormatIndents(format, delimiters.includesDefaults); !indents.empty())
     members.Add("IN"_w, indents);
-  if (members.Wants(TAVPARA_TABS, format.tabCount == 0) && (format.tabCount || !isVersion31_))
-    members.Add("TS"_w, Tabs(format));
+  if (members.MustWrite(TAVPARA_TABS, format.tabCount == 0) && (format.tabCount || !isVersion31_))
+    members.Add("TS"_w, FormatTabs(format));
   AddBorders(members, GetBorders(format));
   members.AddSwitch(TAVPARA_FLAG1, "KT"_w, format.flag1);
   members.AddSwitch(TAVPARA_FLAG2, "KN"_w, format.flag2);
   return members.text;
 }
 
-std::string CodeFormatter::Table(const tagTAVTABLE* given, uint32_t columns) const {
-  const tagTAVTABLE format = given ? *given : tagTAVTABLE{};
+std::string CodeFormatter::Table(const tagTAVTABLE* original, uint32_t columns) const {
+  const tagTAVTABLE format = original ? *original : tagTAVTABLE{};
   Members members(*this, List(), format.mask);
   std::vector<int32_t> widths(isVersion31_ ? columns : 0, kInch);
   if (format.mask & TAVTABLE_COLUMNS)
@@ -279,7 +285,7 @@ std::string CodeFormatter::Table(const tagTAVTABLE* given, uint32_t columns) con
     members.text +=
         ',' + (width >= 0     ? FormatMeasure(static_cast<int32_t>(width))
                : isVersion31_ ? FormatMeasure(static_cast<int32_t>(kOlderPageWidth * -width / 10000))
-                              : Number(static_cast<double>(-width) * 0.01) + '%');
+                              : FormatNumber(static_cast<double>(-width) * 0.01) + '%');
   }
   if (!isVersion31_) {
     members.AddChoice(TAVTABLE_ALIGNMENT, "JU"_w, kTableAlignments, format.alignment);
@@ -296,8 +302,8 @@ std::string CodeFormatter::Table(const tagTAVTABLE* given, uint32_t columns) con
   return "<TA:" + members.text + '>';
 }
 
-std::string CodeFormatter::Cell(const tagTAVCELL* given, flt::CellAttributes attributes) const {
-  const tagTAVCELL format = given ? *given : tagTAVCELL{};
+std::string CodeFormatter::Cell(const tagTAVCELL* original, flt::CellAttributes attributes) const {
+  const tagTAVCELL format = original ? *original : tagTAVCELL{};
   Members members(*this, List(), isVersion31_ ? 0 : format.mask);
   if (attributes.flags & FLTCELL_HEADER_COLUMN) members.text += ",HE";
   if (attributes.flags & FLTCELL_HEADER_ROW) members.text += ",HR";
@@ -321,16 +327,16 @@ std::string CodeFormatter::FormatPlacement(const tagTAVXPICTURE* placement) cons
   Borders borders = GetBorders(*placement), shading;
   if (!isVersion31_) shading.shade = std::exchange(borders.shade, std::nullopt);
   AddBorders(members, borders);
-  Members behind(*this, List(false), 0);
-  AddBorders(behind, shading);
-  return members.text + behind.text;
+  Members shadingCodes(*this, List(false), 0);
+  AddBorders(shadingCodes, shading);
+  return members.text + shadingCodes.text;
 }
 
 uint32_t FindChanges(const tagTAVCHARA& before, const tagTAVCHARA& after) {
   uint32_t changes = before.mask ^ after.mask;
   const auto compare = [&](uint32_t bit, bool isEqual) { changes |= isEqual ? 0 : bit & after.mask; };
   for (const auto& [word, bit, member] : kAttributes) compare(bit, before.*member == after.*member);
-  compare(TAVCHAR_FONT, platform::EqualNoCase(FaceOf(before), FaceOf(after)) &&
+  compare(TAVCHAR_FONT, platform::EqualNoCase(GetFontName(before), GetFontName(after)) &&
                             before.fontFamily == after.fontFamily && before.charSet == after.charSet);
   compare(TAVCHAR_SIZE, before.fontSize == after.fontSize);
   compare(TAVCHAR_TEXTCOLOR, before.textColor == after.textColor);

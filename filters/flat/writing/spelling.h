@@ -21,8 +21,9 @@ std::string FormatName(std::string_view name);
 
 class CodeFormatter {
  public:
-  enum Unit { kInches, kTwips, kPoints, kCentimetres };
-  CodeFormatter(Unit unit, bool isOlder) : unit_(isOlder ? kInches : unit), isVersion31_(isOlder) {}
+  enum Unit { kInches, kTwips, kPoints, kCentimeters };
+  CodeFormatter(Unit unit, bool isVersion31)
+      : unit_(isVersion31 ? kInches : unit), isVersion31_(isVersion31) {}
 
   // Reports whether the file is written for version 3.1.
   bool IsVersion31() const { return isVersion31_; }
@@ -38,9 +39,9 @@ class CodeFormatter {
   std::string FormatWindowSize(uint32_t width, uint32_t height) const;
 
   // `removedMask` contains the bits of attributes that are reset to those of the style.
-  std::string FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& frame,
+  std::string FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& delimiters,
                                     uint32_t removedMask = 0) const;
-  std::string FormatParagraphFormat(const tagTAVPARA& format, const Delimiters& frame) const;
+  std::string FormatParagraphFormat(const tagTAVPARA& format, const Delimiters& delimiters) const;
   // These functions return complete codes. `columns` is needed only for version 3.1, which requires a width
   // for each column.
   std::string Table(const tagTAVTABLE* format, uint32_t columns) const;

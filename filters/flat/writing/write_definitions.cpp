@@ -17,11 +17,11 @@ constexpr int32_t kPropertyNotWritten = 111;
 constexpr char kNormalLevel[] = "Normal Level";
 
 // Returns the name of a handler for version 3.1, which supports pictures only as metafiles.
-std::string_view OlderHandler(const char* handler) {
+std::string_view GetHandlerForVersion31(const char* handler) {
   return ToStringView(handler) == "Picture" ? "Metafile" : ToStringView(handler);
 }
 
-std::string Wallpaper(const Code& code) {
+std::string FormatWallpaper(const Code& code) {
   const flt::WallpaperSettings word = flt::WallpaperSettings::Unpack(code.number);
   std::string pane = "DOC";
   for (const char* name : {"TOC", "REF", "HIT", "OBJ"})
@@ -33,14 +33,14 @@ std::string Wallpaper(const Code& code) {
 
 int32_t ToTMF::WriteDefinition(const Code& code) {
   if (code.code == TF_WALLPAPER)
-    return isVersion31_
-               ? TFERR_NOT_HANDLED
-               : WriteInformation("WP"_w, Wallpaper(code), flt::WallpaperSettings::Unpack(code.number).mode);
+    return isVersion31_ ? TFERR_NOT_HANDLED
+                        : WriteInformation("WP"_w, FormatWallpaper(code),
+                                           flt::WallpaperSettings::Unpack(code.number).mode);
   if (code.code == TF_31_TITLE_PAGE) {
     const auto& object = *code.DataAs<FLTOBJECTNAME>();
     return isVersion31_ ? WriteInformation("TP"_w,
                                            FormatName(ToStringView(object.name)) + ',' +
-                                               FormatName(OlderHandler(object.className)),
+                                               FormatName(GetHandlerForVersion31(object.className)),
                                            0)
                         : TFERR_NOT_HANDLED;
   }
@@ -207,9 +207,9 @@ int32_t ToTMF::ChooseObjectFile(const Code& question) {
   const bool isOfClass = question.code == TF_OK_CLASS_OBJECT;
   const std::string_view className =
       isOfClass && question.data ? ToStringView(question.DataAs<FLTOBJECTNAME>()->className) : "";
-  const bool isTaken = isOfClass ? !isVersion31_ || className == kTemplateClass
-                                 : isVersion31_ == (question.code == TF_OK_31_OBJECT);
-  if (!isTaken || isStyleSheet_) return TFERR_NOT_HANDLED;
+  const bool isAccepted = isOfClass ? !isVersion31_ || className == kTemplateClass
+                                    : isVersion31_ == (question.code == TF_OK_31_OBJECT);
+  if (!isAccepted || isStyleSheet_) return TFERR_NOT_HANDLED;
   auto* object = question.NumberAs<FLTOBJECTDEF>();
   if (!object || !ToStringView(object->file).empty()) return 0;
   const bool isMetafile = question.code == TF_OK_31_OBJECT && ToStringView(object->handler) == "Picture";
@@ -243,18 +243,18 @@ int32_t ToTMF::DefineObject(const Code& code) {
 
   std::string path(ToStringView(object.file));
   if (object.flags & FLTOBJECT_TEMPORARY && !objects_.Contains(path)) {
-    const std::string lasting =
+    const std::string permanentPath =
         objects_.Add(className, object.originalFile ? object.originalFile : path, ToStringView(object.type));
-    if (const int error = flt::CopyFile(path, lasting, platform::kOpenReplace))
-      return FailWithReason(TFERR_FILE, GetFinalPath(lasting) + ": " + FileErrorText(error));
-    path = lasting;
+    if (const int error = flt::CopyFile(path, permanentPath, platform::kOpenReplace))
+      return FailWithReason(TFERR_FILE, GetFinalPath(permanentPath) + ": " + FileErrorText(error));
+    path = permanentPath;
   }
   if (code.code == TF_DEFINE_31_OBJECT) {
     const bool hasFormat = ToStringView(object.handler) != "Picture" && !ToStringView(object.format).empty();
     return WriteDefinitionCode(msg::kOlderObjectsBanner,
-                               "<OD:" + name + ',' + FormatName(OlderHandler(object.handler)) + ',' +
-                                   FormatFilePath(path) + (hasFormat ? ',' + FormatName(object.format) : "") +
-                                   ",CP");
+                               "<OD:" + name + ',' + FormatName(GetHandlerForVersion31(object.handler)) +
+                                   ',' + FormatFilePath(path) +
+                                   (hasFormat ? ',' + FormatName(object.format) : "") + ",CP");
   }
 
   std::string rest = ',' + FormatFilePath(path);
@@ -276,12 +276,12 @@ int32_t ToTMF::DefineObject(const Code& code) {
 }
 
 int32_t ToTMF::DefineProperty(const Code& code) {
-  constexpr size_t kLongestKeptName = 8;
+  constexpr size_t kMaxKeptNameLength = 8;
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   const FLTPROPERTYDEF& property = *code.NumberAs<FLTPROPERTYDEF>();
   const std::string name(code.Name());
   const std::string path =
-      objects_.Add(kPropertyClass, name.size() <= kLongestKeptName ? name + ".IP" : "", "IP");
+      objects_.Add(kPropertyClass, name.size() <= kMaxKeptNameLength ? name + ".IP" : "", "IP");
   flt::OutputFile file(*this);
   if (file.Open(path, GetFinalPath(path))) return kPropertyNotWritten;
   if (property.data) file << std::string_view(static_cast<const char*>(property.data), property.length);

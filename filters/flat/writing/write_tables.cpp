@@ -43,12 +43,12 @@ int32_t ToTMF::WriteTableCode(const flt::Code& code) {
 void ToTMF::BeginTable(const flt::Code& code) {
   const auto* format = code.DataAs<tagTAVTABLE>();
   const auto flags = static_cast<uint32_t>(code.number);
-  const bool waits = !format && !(flags & FLTTABLE_EARLY_FORMATS);
+  const bool isPending = !format && !(flags & FLTTABLE_EARLY_FORMATS);
   Write(kLineEnd);
-  if (!waits)
+  if (!isPending)
     Write(isVersion31_ || (format && format->mask) ? formatter_.Table(format, (flags & FLTTABLE_COLUMNS) + 1)
                                                    : "<TA>");
-  Table& table = contents_.back().table.emplace(Table{flags, waits});
+  Table& table = contents_.back().table.emplace(Table{flags, isPending});
   if (!table.IsAutomatic()) return;
   BeginRow(false);
   table.automatic = Table::kRowAndCell;

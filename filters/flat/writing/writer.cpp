@@ -22,13 +22,13 @@ using flt::ToStringView;
 constexpr int32_t kNeedsName = 109;
 
 // Returns a comma and the name, or an empty string if there is no name.
-std::string OptionalName(const char* name) {
+std::string FormatOptionalName(const char* name) {
   return ToStringView(name).empty() ? "" : ',' + FormatName(name);
 }
-std::string FieldUnless(const char* field, std::string_view usual) {
+std::string FormatFieldUnlessDefault(const char* field, std::string_view usual) {
   return ToStringView(field).empty() || platform::EqualNoCase(field, usual) ? "" : ",FD:" + FormatName(field);
 }
-std::string Opening(CodeWord word) {
+std::string BeginCode(CodeWord word) {
   return '<' + GetLetters(word) + ':';
 }
 
@@ -45,7 +45,7 @@ std::string FindNamesake(const std::string& path) {
   return {};
 }
 
-bool StandsInText(TFCODE code) {
+bool IsAllowedOnlyInRecords(TFCODE code) {
   return flt::GetCodeInfo(code).classes & (TFCLASS_IN_RECORD | TFCLASS_ENDS) || FindWord(kNamedLinks, code) ||
          (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
 }
@@ -148,7 +148,8 @@ int32_t ToTMF::WriteCode(const Code& code) {
   if (const int32_t missing = code.CheckArguments()) return missing;
   const uint32_t classes = flt::GetCodeInfo(code.code).classes;
   const bool hasNoRecord = contents_.size() == 1 && !hasRecords_;
-  if (classes & contents_.back().excluded || (hasNoRecord && StandsInText(code.code))) return TFERR_REFUSED;
+  if (classes & contents_.back().excluded || (hasNoRecord && IsAllowedOnlyInRecords(code.code)))
+    return TFERR_REFUSED;
   const int32_t result = DispatchCode(code);
   return GetFailure() ? GetFailure() : result;
 }
@@ -164,9 +165,10 @@ int32_t ToTMF::DispatchCode(const Code& code) {
     return Write(isVersion31_ && word == "HS"_w ? " " : '<' + GetLetters(word) + '>');
   }
   if (const CodeWord word = FindWord(kMarks, code.code))
-    return Write(Opening(word) + FormatName(code.Name()) + FormatOptionalId(code.NumberAs<tagTAVID>()) + '>');
+    return Write(BeginCode(word) + FormatName(code.Name()) + FormatOptionalId(code.NumberAs<tagTAVID>()) +
+                 '>');
   if (const CodeWord word = FindWord(kApplied, code.code))
-    return Write(Opening(word) + FormatName(code.Name()) + '>');
+    return Write(BeginCode(word) + FormatName(code.Name()) + '>');
   if (FindWord(kNamedLinks, code.code)) return Link(code);
   if (FindWord(kInformation, code.code)) return Section(code);
   if (code.code >= TF_BEGIN_TABLE && code.code <= TF_COLBRK) return WriteTableCode(code);
@@ -255,13 +257,13 @@ int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
   if (intoCell) EnsureCell();
   for (size_t i = contents; i-- > 0; intoCell = true) {
     std::optional<Table>& table = contents_[i].table;
-    std::string* waiting = !table                               ? nullptr
-                           : intoCell && table->IsCellPending() ? &table->cellContent
-                           : table->isPending                   ? &table->content
-                                                                : nullptr;
-    if (!waiting && !contents_[i].isQuoted) continue;
-    if (waiting) *waiting += bytes;
-    if (!waiting) definitions_.out << bytes;
+    std::string* target = !table                               ? nullptr
+                          : intoCell && table->IsCellPending() ? &table->cellContent
+                          : table->isPending                   ? &table->content
+                                                               : nullptr;
+    if (!target && !contents_[i].isQuoted) continue;
+    if (target) *target += bytes;
+    if (!target) definitions_.out << bytes;
     return 0;
   }
   flat_.out << bytes;
@@ -321,21 +323,21 @@ int32_t ToTMF::WriteHeadingMark(uintptr_t mark) {
 }
 
 int32_t ToTMF::Text(std::string_view text) {
-  const uint8_t doubled = contents_.back().isQuoted ? '"' : '<';
+  const uint8_t escaped = contents_.back().isQuoted ? '"' : '<';
   while (true) {
     const size_t plain =
-        flt::CountUntil(text, [doubled](uint8_t byte) { return (byte < ' ') | (byte == doubled); });
+        flt::CountUntil(text, [escaped](uint8_t byte) { return (byte < ' ') | (byte == escaped); });
     const int32_t result = Write(text.substr(0, plain));
     if (plain == text.size()) return result;
-    Write(text[plain] == doubled ? std::string(2, text[plain]) : " ");
+    Write(text[plain] == escaped ? std::string(2, text[plain]) : " ");
     text.remove_prefix(plain + 1);
   }
 }
 
-int32_t ToTMF::Comment(std::string_view given) {
+int32_t ToTMF::Comment(std::string_view styleName) {
   constexpr std::string_view kEnd = "</CM>";
   if (!writesComments_ || contents_.back().excluded == TFEXCLUDE_INFORMATION) return 0;
-  std::string text(given);
+  std::string text(styleName);
   std::ranges::replace(text, '\0', ' ');
   for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at)
     if (common::EqualIgnoringCase(std::string_view(text).substr(at, kEnd.size()), kEnd))
@@ -370,21 +372,22 @@ int32_t ToTMF::Link(const Code& code) {
   if (isVersion31_ && isNewer) return TFERR_NOT_HANDLED;
   if (code.code == TFX_CUSTOM_LINK)
     return Write("<UL:" + FormatName(code.Name()) + ',' + std::string(code.SecondName()) + '>');
-  const std::string_view given = flt::GetLinkStyleName(code);
+  const std::string_view styleName = flt::GetLinkStyleName(code);
   const std::string style =
-      FormatName(given.empty() ? GetString(flt::FindDefaultLinkStyle(code.code)->nameId) : given) + ',';
+      FormatName(styleName.empty() ? GetString(flt::FindDefaultLinkStyle(code.code)->nameId) : styleName) +
+      ',';
 
   switch (code.code) {
     case TF_JUMP_LINK: {
       const auto& link = *code.DataAs<FLTJUMPLINK>();
       return Write("<JL:" + style + FormatName(ToStringView(link.destination)) +
-                   FormatOptionalId(code.NumberAs<tagTAVID>()) + OptionalName(link.locator) + '>');
+                   FormatOptionalId(code.NumberAs<tagTAVID>()) + FormatOptionalName(link.locator) + '>');
     }
     case TF_OBJECT_LINK: {
       const auto& link = *code.DataAs<FLTOBJECTLINK>();
-      const std::string locator = OptionalName(link.locator);
+      const std::string locator = FormatOptionalName(link.locator);
       std::string className =
-          ToStringView(link.className) == "Brixa Objects" ? "" : OptionalName(link.className);
+          ToStringView(link.className) == "Brixa Objects" ? "" : FormatOptionalName(link.className);
       if (className.empty() && !locator.empty()) className = ",";
       return Write("<OL:" + style + FormatName(ToStringView(link.object)) + className + locator +
                    (link.fitsWindow ? ",ZM>" : ">"));
@@ -394,18 +397,18 @@ int32_t ToTMF::Link(const Code& code) {
     case TF_QUERY_LINK: {
       const auto& link = *code.DataAs<FLTQUERYLINK>();
       return Write("<QL:" + style + FormatName(ToStringView(link.query)) + (link.showsOnlyHits ? ",RH" : "") +
-                   OptionalName(link.locator) + '>');
+                   FormatOptionalName(link.locator) + '>');
     }
     case TF_ENDNOTE_LINK: {
       const auto& link = *code.DataAs<FLTQUERYNOTE>();
-      const std::string title = OptionalName(link.title);
+      const std::string title = FormatOptionalName(link.title);
       const std::string size = link.width || link.height || !title.empty()
                                    ? formatter_.FormatWindowSize(link.width, link.height)
                                    : "";
       return Write("<EN:" + style + FormatName(ToStringView(link.query)) + size + title + '>');
     }
     default:
-      return Write(Opening(FindWord(kNamedLinks, code.code)) + style + FormatName(code.Name()) + '>');
+      return Write(BeginCode(FindWord(kNamedLinks, code.code)) + style + FormatName(code.Name()) + '>');
   }
 }
 
@@ -432,7 +435,7 @@ int32_t ToTMF::WritePopup(const Code& code) {
                                  : link.style);
     text += formatter_.FormatWindowSize(link.width, link.height);
   }
-  if (!isVersion31_) text += OptionalName(link.title) + FieldUnless(link.field, "Popup");
+  if (!isVersion31_) text += FormatOptionalName(link.title) + FormatFieldUnlessDefault(link.field, "Popup");
   Write(text + '>');
   contents_.push_back({TF_START_LINK_TEXT, TFEXCLUDE_POPUP, "<LT>"});
   return 0;
@@ -450,7 +453,7 @@ int32_t ToTMF::Note(const Code& code) {
   if (isNamed) WriteBanner(flat_, msg::kNamedPopupsBanner);
   std::string text = isNamed ? "<DP" : "<NT";
   if (code.data || isVersion31_) text += ':' + formatter_.FormatWindowSize(note.width, note.height).substr(1);
-  if (!isVersion31_) text += OptionalName(note.title) + FieldUnless(note.field, "Note");
+  if (!isVersion31_) text += FormatOptionalName(note.title) + FormatFieldUnlessDefault(note.field, "Note");
   Write(text + formatter_.FormatMode(isNamed ? code.number : 0) + '>');
   contents_.push_back(
       {isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE, TFEXCLUDE_POPUP, isNamed ? "</DP>\r\n" : "</NT>\r\n"});
@@ -498,7 +501,7 @@ int32_t ToTMF::EndContent(TFCODE end) {
 
 int32_t ToTMF::WriteInformation(CodeWord word, const std::string& parameters, uintptr_t mode) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
-  const std::string code = Opening(word) + parameters + formatter_.FormatMode(mode);
+  const std::string code = BeginCode(word) + parameters + formatter_.FormatMode(mode);
   if (hasDefinitions_ && (isVersion31_ || hasRecords_ || contents_.size() > 1))
     return WriteDefinitionCode(msg::kInformationBanner, code);
   if (contents_.size() > 1 || contents_[0].table) return TFERR_REFUSED;

@@ -43,10 +43,10 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
   }
 
   const auto timeBefore = GetFileTime(call.output);
-  uint64_t asked = platform::GetMonotonicMilliseconds();
+  uint64_t lastUpdate = platform::GetMonotonicMilliseconds();
   const platform::ProgramResult result = platform::RunProgram({arguments}, [&] {
-    if (platform::GetMonotonicMilliseconds() - asked < kStatusInterval) return true;
-    asked = platform::GetMonotonicMilliseconds();
+    if (platform::GetMonotonicMilliseconds() - lastUpdate < kStatusInterval) return true;
+    lastUpdate = platform::GetMonotonicMilliseconds();
     return messages.ShouldContinue();
   });
 
@@ -62,10 +62,10 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
   }
   // If a program in a script crashes, the shell returns 128 plus the signal. Use the same code for programs
   // that have been started directly.
-  constexpr int kSignalBase = 128, kMostSignals = 64;
+  constexpr int kSignalBase = 128, kMaxSignal = 64;
   const int code = result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0);
   messages.FltLogMessage(msg::kCommandReturned, {name, code});
-  if (code > kSignalBase && code <= kSignalBase + kMostSignals) {
+  if (code > kSignalBase && code <= kSignalBase + kMaxSignal) {
     return messages.FailWithReason(
         TFERR_GENERAL, common::FormatPrintf(messages.GetString(msg::kCommandCrashed), {code - kSignalBase}));
   }

@@ -10,12 +10,12 @@ namespace {
 
 using namespace flt;
 
-class LevelStyles final : public PageProcedure {
+class LevelStylesPage final : public PageProcedure {
  public:
-  explicit LevelStyles(const tagFLTOPTDATA& data) : data_(data) {}
+  explicit LevelStylesPage(const tagFLTOPTDATA& data) : data_(data) {}
 
   void OnOpen(PageControls& page) override {
-    rows_ = opening_ = Remapper::ReadOrderedLevels(data_.reader);
+    rows_ = initialRows_ = Remapper::ReadOrderedLevels(data_.reader);
     ShowRows(page, rows_.empty() ? -1 : 0);
   }
 
@@ -41,7 +41,7 @@ class LevelStyles final : public PageProcedure {
   }
 
   void OnApply(PageControls&) override {
-    if (rows_ == opening_) return;
+    if (rows_ == initialRows_) return;
     tagFLTOPTWRITE& writer = *data_.writer;
     writer.WriteInt(Remapper::kUsesLevelsOption, 1);
     writer.BeginSection(Remapper::kLevelSection, true);
@@ -58,7 +58,7 @@ class LevelStyles final : public PageProcedure {
  private:
   enum { kStyle = 100, kLevel, kAdd, kList, kRemove, kTop, kUp, kDown, kBottom };
 
-  static std::string TypedName(PageControls& page, int control) {
+  static std::string GetTrimmedText(PageControls& page, int control) {
     std::string name = page.GetText(control);
     name.erase(name.find_last_not_of(' ') + 1);
     return name.erase(0, name.find_first_not_of(' '));
@@ -72,7 +72,7 @@ class LevelStyles final : public PageProcedure {
   }
 
   void Add(PageControls& page) {
-    const std::string style = TypedName(page, kStyle), level = TypedName(page, kLevel);
+    const std::string style = GetTrimmedText(page, kStyle), level = GetTrimmedText(page, kLevel);
     if (!CanAdd(style)) return;
     rows_.push_back({style, level.empty() ? style : level});
     page.SetText(kStyle, "");
@@ -95,18 +95,18 @@ class LevelStyles final : public PageProcedure {
   }
   void EnableButtons(PageControls& page) {
     const int row = page.GetSelection(kList);
-    page.Enable(kAdd, CanAdd(TypedName(page, kStyle)));
+    page.Enable(kAdd, CanAdd(GetTrimmedText(page, kStyle)));
     page.Enable(kRemove, row >= 0);
     for (const int button : {kTop, kUp}) page.Enable(button, row > 0);
     for (const int button : {kDown, kBottom}) page.Enable(button, row >= 0 && row + 1 < std::ssize(rows_));
   }
 
   const tagFLTOPTDATA& data_;
-  OptionEntries opening_, rows_;
+  OptionEntries initialRows_, rows_;
 };
 
 // Lets the user select only one of these options, because an output that is deleted can never be up to date.
-struct SkipOrDelete final : PageProcedure {
+struct SkipOrDeletePage final : PageProcedure {
   enum { kSkip = 101, kDelete };
 
   void OnCommand(PageControls& page, int control) override {
@@ -114,8 +114,8 @@ struct SkipOrDelete final : PageProcedure {
   }
 };
 
-struct Hidden final : PageProcedure {
-  explicit Hidden(int control) : control(control) {}
+struct HideControl final : PageProcedure {
+  explicit HideControl(int control) : control(control) {}
   void OnOpen(PageControls& page) override { page.Show(control, false); }
   int control;
 };
@@ -128,13 +128,13 @@ Pages InfobasePages(const tagFLTOPTDATA& data) {
   if (data.callerValue) {
     page.rows.push_back(PassPhraseRow(kPassPhrase));
   } else {
-    page.procedure = std::make_shared<Hidden>(kPassPhrase);
+    page.procedure = std::make_shared<HideControl>(kPassPhrase);
   }
   return {page};
 }
 
 Pages RemapperPages(const tagFLTOPTDATA& data) {
-  return {{.dialog = 486, .help = 1514, .procedure = std::make_shared<LevelStyles>(data)}};
+  return {{.dialog = 486, .help = 1514, .procedure = std::make_shared<LevelStylesPage>(data)}};
 }
 
 Pages FileSplitterPages(const tagFLTOPTDATA&) {
@@ -148,9 +148,10 @@ Pages CommandLinePages(const tagFLTOPTDATA&) {
   constexpr int kCommand = 100;
   return {{.dialog = 120,
            .help = 1512,
-           .rows = {TextRow(kCommand, "CmdLine"), CheckRow(SkipOrDelete::kSkip, "FltOpt_SkipUpToDate"),
-                    CheckRow(SkipOrDelete::kDelete, "FltOpt_DeleteOutput").EnableUnless(SkipOrDelete::kSkip)},
-           .procedure = std::make_shared<SkipOrDelete>()}};
+           .rows = {TextRow(kCommand, "CmdLine"), CheckRow(SkipOrDeletePage::kSkip, "FltOpt_SkipUpToDate"),
+                    CheckRow(SkipOrDeletePage::kDelete, "FltOpt_DeleteOutput")
+                        .EnableUnless(SkipOrDeletePage::kSkip)},
+           .procedure = std::make_shared<SkipOrDeletePage>()}};
 }
 
 }  // namespace framework

@@ -33,7 +33,7 @@ class InfobaseStep : protected flt::Messages {
 
  protected:
   bool IsSet(std::string_view option) const { return FltOptGetInt(call_.options, option, 0) != 0; }
-  _FLTBUILDINFO& Build() { return Tool()->buildInfo ? *Tool()->buildInfo : noBuild_; }
+  _FLTBUILDINFO& Build() { return Tool()->buildInfo ? *Tool()->buildInfo : emptyBuild_; }
 
   [[noreturn]] void FailWith(uint32_t message, int32_t result, flt::Inserts inserts = {}) const {
     FltLogMessage(message, inserts);
@@ -66,28 +66,29 @@ class InfobaseStep : protected flt::Messages {
   }
 
   // Ends the step if somebody has the file open. This is checked before the work begins.
-  void CheckUnused(const std::string& path) const {
+  void CheckNotOpenElsewhere(const std::string& path) const {
     const int problem = platform::CheckNotOpen(path);
     if (problem != platform::kFileNotFound) CheckFile(problem, path);
   }
 
   // Creates a new file next to the target, and closes it so that the manager can write to it.
-  void BeginBeside(platform::FileReplacement& file, const std::string& target) const {
+  void BeginReplacement(platform::FileReplacement& file, const std::string& target) const {
     CheckFile(file.Begin(target), target);
     file.GetFile().Close();
   }
 
   // Moves the new infobase to its final path. Somebody may have opened the old edition since the work began,
   // which can be hours ago. In that case, the new one is kept next to it.
-  void TakePlace(platform::FileReplacement& made, const std::string& output) const {
-    const int error = made.Commit();
+  void CommitReplacement(platform::FileReplacement& created, const std::string& output) const {
+    const int error = created.Commit();
     if (error == platform::kSharingViolation)
-      FailWith(msg::kOpenedMeanwhile, TFERR_FILE, {output, made.KeepNextToTarget(GetString(msg::kNewFile))});
+      FailWith(msg::kOpenedMeanwhile, TFERR_FILE,
+               {output, created.KeepNextToTarget(GetString(msg::kNewFile))});
     CheckFile(error, output);
   }
 
   // Shows the user what the step is doing now. Returns `stage`.
-  ProgressStage Begin(const ProgressStage& stage, uint32_t text) const {
+  ProgressStage BeginStage(const ProgressStage& stage, uint32_t text) const {
     if (!UpdateStatus(stage.base, 0, "", GetString(text))) Fail(TFERR_CANCELLED);
     return stage;
   }
@@ -107,7 +108,7 @@ class InfobaseStep : protected flt::Messages {
     return infobase;
   }
 
-  static std::string FileOf(const tagFLTFILENODE& node) {
+  static std::string GetRequiredFile(const tagFLTFILENODE& node) {
     if (flt::ToStringView(node.file).empty()) Fail(TFERR_PARAMETER);
     return node.file;
   }
@@ -116,7 +117,7 @@ class InfobaseStep : protected flt::Messages {
   const uint32_t failure_;
 
  private:
-  _FLTBUILDINFO noBuild_;
+  _FLTBUILDINFO emptyBuild_;
 };
 
 class CreateStep : InfobaseStep {
@@ -124,7 +125,7 @@ class CreateStep : InfobaseStep {
   explicit CreateStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyError) {}
 
   int32_t Run() {
-    const std::string output = FileOf(call_.Output());
+    const std::string output = GetRequiredFile(call_.Output());
     tagTAVCREATEOPTIONSA options = ReadOptions();
     if (master_) WarnOfOtherEdition(output);
     // The best compression requires a table that can be created only from the finished text. So create the
@@ -133,24 +134,24 @@ class CreateStep : InfobaseStep {
     if (optimizes) options.compression = kNoCompression;
     // The infobase gets its final name only when it is complete, because the disk may become full or the user
     // may cancel the step.
-    CheckUnused(output);
+    CheckNotOpenElsewhere(output);
     platform::FileReplacement::RemoveAbandoned(output);
     platform::FileReplacement draft, copy;
-    BeginBeside(draft, output);
-    if (optimizes) BeginBeside(copy, output);
+    BeginReplacement(draft, output);
+    if (optimizes) BeginReplacement(copy, output);
 
-    tagTAV* made = nullptr;
-    CheckCall(Tav_CreateInfobaseA(Tool()->manager, draft.GetPath().c_str(), &options, &made));
-    InfobasePtr infobase(made);
-    AddField(made, "Note", "IndexNotes");
-    AddField(made, "Popup", "IndexPopups");
-    if (const int32_t result = Import(made)) return result;
+    tagTAV* created = nullptr;
+    CheckCall(Tav_CreateInfobaseA(Tool()->manager, draft.GetPath().c_str(), &options, &created));
+    InfobasePtr infobase(created);
+    AddField(created, "Note", "IndexNotes");
+    AddField(created, "Popup", "IndexPopups");
+    if (const int32_t result = Import(created)) return result;
 
-    ProgressStage indexing = Begin({Tool(), 50, optimizes ? 4u : 2u}, msg::kIndexingInfobase);
-    CheckCall(Tav_CommitA(made, ProgressStage::OnProgress, &indexing), indexing, msg::kStepFailure);
+    ProgressStage indexing = BeginStage({Tool(), 50, optimizes ? 4u : 2u}, msg::kIndexingInfobase);
+    CheckCall(Tav_CommitA(created, ProgressStage::OnProgress, &indexing), indexing, msg::kStepFailure);
     infobase.reset();
     if (optimizes) Compress(draft.GetPath(), copy.GetPath());
-    TakePlace(optimizes ? copy : draft, output);
+    CommitReplacement(optimizes ? copy : draft, output);
     return 0;
   }
 
@@ -232,7 +233,7 @@ class CreateStep : InfobaseStep {
   }
 
   void Compress(const std::string& draft, const std::string& output) {
-    ProgressStage optimizing = Begin({Tool(), 75, 4}, msg::kOptimizingInfobase);
+    ProgressStage optimizing = BeginStage({Tool(), 75, 4}, msg::kOptimizingInfobase);
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     options.flags = TAVOPTIMIZE_COMPRESSION;
     options.compression = kTableCompression;
@@ -251,11 +252,11 @@ class ConfirmStep : InfobaseStep {
 
   int32_t Run() {
     // A shadow refers to items of its master, so open the master as well.
-    const InfobasePtr infobase = Open(FileOf(call_.Input()), kAllMasters);
+    const InfobasePtr infobase = Open(GetRequiredFile(call_.Input()), kAllMasters);
     std::string base;
     flt::IsMainFilter(call_.name, &base);
     if (!platform::EqualNoCase(base, "Confirm")) return 0;
-    ProgressStage checking = Begin({Tool()}, msg::kCheckingInfobase);
+    ProgressStage checking = BeginStage({Tool()}, msg::kCheckingInfobase);
     CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), ProgressStage::OnProgress, &checking), checking,
               failure_);
     return 0;
@@ -267,16 +268,16 @@ class OptimizeStep : InfobaseStep {
   explicit OptimizeStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyError) {}
 
   int32_t Run() {
-    const std::string input = FileOf(call_.Input()), output(flt::ToStringView(call_.Output().file));
+    const std::string input = GetRequiredFile(call_.Input()), output(flt::ToStringView(call_.Output().file));
     if (output.empty() || platform::ArePathsEquivalent(input, output)) {
       CopyInPlace(input);
     } else {
       const InfobasePtr infobase = Open(input);
-      CheckUnused(output);
+      CheckNotOpenElsewhere(output);
       platform::FileReplacement copy;  // keeps an existing file until the copy is complete
-      BeginBeside(copy, output);
+      BeginReplacement(copy, output);
       Copy(infobase.get(), copy.GetPath());
-      TakePlace(copy, output);
+      CommitReplacement(copy, output);
     }
     if (!newPassPhrase_.empty() && Build().capabilities & FLTBUILD_PASSPHRASE) {
       Build().passPhrase = newPassPhrase_;
@@ -287,7 +288,7 @@ class OptimizeStep : InfobaseStep {
 
  private:
   void CopyInPlace(const std::string& path) {
-    CheckUnused(path);
+    CheckNotOpenElsewhere(path);
     // Opening the infobase undoes changes that a crashed program has left unfinished. This requires write
     // access, so do it before the file is locked.
     Open(path);
@@ -297,7 +298,7 @@ class OptimizeStep : InfobaseStep {
     CheckFile(guard.TryOpen(platform::kOpenWrite, path), path);
     InfobasePtr infobase = Open(path);
     platform::FileReplacement copy;
-    BeginBeside(copy, path);
+    BeginReplacement(copy, path);
     const bool isChanged = Copy(infobase.get(), copy.GetPath());
     infobase.reset();
     if (!isChanged && std::filesystem::file_size(copy.GetPath()) >= guard.GetSize()) {
@@ -312,7 +313,7 @@ class OptimizeStep : InfobaseStep {
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     ReadCompression(&options);
     ReadSecurity(infobase, &options);
-    ProgressStage copying = Begin({Tool()}, msg::kOptimizingInfobase);
+    ProgressStage copying = BeginStage({Tool()}, msg::kOptimizingInfobase);
     CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, ProgressStage::OnProgress, &copying), copying,
               failure_);
     return options.flags != 0;
@@ -328,20 +329,20 @@ class OptimizeStep : InfobaseStep {
   }
 
   void ReadSecurity(tagTAV* infobase, tagTAVOPTIMIZEOPTIONSA* options) {
-    const std::string given = IsSet("Changepass") ? flt::FltOptGetStr(call_.options, "Passphrase") : "";
-    if (!IsSet("ChangeSecurity") && given.empty()) return;
-    auto present = flt::NewRecord<tagTAVCREATEOPTIONSA>();
-    CheckCall(Tav_GetOptionsA(infobase, &present, nullptr));
-    const uint32_t chosen = FltOptGetInt(call_.options, "Security", kNoSecurity);
+    const std::string newPassword = IsSet("Changepass") ? flt::FltOptGetStr(call_.options, "Passphrase") : "";
+    if (!IsSet("ChangeSecurity") && newPassword.empty()) return;
+    auto current = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+    CheckCall(Tav_GetOptionsA(infobase, &current, nullptr));
+    const uint32_t selected = FltOptGetInt(call_.options, "Security", kNoSecurity);
     options->flags |= TAVOPTIMIZE_SECURITY;
-    options->encryption = IsSet("ChangeSecurity") && chosen <= kEncryption ? chosen
-                          : given.empty()                                  ? present.encryption
-                                          : std::max(present.encryption, kPasswordOnly);
+    options->encryption = IsSet("ChangeSecurity") && selected <= kEncryption ? selected
+                          : newPassword.empty()                              ? current.encryption
+                                                : std::max(current.encryption, kPasswordOnly);
     if (options->encryption == kNoSecurity) return;
-    if (given.empty() && Build().passPhrase.empty()) FailWith(msg::kPasswordNeeded, TFERR_NO_OPTION);
-    flt::FltStrNCopy(options->passPhrase, given.empty() ? Build().passPhrase : given,
+    if (newPassword.empty() && Build().passPhrase.empty()) FailWith(msg::kPasswordNeeded, TFERR_NO_OPTION);
+    flt::FltStrNCopy(options->passPhrase, newPassword.empty() ? Build().passPhrase : newPassword,
                      sizeof options->passPhrase);
-    newPassPhrase_ = given;
+    newPassPhrase_ = newPassword;
   }
 
   std::string newPassPhrase_;  // the password of the copy, if it is a new one

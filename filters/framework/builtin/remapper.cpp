@@ -24,30 +24,30 @@ constexpr Remapper::Kind kKinds[] = {
     {"Field Styles", TF_DEFINE_PARA_STYLE, TF_DEFINE_FIELD, TF_PARA_STYLE, TF_FIELD, TF_END_FIELD},
 };
 constexpr const Remapper::Kind& kLevels = kKinds[1];
-constexpr size_t kLongestName = 127;
+constexpr size_t kMaxNameLength = 127;
 
 void SkipBlanks(std::string_view& text) {
   text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
 }
 
-bool Takes(std::string_view& text, std::string_view word) {
+bool AcceptPrefix(std::string_view& text, std::string_view word) {
   if (!platform::EqualNoCase(text.substr(0, word.size()), word)) return false;
   text.remove_prefix(word.size());
   return true;
 }
 
-std::string TakeGroupName(std::string_view& text) {
-  const auto isBare = [](char c) {
+std::string ReadGroupName(std::string_view& text) {
+  const auto isNameCharacter = [](char c) {
     return platform::IsAlphanumeric(c) || c == ' ' || c == '@' || c == '_' || c == '`' || uint8_t(c) >= 0xC0;
   };
   std::string name;
   SkipBlanks(text);
-  const bool isQuoted = Takes(text, "\"");
+  const bool isQuoted = AcceptPrefix(text, "\"");
   for (; !text.empty(); text.remove_prefix(1)) {
-    if (isQuoted ? Takes(text, "\"") && !text.starts_with('"') : !isBare(text[0])) break;
+    if (isQuoted ? AcceptPrefix(text, "\"") && !text.starts_with('"') : !isNameCharacter(text[0])) break;
     name += text[0];
   }
-  return name.substr(0, kLongestName);
+  return name.substr(0, kMaxNameLength);
 }
 
 }  // namespace
@@ -68,7 +68,7 @@ flt::OptionEntries Remapper::ReadOrderedLevels(const tagFLTOPTREAD* options) {
 
 Remapper::Remapper(const flt::FilterStartInfo& start) : ChainFilter(start) {
   for (const auto& [style, level] : ReadOrderedLevels(start.options)) {
-    unsentLevels_.push_back((level.empty() ? style : level).substr(0, kLongestName));
+    unsentLevels_.push_back((level.empty() ? style : level).substr(0, kMaxNameLength));
     mappings_.emplace(platform::ToLower(style), Mapping{&kLevels, unsentLevels_.back()});
   }
   for (const Kind& kind : kKinds) {
@@ -79,17 +79,17 @@ Remapper::Remapper(const flt::FilterStartInfo& start) : ChainFilter(start) {
 void Remapper::Add(const Kind& kind, const flt::OptionEntry& entry) {
   std::string_view text = entry.text;
   SkipBlanks(text);
-  Mapping mapping{&kind,
-                  (text.empty() || text.starts_with('<') ? entry.name : entry.text).substr(0, kLongestName)};
-  while (Takes(text, "<")) {
-    if (Takes(text, "GR:")) {
-      mapping.group = TakeGroupName(text);
+  Mapping mapping{
+      &kind, (text.empty() || text.starts_with('<') ? entry.name : entry.text).substr(0, kMaxNameLength)};
+  while (AcceptPrefix(text, "<")) {
+    if (AcceptPrefix(text, "GR:")) {
+      mapping.group = ReadGroupName(text);
     } else if (const std::string code = platform::ToUpper(text.substr(0, 3));
                code == "CR>" || code == "HR>" || code == "PB>") {
       mapping.recordBreak = code == "CR>" ? TF_END_LINE : code == "HR>" ? TF_END_PARA : TF_PAGE_BREAK;
     }
     text.remove_prefix(std::min(text.find('>'), text.size()));
-    Takes(text, ">");
+    AcceptPrefix(text, ">");
     SkipBlanks(text);
   }
   mappings_.emplace(platform::ToLower(entry.name), std::move(mapping));

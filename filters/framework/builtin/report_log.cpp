@@ -53,7 +53,7 @@ class ReportLog : public Log {
   }
 
   void ShowMessage(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
-                   const std::string& filled) override {
+                   const std::string& formattedText) override {
     const char* field = flt::GetLogClassName(message.type);
     out_(separator_);
     if (field) {
@@ -65,7 +65,7 @@ class ReportLog : public Log {
       out_.Text("  ");
     }
     if (position) ShowPosition(LocalizePosition(tool_.get(), *position));
-    out_.Text(platform::MixedToRecordText(flt::ToSingleLine(filled)));
+    out_.Text(platform::MixedToRecordText(flt::ToSingleLine(formattedText)));
     if (field) out_(TF_END_FIELD, field);
   }
 
@@ -94,17 +94,17 @@ class ReportFile final : public ReportLog {
   int32_t Create(const char* path) {
     if (!messages_.Tool()->manager) return TFERR_NO_MANAGER;
     const auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
-    tagTAV* made = nullptr;
+    tagTAV* created = nullptr;
     path_ = path;
     if (const int error = file_.Begin(path_)) {
       failure_ = messages_.FileErrorText(error);
-      return Tell();
+      return LogFailure();
     }
     file_.GetFile().Close();
-    Note(Tav_CreateInfobaseA(messages_.Tool()->manager, file_.GetPath().c_str(), &options, &made));
-    infobase_.reset(made);
-    if (made) Note(Tav_CreateRecord(made, nullptr, nullptr, &record_));
-    return failure_ ? Tell() : Begin(messages_.Tool(), made, WriteToken, this);
+    Note(Tav_CreateInfobaseA(messages_.Tool()->manager, file_.GetPath().c_str(), &options, &created));
+    infobase_.reset(created);
+    if (created) Note(Tav_CreateRecord(created, nullptr, nullptr, &record_));
+    return failure_ ? LogFailure() : Begin(messages_.Tool(), created, WriteToken, this);
   }
 
   int32_t Finish() override {
@@ -115,7 +115,7 @@ class ReportFile final : public ReportLog {
     if (!failure_ && ConfirmOverwriting(messages_.Tool(), {path_}, path_) != 0)
       failure_ = messages_.Tool()->reason;
     if (const int error = failure_ ? 0 : file_.Commit()) failure_ = messages_.FileErrorText(error);
-    return failure_ ? Tell() : result;
+    return failure_ ? LogFailure() : result;
   }
 
  private:
@@ -128,7 +128,7 @@ class ReportFile final : public ReportLog {
   void Note(int32_t result) {
     if (result != TAV_OK && !failure_) failure_ = Tav_GetErrorA();
   }
-  int32_t Tell() const {
+  int32_t LogFailure() const {
     messages_.FltLogMessage(msg::kCannotCreateReport, {*failure_});
     return TFERR_GENERAL;
   }
@@ -146,8 +146,8 @@ class ReportFile final : public ReportLog {
 
 int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path) {
   return RunEntryPoint(tool, [&] {
-    const int32_t ended = ReplaceLog(tool, nullptr);
-    if (flt::ToStringView(path).empty()) return ended;
+    const int32_t result = ReplaceLog(tool, nullptr);
+    if (flt::ToStringView(path).empty()) return result;
     auto log = std::make_unique<ReportFile>(tool);
     const int32_t result = log->Create(path);
     return result ? result : ReplaceLog(tool, std::move(log));
@@ -157,8 +157,8 @@ int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path) {
 int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure,
                                       void* context) {
   return RunEntryPoint(tool, [&] {
-    const int32_t ended = ReplaceLog(tool, nullptr);
-    if (!procedure) return ended;
+    const int32_t result = ReplaceLog(tool, nullptr);
+    if (!procedure) return result;
     auto log = std::make_unique<ReportLog>();
     const int32_t result = log->Begin(tool, infobase, procedure, context);
     return result ? result : ReplaceLog(tool, std::move(log));

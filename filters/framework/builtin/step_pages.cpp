@@ -49,24 +49,24 @@ class BuildPage : public PageProcedure {
     build_->*member = page.GetText(control);
     build_->changes |= capability_;
   }
-  bool Refuse(PageControls& page, uint32_t text, int control) {
+  bool ShowError(PageControls& page, uint32_t text, int control) {
     page.ShowMessage(messages_.GetString(text), messages_.GetString(msg::kPasswordError),
                      PageControls::MessageKind::kWarning);
     page.Focus(control);
     return false;
   }
-  bool IsConfirmed(PageControls& page) {
+  bool CheckConfirmation(PageControls& page) {
     return page.GetText(kPhrase) == page.GetText(kConfirmation) ||
-           Refuse(page, msg::kPasswordsDiffer, kConfirmation);
+           ShowError(page, msg::kPasswordsDiffer, kConfirmation);
   }
   // If the user types a password but has selected no protection, selects protection by password.
-  static void ChooseProtection(PageControls& page, int control) {
+  static void SelectProtection(PageControls& page, int control) {
     if (control != kPhrase || page.GetText(kPhrase).empty() || !page.IsChecked(kNone)) return;
     page.SetChecked(kNone, false);
     page.SetChecked(kPhraseOnly, true);
   }
-  bool IsFilled(PageControls& page, int control) {
-    return !page.GetText(control).empty() || Refuse(page, msg::kNoPassword, control);
+  bool CheckNotEmpty(PageControls& page, int control) {
+    return !page.GetText(control).empty() || ShowError(page, msg::kNoPassword, control);
   }
 
   Messages messages_;
@@ -112,9 +112,9 @@ class CreateSecurityPage final : public BuildPage {
       if (build_) page.SetText(field, build_->passPhrase);
     }
   }
-  void OnCommand(PageControls& page, int control) override { ChooseProtection(page, control); }
+  void OnCommand(PageControls& page, int control) override { SelectProtection(page, control); }
   bool OnLeave(PageControls& page) override {
-    return !build_ || (IsConfirmed(page) && (page.IsChecked(kNone) || IsFilled(page, kPhrase)));
+    return !build_ || (CheckConfirmation(page) && (page.IsChecked(kNone) || CheckNotEmpty(page, kPhrase)));
   }
   void OnApply(PageControls& page) override { Store(page, kPhrase, &_FLTBUILDINFO::passPhrase); }
 };
@@ -122,28 +122,29 @@ class CreateSecurityPage final : public BuildPage {
 class OptimizeSecurityPage final : public BuildPage {
  public:
   explicit OptimizeSecurityPage(const tagFLTOPTDATA& data)
-      : BuildPage(data, FLTBUILD_PASSPHRASE), takesNewPhrase_(data.flags & FLTOPT_RETURNS_STRING) {}
+      : BuildPage(data, FLTBUILD_PASSPHRASE), canChangePassword_(data.flags & FLTOPT_RETURNS_STRING) {}
 
   void OnOpen(PageControls& page) override {
     page.Enable(kCurrentPhrase, build_);
     if (build_) page.SetText(kCurrentPhrase, build_->passPhrase);
     page.SetText(kConfirmation, page.GetText(kPhrase));
-    for (const int control : {kChangePhrase, kConfirmation}) page.Show(control, takesNewPhrase_);
+    for (const int control : {kChangePhrase, kConfirmation}) page.Show(control, canChangePassword_);
   }
-  void OnCommand(PageControls& page, int control) override { ChooseProtection(page, control); }
+  void OnCommand(PageControls& page, int control) override { SelectProtection(page, control); }
   bool OnLeave(PageControls& page) override {
-    if (takesNewPhrase_ && page.IsChecked(kChangePhrase)) return IsConfirmed(page) && IsFilled(page, kPhrase);
+    if (canChangePassword_ && page.IsChecked(kChangePhrase))
+      return CheckConfirmation(page) && CheckNotEmpty(page, kPhrase);
     return !build_ || !page.IsChecked(kChangeSecurity) || page.IsChecked(kNone) ||
-           IsFilled(page, kCurrentPhrase);
+           CheckNotEmpty(page, kCurrentPhrase);
   }
   void OnApply(PageControls& page) override { Store(page, kCurrentPhrase, &_FLTBUILDINFO::passPhrase); }
 
  private:
   // False if the options go into the settings, because passwords aren't stored there.
-  bool takesNewPhrase_;
+  bool canChangePassword_;
 };
 
-struct TableForBestOnly final : PageProcedure {
+struct CompressionTablePage final : PageProcedure {
   static constexpr int kBestRow = 3;
   void OnOpen(PageControls& page) override { OnCommand(page, kCompression); }
   void OnCommand(PageControls& page, int) override {
@@ -206,7 +207,7 @@ Pages OptimizePages(const tagFLTOPTDATA& data) {
                     ChoiceRow(kTable, "Table", "0",
                               {item(0, msg::kCurrentTable), item(1, msg::kGoodNewTable),
                                item(2, msg::kBestNewTable)})},
-           .procedure = std::make_shared<TableForBestOnly>()},
+           .procedure = std::make_shared<CompressionTablePage>()},
           {.dialog = 482,
            .help = 9233,
            .rows = {CheckRow(kChangeSecurity, "ChangeSecurity"), SecurityRow().EnableWhen(kChangeSecurity),

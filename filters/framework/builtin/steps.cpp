@@ -48,7 +48,7 @@ FilterSessionPtr BeginConversion(tagTOOLSESSION* tool, const tagFLTFILELIST* out
   return FilterSessionPtr(session);
 }
 
-int32_t ConvertInto(tagFLTSESSION* session, const tagFLTFILELIST* input, const tagFLTFILELIST& output) {
+int32_t ConvertFilesTo(tagFLTSESSION* session, const tagFLTFILELIST* input, const tagFLTFILELIST& output) {
   if (!input) return TFERR_PARAMETER;
   const char* const file = output.first->file;
   // There is neither a To tool nor an output file if the reader only writes to the log.
@@ -62,10 +62,10 @@ int32_t ConvertInto(tagFLTSESSION* session, const tagFLTFILELIST* input, const t
 FLTSTATUSRET ProgressStage::OnStatus(void* context, uint32_t overallPercent, uint32_t filePercent,
                                      const char* file, const char* text) {
   ProgressStage& stage = *static_cast<ProgressStage*>(context);
-  const FLTSTATUSRET answer =
+  const FLTSTATUSRET result =
       TavFlt_UpdateStatusA(stage.tool, stage.base + overallPercent / stage.divisor, filePercent, file, text);
-  stage.isStopped |= answer == FLTSTATUS_STOP;
-  return answer;
+  stage.isStopped |= result == FLTSTATUS_STOP;
+  return result;
 }
 
 int ProgressStage::OnProgress(void* context, uint32_t percent, const char* text) {
@@ -103,7 +103,7 @@ int32_t ExtractInfobase(const flt::StepCall& call) {
   const FilterSessionPtr session = BeginConversion(call.tool, call.output);
   const int32_t result =
       TavFlt_LoadChainFiltersA(session.get(), FLTTYPE_STEP, call.name.c_str(), call.tool->stepOptionString);
-  return result ? result : ConvertInto(session.get(), &input, *call.output);
+  return result ? result : ConvertFilesTo(session.get(), &input, *call.output);
 }
 
 int32_t TransformFiles(const flt::StepCall& call) {
@@ -150,6 +150,6 @@ int32_t TavFlt_DoStepConvertWithStatusA(tagTOOLSESSION* tool, const char*, tagFL
     ProgressStage stage{tool, base, divisor};
     const FilterSessionPtr session = BeginConversion(tool, output);
     TavFlt_RegisterFltStatusCallBackA(session.get(), ProgressStage::OnStatus, &stage);
-    return ConvertInto(session.get(), input, *output);
+    return ConvertFilesTo(session.get(), input, *output);
   });
 }

@@ -42,7 +42,7 @@ std::vector<common::LinkData> Handler::ReadLinks(tagTAV* infobase, const tagTAVI
   std::vector<common::LinkData> links;
   tagTAVOBJECT* stream = nullptr;
   if (!getVersion || !read || Tav_OpenObject(infobase, &id, TAVOBJECT_READ, &stream) != TAV_OK) return links;
-  const auto take = [](tagTAV*, const tagHGXLINK* region, void* user) noexcept -> int32_t {
+  const auto addLink = [](tagTAV*, const tagHGXLINK* region, void* user) noexcept -> int32_t {
     try {
       if (auto link = common::ReadLinkData(region->link))
         static_cast<std::vector<common::LinkData>*>(user)->push_back(std::move(*link));
@@ -53,7 +53,7 @@ std::vector<common::LinkData> Handler::ReadLinks(tagTAV* infobase, const tagTAVI
   };
   uint32_t version = 0;
   getVersion(infobase, &id, &version);
-  const int32_t result = read(version, infobase, &id, stream, take, &links);
+  const int32_t result = read(version, infobase, &id, stream, addLink, &links);
   Tav_CloseObject(stream);
   if (result == TFERR_MEMORY) throw std::bad_alloc();
   return links;

@@ -37,9 +37,9 @@ std::vector<uint32_t> ListLocales(tagTAVSESSION* manager) {
 // Returns the query components for a language and a version of infobases. They are kept until the tool
 // session ends.
 query::Components& GetComponents(const Host& host, uint32_t locale, uint32_t version) {
-  auto& kept =
+  auto& components =
       host.Tool().GetOrCreate<std::map<std::pair<uint32_t, uint32_t>, query::Components>>("Query Components");
-  const auto [entry, isNew] = kept.try_emplace({locale, version}, locale);
+  const auto [entry, isNew] = components.try_emplace({locale, version}, locale);
   if (isNew) entry->second.SetInfobaseVersion(version);
   return entry->second;
 }
@@ -53,8 +53,8 @@ LinkQueries::LinkQueries(const Host& host, tagTAV* infobase)
       version_(infobase ? Tav_GetInfobaseVersion(infobase) : query::kCurrentInfobaseVersion),
       components_(&GetComponents(host, locale_, version_)) {}
 
-std::optional<std::string> LinkQueries::EncodeQuery(const char* given) {
-  std::string text = NullToEmpty(given);
+std::optional<std::string> LinkQueries::EncodeQuery(const char* typedQuery) {
+  std::string text = NullToEmpty(typedQuery);
   if (infobase_ && components_->Translate(text).code != QUERY_OK && !IsInOtherLanguage(text))
     text = TranslateQuery(text, msg::kInvalidQuery);
   query::ComponentResult stored = components_->Encode(text);

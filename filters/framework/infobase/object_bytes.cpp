@@ -12,7 +12,7 @@
 namespace framework::infobase {
 namespace {
 
-constexpr size_t kPiece = 1 << 20;
+constexpr size_t kPieceSize = 1 << 20;
 
 // An open object that is closed automatically after reading or a failed write. After a successful write, the
 // object must be closed explicitly, because closing can fail, too.
@@ -30,23 +30,23 @@ int32_t Write(const OpenObject& object, std::string_view bytes) {
                        : Tav_WriteObject(object.get(), bytes.data(), static_cast<uint32_t>(bytes.size()));
 }
 
-// Passes the object's bytes to `take`, piece by piece. Stops when `take` returns a value other than 0, and
-// returns that value.
-int32_t ReadPieces(tagTAV* infobase, const tagTAVID& id, size_t most,
-                   const std::function<int32_t(std::string_view)>& take) {
+// Passes the object's bytes to `processPiece`, piece by piece. Stops when `processPiece` returns a value
+// other than 0, and returns that value.
+int32_t ReadPieces(tagTAV* infobase, const tagTAVID& id, size_t maxSize,
+                   const std::function<int32_t(std::string_view)>& processPiece) {
   OpenObject object(nullptr, Tav_CloseObject);
   uint32_t size = 0;
   if (const int32_t result = Open(infobase, id, TAVOBJECT_DIRECT, &object)) return result;
   if (const int32_t result = Tav_GetObjectSize(object.get(), &size)) return result;
   std::string piece;
-  for (size_t left = std::min<size_t>(size, most); left > 0; left -= piece.size()) {
-    piece.resize(std::min(left, kPiece));
+  for (size_t left = std::min<size_t>(size, maxSize); left > 0; left -= piece.size()) {
+    piece.resize(std::min(left, kPieceSize));
     uint32_t read = 0;
     if (const int32_t result =
             Tav_ReadObject(object.get(), piece.data(), static_cast<uint32_t>(piece.size()), &read))
       return result;
     if (read != piece.size()) return TAV_END_OF_DATA;
-    if (const int32_t result = take(piece)) return result;
+    if (const int32_t result = processPiece(piece)) return result;
   }
   return TAV_OK;
 }
@@ -82,11 +82,12 @@ int32_t ReadFilePiece(const Host& host, platform::CFile& file, uint64_t offset, 
   return TFERR_FILE;
 }
 
-int32_t FillFromFile(const Host& host, platform::CFile& file, size_t skipped, OpenObject object) {
+int32_t FillFromFile(const Host& host, platform::CFile& file, size_t skippedBytes, OpenObject object) {
   const uint64_t size = file.GetSize();
   std::string piece;
-  for (uint64_t at = skipped; at < size; at += piece.size()) {
-    if (const int32_t error = ReadFilePiece(host, file, at, std::min<uint64_t>(size - at, kPiece), &piece))
+  for (uint64_t offset = skippedBytes; offset < size; offset += piece.size()) {
+    if (const int32_t error =
+            ReadFilePiece(host, file, offset, std::min<uint64_t>(size - offset, kPieceSize), &piece))
       return error;
     if (Write(object, piece) != TAV_OK) return host.LogFailure(TFERR_GENERAL, msg::kManagerError);
   }
@@ -106,15 +107,15 @@ int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, siz
 bool HasFileContent(tagTAV* infobase, const tagTAVID& id, const char* path, size_t skippedBytes) {
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, NullToEmpty(path)) != 0) return false;
-  uint64_t at = skippedBytes;
+  uint64_t offset = skippedBytes;
   std::string bytes;
   const int32_t result = ReadPieces(infobase, id, SIZE_MAX, [&](std::string_view piece) {
     bytes.resize(piece.size());
-    const bool isSame = file.ReadAt(at, bytes.data(), bytes.size()) == bytes.size() && bytes == piece;
-    at += piece.size();
+    const bool isSame = file.ReadAt(offset, bytes.data(), bytes.size()) == bytes.size() && bytes == piece;
+    offset += piece.size();
     return isSame ? TAV_OK : TAV_END_OF_DATA;
   });
-  return result == TAV_OK && at == file.GetSize();
+  return result == TAV_OK && offset == file.GetSize();
 }
 
 int32_t ReplaceObject(tagTAV* infobase, const tagTAVID& id, std::string_view bytes) {

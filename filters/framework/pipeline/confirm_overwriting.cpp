@@ -15,22 +15,21 @@
 namespace framework {
 namespace {
 
-// Reports whether `place` or a folder between it and the chosen file is hidden, that is, has a name that
+// Reports whether `path` or a folder between it and the chosen file is hidden, that is, has a name that
 // begins with a dot. In a home folder, hidden files can start programs, so the user must confirm even new
 // ones.
-bool IsHidden(const std::string& place, const std::string& chosen) {
-  const auto way = std::filesystem::path(place).lexically_relative(platform::GetDir(chosen));
-  return std::ranges::any_of(way, [](const std::filesystem::path& step) {
-    return step.native().starts_with('.') && step != "." && step != "..";
+bool IsHidden(const std::string& path, const std::string& chosenPath) {
+  const auto relativePath = std::filesystem::path(path).lexically_relative(platform::GetDir(chosenPath));
+  return std::ranges::any_of(relativePath, [](const std::filesystem::path& component) {
+    return component.native().starts_with('.') && component != "." && component != "..";
   });
 }
 
-bool IsAgreed(const flt::RunFiles& files, const std::string& place) {
-  bool isAgreed = files.replaceablePaths.contains(place);
-  for (size_t slash = place.find('/', 1); slash != place.npos && !isAgreed;
-       slash = place.find('/', slash + 1))
-    isAgreed = files.replaceablePaths.contains(place.substr(0, slash + 1));
-  return isAgreed;
+bool MayReplace(const flt::RunFiles& files, const std::string& path) {
+  bool isAllowed = files.replaceablePaths.contains(path);
+  for (size_t slash = path.find('/', 1); slash != path.npos && !isAllowed; slash = path.find('/', slash + 1))
+    isAllowed = files.replaceablePaths.contains(path.substr(0, slash + 1));
+  return isAllowed;
 }
 
 }  // namespace
@@ -39,27 +38,26 @@ int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> output
                            const std::string& chosenPath, const std::string& fileKind) {
   const flt::Messages messages(tool);
   flt::RunFiles& files = flt::GetRunFiles(tool);
-  const auto refuse = [&](uint32_t reason, const std::string& path) {
+  const auto fail = [&](uint32_t reason, const std::string& path) {
     return messages.FailWithReason(TFERR_FILE, common::FormatPrintf(messages.GetString(reason), {path}));
   };
   // The question lists only the first few files. Files in the folder of the chosen one come first, because
   // there may be many pictures in subfolders.
-  std::ranges::sort(outputPaths, {}, [](const std::string& place) {
-    return std::pair(std::ranges::count(place, '/'), place);
-  });
+  std::ranges::sort(outputPaths, {},
+                    [](const std::string& path) { return std::pair(std::ranges::count(path, '/'), path); });
   std::vector<std::string> foreign, hidden;
   struct stat file;
-  for (const std::string& place : outputPaths) {
-    const bool exists = stat(place.c_str(), &file) == 0;
-    if (exists && (files.readPaths.contains(place) || files.readFiles.contains({file.st_dev, file.st_ino})))
-      return refuse(msg::kWouldReplaceSource, place);
-    if (place == chosenPath) continue;
-    const std::string link = platform::FindLink(place, chosenPath);
+  for (const std::string& path : outputPaths) {
+    const bool exists = stat(path.c_str(), &file) == 0;
+    if (exists && (files.readPaths.contains(path) || files.readFiles.contains({file.st_dev, file.st_ino})))
+      return fail(msg::kWouldReplaceSource, path);
+    if (path == chosenPath) continue;
+    const std::string link = platform::FindLink(path, chosenPath);
     if (!link.empty() || (exists && !S_ISREG(file.st_mode)))
-      return refuse(msg::kIsNoFile, link.empty() ? place : link);
-    if (IsAgreed(files, place) || platform::FileTransaction::IsCommittedFile(place)) continue;
-    if (exists) foreign.push_back(place);
-    if (!exists && IsHidden(place, chosenPath)) hidden.push_back(place);
+      return fail(msg::kIsNoFile, link.empty() ? path : link);
+    if (MayReplace(files, path) || platform::FileTransaction::IsCommittedFile(path)) continue;
+    if (exists) foreign.push_back(path);
+    if (!exists && IsHidden(path, chosenPath)) hidden.push_back(path);
   }
   if (!fileKind.empty() && !foreign.empty() && files.askUser) {
     const auto [answer, isNew] = files.answers.try_emplace(fileKind);

@@ -14,24 +14,24 @@ namespace {
 
 // Reads an included file. Errors become positive results, because a negative one would stop the file that
 // includes it.
-int32_t Include(FilterSession& session, const char* filter, const char* file) {
+int32_t IncludeFile(FilterSession& session, const char* filter, const char* file) {
   session.isIncluding = true;
   const int32_t result = TavFlt_ImportFileA(&session, filter, file);
   session.isIncluding = false;
   return result < 0 && result != TFERR_CANCELLED ? -result : result;
 }
 
-int32_t Serve(FilterSession& session, const flt::Code& code) {
+int32_t HandleCode(FilterSession& session, const flt::Code& code) {
   if (code.code == TF_STATUS_UPDATE)
     return session.progress.Update(code.DataAs<tagFLTPOSINFO>(), code.number, session.statusInterval);
   if (session.isIncluding) return TFERR_NOT_HANDLED;
   switch (code.code) {
     case TF_INCLUDE_DEF:
-      return Include(session, "BrixaStyleSheet", code.DataAs<char>());
+      return IncludeFile(session, "BrixaStyleSheet", code.DataAs<char>());
     case TF_INCLUDE_TMF:
-      return Include(session, "BrixaFlatFile", code.DataAs<char>());
+      return IncludeFile(session, "BrixaFlatFile", code.DataAs<char>());
     case TF_INCLUDE_FILE:
-      return Include(session, code.DataAs<char>(), code.NumberAs<const char>());
+      return IncludeFile(session, code.DataAs<char>(), code.NumberAs<const char>());
     case TFX_CUSTOM_LINK:
       flt::Messages(&session).FltLogMessage(msg::kUnconvertedLink, {code.Name()});
       break;
@@ -44,9 +44,9 @@ int32_t Serve(FilterSession& session, const flt::Code& code) {
   return TFERR_NOT_HANDLED;
 }
 
-int32_t ServeCode(void* context, TFCODE code, const void* data, uintptr_t number) {
+int32_t ReceiveCode(void* context, TFCODE code, const void* data, uintptr_t number) {
   auto* session = static_cast<tagFLTSESSION*>(context);
-  return RunEntryPoint(session, [&] { return Serve(GetFilterSession(session), {code, data, number}); });
+  return RunEntryPoint(session, [&] { return HandleCode(GetFilterSession(session), {code, data, number}); });
 }
 
 Link<tagFLTTOINFO>& BeginWriter(FilterSession& session, const uikit::Key* key, const char* options) {
@@ -101,7 +101,7 @@ FilterSession::FilterSession(tagTOOLSESSION* toolSession, FLTSESSIONKIND session
   tool = toolSession;
   draft = &output.draft;
   log = TavFlt_FltLogMessageA;
-  sink = {ServeCode, static_cast<tagFLTSESSION*>(this)};
+  sink = {ReceiveCode, static_cast<tagFLTSESSION*>(this)};
   statusInterval = static_cast<uint32_t>(tool->tools.ReadNumber("mSecMin").value_or(statusInterval));
   chain.SetEnd(sink);
 }
@@ -113,12 +113,12 @@ FilterSession::~FilterSession() {
     for (const auto& link : readers)
       flt::Messages(tool).FltLogMessage(msg::kToolNotUnloaded,
                                         {GetTypeName(tool, FLTTYPE_FROM), link->reader.name});
-    if (writer && writer->key) LogLoadFailure(tool, FLTTYPE_TO, writer->name);
+    if (writer && writer->key) LogUnload(tool, FLTTYPE_TO, writer->name);
     return 0;
   });
 }
 
-void LogLoadFailure(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
+void LogUnload(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
   flt::Messages(tool).FltLogMessage(msg::kToolUnloaded,
                                     {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
 }
@@ -183,22 +183,23 @@ void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position
                            uintptr_t first, uintptr_t second) {
   if (!session) return;
   const flt::ParsedMessage message = flt::ParseMessage(ToStringView(text));
-  tagFLTPOSINFO place;
+  tagFLTPOSINFO located;
   if (position) {
-    place = *position;
-  } else if (message.HasFlag('P') && TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &place, 0) == 0) {
-    position = &place;
+    located = *position;
+  } else if (message.HasFlag('P') &&
+             TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &located, 0) == 0) {
+    position = &located;
   }
   // An error or warning needs its file. Otherwise, the log would attribute it to the last file that was
   // named.
   const FilterSession& own = GetFilterSession(session);
-  const bool isComplaint = message.type >= FLTLOG_FAILURE && message.type <= FLTLOG_WARNING;
-  const std::string_view file = ToStringView(place.file);
+  const bool isProblem = message.type >= FLTLOG_FAILURE && message.type <= FLTLOG_WARNING;
+  const std::string_view file = ToStringView(located.file);
   // The user wouldn't recognize the name of an intermediate file that transforms have made. Name the original
   // file instead.
-  if ((file.empty() ? isComplaint : file == own.transformedFile) && !own.currentFile.empty()) {
-    place.file = own.currentFile.c_str();
-    position = &place;
+  if ((file.empty() ? isProblem : file == own.transformedFile) && !own.currentFile.empty()) {
+    located.file = own.currentFile.c_str();
+    position = &located;
   }
   TavFlt_LogMessageA(session->tool, position, text, first, second);
 }

@@ -86,6 +86,6 @@ int32_t RunEntryPoint(tagFLTSESSION* session, Work&& work) {
   return session ? flt::CatchExceptions(session->tool, work) : TFERR_PARAMETER;
 }
 
-void LogLoadFailure(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
+void LogUnload(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 
 }  // namespace framework

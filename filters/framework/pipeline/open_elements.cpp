@@ -9,7 +9,7 @@
 namespace framework {
 namespace {
 
-TFCODE GetEnd(TFCODE begin) {
+TFCODE GetEndCode(TFCODE begin) {
   switch (begin) {
     case TF_DISABLE:
       return TF_ENABLE;
@@ -51,25 +51,25 @@ bool IsSpan(TFCODE end) {
 }  // namespace
 
 int32_t OpenElements::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
-  OpenElements& parts = *static_cast<OpenElements*>(context);
-  const int32_t answer = parts.next_.Head()(code, data, number);
-  parts.hasContent_ |= code == TF_TEXT || (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
-  parts.hasRecords_ |= code == TF_RECORD_NEW;
-  parts.hasDefinitions_ |=
+  OpenElements& elements = *static_cast<OpenElements*>(context);
+  const int32_t result = elements.next_.Head()(code, data, number);
+  elements.hasContent_ |= code == TF_TEXT || (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
+  elements.hasRecords_ |= code == TF_RECORD_NEW;
+  elements.hasDefinitions_ |=
       code == TF_ADD_LEVEL || (code >= TF_DEFINE_LEVEL_STYLE && code <= TF_DEFINE_CLASS_OBJECT);
-  if (code != TF_TEXT || answer < 0) parts.Note({code, data, number}, answer);
-  return answer;
+  if (code != TF_TEXT || result < 0) elements.Note({code, data, number}, result);
+  return result;
 }
 
 void OpenElements::Note(const flt::Code& code, int32_t result) {
   if (result < 0 && code.code != TF_DISABLE && code.code != TF_ENABLE) {
-    const auto isOff = [](const Element& part) { return part.end == TF_ENABLE; };
-    if (std::ranges::none_of(elements_, isOff)) BeginElement(TF_ENABLE);
+    const auto isDisabled = [](const Element& element) { return element.end == TF_ENABLE; };
+    if (std::ranges::none_of(elements_, isDisabled)) BeginElement(TF_ENABLE);
     return;
   }
   isRemapped_ |= code.code == TF_REMAP_RECORD_NEW && code.number != 0;
   if (!elements_.empty()) EndElement(code);
-  const TFCODE end = GetEnd(code.code);
+  const TFCODE end = GetEndCode(code.code);
   // If the writer rejects a note or popup, the reader still sends its text and the code that ends this text.
   if (end != TF_NONE && (result <= 0 || end == TF_END_NOTE)) BeginElement(end, code);
   if (code.code == TF_POPUP_LINK) BeginElement(TF_START_LINK_TEXT);
@@ -82,29 +82,30 @@ void OpenElements::BeginElement(TFCODE endCode, const flt::Code& beginCode) {
 
 void OpenElements::EndElement(const flt::Code& code) {
   if (code.code == TF_RECORD_NEW) {
-    if (std::ranges::all_of(elements_, [](const Element& part) { return IsSpan(part.end); }))
+    if (std::ranges::all_of(elements_, [](const Element& element) { return IsSpan(element.end); }))
       elements_.clear();
     return;
   }
-  const auto isEnded = [&](const Element& part) {
-    return part.end == code.code &&
-           (code.code != TF_END_FIELD || platform::EqualNoCase(part.name, code.Name()));
+  const auto isEnded = [&](const Element& element) {
+    return element.end == code.code &&
+           (code.code != TF_END_FIELD || platform::EqualNoCase(element.name, code.Name()));
   };
   const auto found = std::ranges::find_if(elements_ | std::views::reverse, isEnded);
   if (found == elements_.rend()) return;
-  const auto part = std::prev(found.base());
+  const auto element = std::prev(found.base());
   // The end of a nested text, such as a note, also ends everything that is open in it. The end of a link,
   // style, field, pen or table ends only this element.
-  elements_.erase(part, IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(part) : elements_.end());
+  elements_.erase(element,
+                  IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(element) : elements_.end());
 }
 
 void OpenElements::EndElementsAfter(uint64_t count) {
   while (!elements_.empty() && elements_.back().number > count) {
-    const Element part = std::move(elements_.back());
+    const Element element = std::move(elements_.back());
     elements_.pop_back();
-    const int32_t answer = next_.Head()(part.end, part.name.empty() ? nullptr : part.name.c_str(),
-                                        part.end == TF_END_RESOURCE ? part.begin : TF_NONE);
-    if (answer < 0 && part.end != TF_ENABLE) next_.Head()(TF_ENABLE);
+    const int32_t result = next_.Head()(element.end, element.name.empty() ? nullptr : element.name.c_str(),
+                                        element.end == TF_END_RESOURCE ? element.begin : TF_NONE);
+    if (result < 0 && element.end != TF_ENABLE) next_.Head()(TF_ENABLE);
   }
 }
 

@@ -24,30 +24,30 @@ std::vector<AttachedTool> ListTransforms(FilterSession& session) {
                     : std::vector<AttachedTool>{};
 }
 
-std::string FullName(const std::string& path) {
+std::string MakeFullPath(const std::string& path) {
   std::string full;
   return platform::GetFullPath(path, &full) ? full : path;
 }
 
-int32_t FailWith(const FilterSession& session, int error) {
+int32_t FailWithFileError(const FilterSession& session, int error) {
   const flt::Messages messages(session.tool);
   return messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error));
 }
 
-int32_t Place(FilterSession& session, const std::string& path, std::string* place) {
-  const int error = session.output.draft.AddFile(path, place);
-  return error ? FailWith(session, error) : 0;
+int32_t GetTemporaryPath(FilterSession& session, const std::string& path, std::string* temporaryPath) {
+  const int error = session.output.draft.AddFile(path, temporaryPath);
+  return error ? FailWithFileError(session, error) : 0;
 }
 
 int32_t CallOpen(FilterSession& session, std::string path) {
   const tagFLTTOINFO& writer = session.writer->info;
   if (!writer.open) return 0;
   if (writer.mode != FLTMODE_STREAM) return writer.open(writer.instance, path.data());
-  std::string place;
-  if (const int32_t result = Place(session, path, &place)) return result;
+  std::string temporaryPath;
+  if (const int32_t result = GetTemporaryPath(session, path, &temporaryPath)) return result;
   int error = 0;
-  session.output.stream = flt::CreateOutputStream(session.tool, place, &error, path);
-  if (!session.output.stream) return FailWith(session, error);
+  session.output.stream = flt::CreateOutputStream(session.tool, temporaryPath, &error, path);
+  if (!session.output.stream) return FailWithFileError(session, error);
   return writer.open(writer.instance, session.output.stream.get());
 }
 
@@ -58,7 +58,7 @@ void DropOutput(Output& output) {
 
 // Notifies the reader that an output has been opened. In an export, the reader then sends all definitions,
 // such as styles. If this fails, it returns the error again when the output is closed.
-void Announce(FilterSession& session, char* file) {
+void NotifyOutputOpened(FilterSession& session, char* file) {
   session.output.isOpen = true;
   TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_OPENED, file, 0);
 }
@@ -80,29 +80,30 @@ int32_t Open(FilterSession& session, std::string name) {
   // Only the first output may be a link, because the user has chosen it. This must be checked before the
   // writer opens any further output and follows the link.
   int32_t result =
-      platform::FindLink(name, *output.firstName).empty() ? 0 : FailWith(session, platform::kIsLink);
+      platform::FindLink(name, *output.firstName).empty() ? 0 : FailWithFileError(session, platform::kIsLink);
   // The transaction treats the file that is added first as the one that the user has chosen, so this must be
   // the final output.
-  if (!result && hasTransforms) result = Place(session, name, &output.temporaryPath);
+  if (!result && hasTransforms) result = GetTemporaryPath(session, name, &output.temporaryPath);
   if (!result) result = CallOpen(session, written);
-  if (!result && hasTransforms) result = Place(session, written, &output.temporaryPath);
+  if (!result && hasTransforms) result = GetTemporaryPath(session, written, &output.temporaryPath);
   if (result) {
     DropOutput(output);
     output.draft.Discard();
     return result;
   }
-  output.fullNames.insert(FullName(name));
-  Announce(session, written.data());
+  output.fullNames.insert(MakeFullPath(name));
+  NotifyOutputOpened(session, written.data());
   if (!written.empty()) flt::Messages(session.tool).FltLogMessage(msg::kOpensFile, {written});
   return 0;
 }
 
 int32_t TransformOutput(FilterSession& session) {
   const Operation operation(session.tool);
-  std::string place;
-  int32_t result = Place(session, session.outputName, &place);
+  std::string temporaryPath;
+  int32_t result = GetTemporaryPath(session, session.outputName, &temporaryPath);
   if (!result)
-    result = TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), place);
+    result =
+        TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), temporaryPath);
   // The writer's file is the source of the transforms. It is kept like any other source unless the run has
   // failed.
   if (result == 0 && !session.hasFailed) session.output.temporaryPath.clear();
@@ -116,15 +117,15 @@ int32_t CloseWriter(FilterSession& session) {
   const std::string reason = session.tool->reason;
   const Operation operation(session.tool);
   const tagFLTTOINFO& writer = session.writer->info;
-  const int32_t answers[] = {
+  const int32_t results[] = {
       std::min(TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_CLOSING, nullptr, 0), 0),
       session.chain.IsEmpty() ? 0 : std::min(session.chain.Head()(TF_NONE), 0),
       writer.close ? writer.close(writer.instance) : 0};
   session.output.isOpen = false;
   session.output.stream.reset();
 
-  const int32_t* failed = std::ranges::find_if(answers, [](int32_t answer) { return answer != 0; });
-  if (failed == std::end(answers)) return 0;
+  const int32_t* failed = std::ranges::find_if(results, [](int32_t result) { return result != 0; });
+  if (failed == std::end(results)) return 0;
   if (session.tool->reason.empty()) session.tool->reason = reason;
   const bool isRepeated = session.lastOperation.HasLoggedFailure() &&
                           (session.lastOperationResult == 0 || session.lastOperationResult == *failed);
@@ -144,7 +145,7 @@ int32_t Close(FilterSession& session) {
 
 // Keeps an incomplete output in a separate folder next to the final path. If the source was a damaged
 // infobase, this may be all that is left of it.
-void KeepBeside(FilterSession& session) {
+void KeepIncompleteOutput(FilterSession& session) {
   const flt::Messages messages(session.tool);
   const std::string name = flt::GiveNewExtension(platform::GetFileName(*session.output.firstName), "");
   session.keptOutputFolder =
@@ -153,17 +154,17 @@ void KeepBeside(FilterSession& session) {
     messages.FltLogMessage(msg::kPartialOutputKept, {session.keptOutputFolder});
 }
 
-int32_t TakePlaces(FilterSession& session) {
-  const std::string chosen = FullName(session.output.firstName.value_or(session.outputName));
-  std::vector<std::string> places = session.output.draft.ListTargetPaths();
+int32_t CommitOutput(FilterSession& session) {
+  const std::string chosenPath = MakeFullPath(session.output.firstName.value_or(session.outputName));
+  std::vector<std::string> paths = session.output.draft.ListTargetPaths();
   // A new infobase is moved to its final path only later, so it isn't among these files yet.
-  const bool isImport = session.kind == FLTSESSION_IMPORT && !chosen.empty();
+  const bool isImport = session.kind == FLTSESSION_IMPORT && !chosenPath.empty();
   if (const int32_t result =
-          ConfirmOverwriting(session.tool, isImport ? std::vector{chosen} : places, chosen))
+          ConfirmOverwriting(session.tool, isImport ? std::vector{chosenPath} : paths, chosenPath))
     return result;
-  if (const int error = session.output.draft.Commit()) return FailWith(session, error);
+  if (const int error = session.output.draft.Commit()) return FailWithFileError(session, error);
   flt::RunFiles& files = flt::GetRunFiles(session.tool);
-  files.written = std::move(places);
+  files.written = std::move(paths);
   files.parts = session.output.fullNames;
   return 0;
 }
@@ -174,16 +175,17 @@ int32_t EndRun(FilterSession& session, int32_t result) {
   session.keptOutputFolder.clear();
   if (!result && outcome == FLTOUTCOME_REPLACES_OLD) {
     const Operation operation(session.tool);
-    result = TakePlaces(session);
+    result = CommitOutput(session);
     if (result != TFERR_CANCELLED) operation.LogIfFailed(result, msg::kCannotCloseFile, session.outputName);
   }
-  if (!result && outcome == FLTOUTCOME_KEPT_SEPARATELY && session.output.firstName) KeepBeside(session);
+  if (!result && outcome == FLTOUTCOME_KEPT_SEPARATELY && session.output.firstName)
+    KeepIncompleteOutput(session);
   session.output.draft.Discard();
   flt::GetRunFiles(session.tool).referencedFiles.LogReport(session.tool);
   return result;
 }
 
-std::string NextName(const FilterSession& session, std::string_view pattern, std::string text) {
+std::string MakeNextName(const FilterSession& session, std::string_view pattern, std::string text) {
   const std::string& first = *session.output.firstName;
   const std::string_view name = flt::GetPtrToBaseFileName(first);
   const std::string stem = flt::GiveNewExtension(name, "");
@@ -213,8 +215,8 @@ std::string NextName(const FilterSession& session, std::string_view pattern, std
 
 int32_t Split(FilterSession& session, std::string_view pattern, std::string_view text) {
   if (const int32_t result = Close(session)) return result;
-  const std::string name = NextName(session, pattern, std::string(text));
-  if (!session.output.fullNames.contains(FullName(name)))
+  const std::string name = MakeNextName(session, pattern, std::string(text));
+  if (!session.output.fullNames.contains(MakeFullPath(name)))
     return TavFlt_OpenOutputFileA(&session, name.c_str());
   const flt::Messages messages(session.tool);
   messages.FltLogMessage(msg::kCannotOpenFile, {name, messages.GetString(msg::kOutputNameTaken)});
@@ -242,7 +244,7 @@ int32_t TavFlt_BeginOutputStream(tagFLTSESSION* session, uikit::IZRStream* strea
     if (!stream || GetFilterSession(session).output.isOpen) return TFERR_PARAMETER;
     BeginOutput(GetFilterSession(session));
     const int32_t result = writer.open(writer.instance, stream);
-    if (result == 0) Announce(GetFilterSession(session), nullptr);
+    if (result == 0) NotifyOutputOpened(GetFilterSession(session), nullptr);
     return result;
   });
 }

@@ -18,13 +18,13 @@ namespace framework {
 namespace {
 
 // Returns a source as the user may see it. Only the reader gets the password that a URL may contain.
-std::string Shown(const std::string& source) {
+std::string RemoveUrlPassword(const std::string& source) {
   return source.find("://") == source.npos ? source : flt::WithoutPassword(source);
 }
 
 // Reports whether the source is a folder. In that case, the reader creates the report of the link checker.
 // Errors and warnings are part of the report's text, so they must not be attributed to the folder.
-bool IsReport(const std::string& source) {
+bool IsReportFolder(const std::string& source) {
   std::error_code unknown;
   return std::filesystem::is_directory(source, unknown);
 }
@@ -35,7 +35,7 @@ void BeginSource(FilterSession& session, const tagFLTLINK& link) {
 
 // Notes the result of loading a filter or reading a file. A failure discards the whole output, unless only an
 // included file failed or the readable part of a damaged source is to be kept.
-void NoteResult(FilterSession& session, int32_t result) {
+void UpdateOutcome(FilterSession& session, int32_t result) {
   session.hasFailed |= result != 0;
   const bool isDamaged = session.outcome == FLTOUTCOME_KEPT_SEPARATELY && result != TFERR_CANCELLED;
   if (result && session.parseDepth < 0 && !isDamaged) session.outcome = FLTOUTCOME_DISCARDED;
@@ -83,7 +83,8 @@ int32_t CallReader(tagFLTLINK& link, std::string path) {
 int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   tagTOOLSESSION* tool = link.session->tool;
   const Link<tagFLTFROMINFO>& reader = link.reader;
-  if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), Shown(file).c_str());
+  if (const int32_t answer =
+          link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), RemoveUrlPassword(file).c_str());
       answer < 0)
     return answer;
 
@@ -98,15 +99,15 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   const int32_t result = CallReader(link, transforms.GetFile());
   // TF_NONE makes the reader's chain filters send what they have held back. This can't wait until the output
   // is closed, because these filters no longer exist then.
-  const int32_t handedOver = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
+  const int32_t flushed = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
   transforms.Finish();
-  if (result || handedOver < 0) return result ? result : handedOver;
+  if (result || flushed < 0) return result ? result : flushed;
   // Infobases may change while they are read, because several people can edit them at the same time.
   if (platform::EqualNoCase(std::string_view(reader.name).substr(0, 8), "Infobase") || !source.HasChanged())
     return 0;
   const flt::Messages messages(tool);
-  return messages.FailWithReason(
-      TFERR_FILE, common::FormatPrintf(messages.GetString(msg::kChangedWhileRead), {Shown(file)}));
+  return messages.FailWithReason(TFERR_FILE, common::FormatPrintf(messages.GetString(msg::kChangedWhileRead),
+                                                                  {RemoveUrlPassword(file)}));
 }
 
 int32_t Parse(tagFLTLINK& link, const char* file) {
@@ -114,34 +115,36 @@ int32_t Parse(tagFLTLINK& link, const char* file) {
   const bool isSource = session.parseDepth < 0;
   // An included file must not report its start and end, because the progress bar would jump to 0 and 100
   // percent.
-  if (const int32_t result = isSource ? session.progress.BeginFile(Shown(file).c_str()) : 0) return result;
-  flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {Shown(file)});
+  if (const int32_t result = isSource ? session.progress.BeginFile(RemoveUrlPassword(file).c_str()) : 0)
+    return result;
+  flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {RemoveUrlPassword(file)});
   flt::GetRunFiles(session.tool).AddReadFile(file);
 
-  std::string outerFile = std::exchange(session.currentFile, IsReport(file) ? "" : Shown(file));
-  std::string outerParsed = std::exchange(session.transformedFile, {});
+  std::string outerFile =
+      std::exchange(session.currentFile, IsReportFolder(file) ? "" : RemoveUrlPassword(file));
+  std::string outerTransformedFile = std::exchange(session.transformedFile, {});
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
   ++session.parseDepth;
   if (isSource) session.openElements.BeginSource(flt::FltOptGetUlNum(session.toOptions, "RecNewRemap", 0));
-  const uint64_t partsBefore = session.openElements.GetBegunCount();
+  const uint64_t elementsBefore = session.openElements.GetBegunCount();
   const int32_t result = flt::CatchExceptions(session.tool, [&] { return TransformAndParse(link, file); });
-  if (result && result != TFERR_CANCELLED) session.openElements.EndElementsAfter(partsBefore);
+  if (result && result != TFERR_CANCELLED) session.openElements.EndElementsAfter(elementsBefore);
   --session.parseDepth;
   session.currentFile = std::move(outerFile);
-  session.transformedFile = std::move(outerParsed);
+  session.transformedFile = std::move(outerTransformedFile);
   session.from = outer;
   session.fromOptions = outerOptions;
   return result || !isSource ? result : session.progress.EndFile();
 }
 
-std::string PathOf(const tagFLTFILELIST& list, const tagFLTFILENODE& node) {
+std::string GetPath(const tagFLTFILELIST& list, const tagFLTFILENODE& node) {
   std::string folder(node.flags & FLTNODE_RELATIVE ? ToStringView(list.directory) : "");
   if (!folder.empty() && !folder.ends_with('/') && !folder.ends_with('\\')) folder += '/';
   return folder.append(ToStringView(node.file));
 }
 
-bool HaveOneReader(const tagFLTFILENODE& a, const tagFLTFILENODE& b) {
+bool UseSameReader(const tagFLTFILENODE& a, const tagFLTFILENODE& b) {
   return platform::EqualNoCase(ToStringView(a.tool), ToStringView(b.tool)) &&
          ToStringView(a.options) == ToStringView(b.options);
 }
@@ -152,7 +155,7 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   if (count > 1) {
     session.sourceMerger.emplace(session.openElements.GetSink());
     for (const tagFLTFILENODE* node = list.first; node; node = node->next)
-      session.sources.push_back({std::string(ToStringView(node->tool)), PathOf(list, *node)});
+      session.sources.push_back({std::string(ToStringView(node->tool)), GetPath(list, *node)});
   }
 
   std::unique_ptr<tagFLTLINK, void (*)(tagFLTLINK*)> link(nullptr, TavFlt_UnloadFromFilter);
@@ -166,17 +169,18 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
       link.reset(loaded);
     }
     if (link && session.sourceMerger) BeginSource(session, *link);
-    if (link) result = TavFlt_ParseFileA(link.get(), PathOf(list, *node).c_str());
-    if (link && result == 0 && session.openElements.IsSourceEmpty() && !IsReport(PathOf(list, *node))) {
-      flt::Messages(session.tool).FltLogMessage(msg::kNoText, {Shown(PathOf(list, *node))});
+    if (link) result = TavFlt_ParseFileA(link.get(), GetPath(list, *node).c_str());
+    if (link && result == 0 && session.openElements.IsSourceEmpty() &&
+        !IsReportFolder(GetPath(list, *node))) {
+      flt::Messages(session.tool).FltLogMessage(msg::kNoText, {RemoveUrlPassword(GetPath(list, *node))});
     } else if (result == 0 && session.sourceMerger && session.sourceMerger->LacksHeadings() &&
                session.chain.IsEmpty()) {
-      flt::Messages(session.tool).FltLogMessage(msg::kNoHeadings, {Shown(PathOf(list, *node))});
+      flt::Messages(session.tool).FltLogMessage(msg::kNoHeadings, {RemoveUrlPassword(GetPath(list, *node))});
     }
     if (result == TFERR_CANCELLED) return result;
     if (session.output.splitFailure) return session.output.splitFailure;
     parsedAny |= result == 0;
-    if (result || !node->next || !HaveOneReader(*node, *node->next)) link.reset();
+    if (result || !node->next || !UseSameReader(*node, *node->next)) link.reset();
   }
   return parsedAny ? 0 : result;
 }
@@ -191,7 +195,7 @@ int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const c
   return RunEntryPoint(session, [&] {
     const Operation operation(session->tool);
     const int32_t result = LoadReader(GetFilterSession(session), name, options, link);
-    NoteResult(GetFilterSession(session), result);
+    UpdateOutcome(GetFilterSession(session), result);
     return operation.LogIfFailed(result, msg::kCannotStartReader, ToStringView(name));
   });
 }
@@ -200,7 +204,7 @@ void TavFlt_UnloadFromFilter(tagFLTLINK* link) {
   if (!link) return;
   tagFLTSESSION* session = link->session;
   RunEntryPoint(session, [&] {
-    LogLoadFailure(session->tool, FLTTYPE_FROM, link->reader.name);
+    LogUnload(session->tool, FLTTYPE_FROM, link->reader.name);
     return 0;
   });
   std::erase_if(GetFilterSession(session).readers, [&](const auto& loaded) { return loaded.get() == link; });
@@ -212,23 +216,24 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
     FilterSession& session = GetFilterSession(link->session);
     const Operation operation(session.tool);
     const int32_t result = Parse(*link, file);
-    NoteResult(session, result);
+    UpdateOutcome(session, result);
     session.lastOperation = operation;
-    return session.lastOperationResult = operation.LogIfFailed(result, msg::kCannotParseFile, Shown(file));
+    return session.lastOperationResult =
+               operation.LogIfFailed(result, msg::kCannotParseFile, RemoveUrlPassword(file));
   });
 }
 
 int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file) {
   return RunEntryPoint(session, [&] {
     FilterSession& own = GetFilterSession(session);
-    const bool joins = own.parseDepth < 0 && flt::FltOptGetInt(own.toOptions, "JoinLevels", 0) != 0;
-    if (joins) own.sourceMerger.emplace(own.openElements.GetSink()).UseInfobaseLevels();
+    const bool mergesLevels = own.parseDepth < 0 && flt::FltOptGetInt(own.toOptions, "JoinLevels", 0) != 0;
+    if (mergesLevels) own.sourceMerger.emplace(own.openElements.GetSink()).UseInfobaseLevels();
     tagFLTLINK* link = nullptr;
     int32_t result = TavFlt_LoadFromFilterA(session, name, nullptr, &link);
-    if (joins && link) BeginSource(own, *link);
+    if (mergesLevels && link) BeginSource(own, *link);
     if (result == 0) result = TavFlt_ParseFileA(link, file);
     TavFlt_UnloadFromFilter(link);
-    if (joins) own.sourceMerger.reset();
+    if (mergesLevels) own.sourceMerger.reset();
     return result;
   });
 }

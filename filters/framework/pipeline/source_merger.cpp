@@ -77,9 +77,9 @@ int32_t SourceMerger::DefineLevel(const flt::Code& code) {
     const size_t next = source_.lastLevel.empty() ? 0 : Find(source_.lastLevel) - levels_.begin() + 1;
     if (next < previousLevelCount_) source_.mappedLevels.emplace(ToLower(name), levels_[next]);
   }
-  const std::string* const place = FindMappedLevel(name);
-  source_.lastLevel = place ? *place : name;
-  if (place) return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
+  const std::string* const mappedLevel = FindMappedLevel(name);
+  source_.lastLevel = mappedLevel ? *mappedLevel : name;
+  if (mappedLevel) return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
   if (!isKnown) levels_.emplace_back(name);
   return next_(code);
 }
@@ -87,18 +87,18 @@ int32_t SourceMerger::DefineLevel(const flt::Code& code) {
 int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
   hasRecords_ = true;
   hasHeadings_ = hasHeadings_ || !IsNormalLevel(code.Name());
-  const std::string* const place = FindMappedLevel(code.Name());
-  if (!place) return next_(code);
-  const int32_t answer = next_(code.code, place->c_str(), code.number);
-  if (answer == 0) next_(TF_PARA_STYLE, code.data);
-  return answer;
+  const std::string* const mappedLevel = FindMappedLevel(code.Name());
+  if (!mappedLevel) return next_(code);
+  const int32_t result = next_(code.code, mappedLevel->c_str(), code.number);
+  if (result == 0) next_(TF_PARA_STYLE, code.data);
+  return result;
 }
 
 // A reader may rename a level after it has found out the real name. If an existing level replaces this one,
 // only the old paragraph style needs to be removed: the reader defines the style with the new name itself.
 int32_t SourceMerger::RenameLevel(const flt::Code& code) {
-  if (const std::string* const place = FindMappedLevel(code.Name())) {
-    source_.mappedLevels.emplace(ToLower(code.SecondName()), *place);
+  if (const std::string* const mappedLevel = FindMappedLevel(code.Name())) {
+    source_.mappedLevels.emplace(ToLower(code.SecondName()), *mappedLevel);
     return Remove({TF_REMOVE_LEVEL, code.data});
   }
   if (const auto level = Find(code.Name()); level != levels_.end()) *level = code.SecondName();
@@ -113,9 +113,9 @@ int32_t SourceMerger::Remove(const flt::Code& code) {
 
 int32_t SourceMerger::IncludeFile(const flt::Code& code) {
   Source outer = std::exchange(source_, {});
-  const int32_t answer = next_(code);
+  const int32_t result = next_(code);
   source_ = std::move(outer);
-  return answer;
+  return result;
 }
 
 int32_t SourceMerger::AddDestination(const flt::Code& code) {
@@ -128,20 +128,20 @@ int32_t SourceMerger::WriteJump(const flt::Code& code) {
   const auto* const link = static_cast<const FLTJUMPLINK*>(code.data);
   if (!link || !link->destination || link->infobaseId || link->locator) return next_(code);
   const std::string destination = GetUniqueDestination(link->destination);
-  FLTJUMPLINK own = *link;
-  own.destination = destination.c_str();
-  return next_(code.code, &own, code.number);
+  FLTJUMPLINK changedLink = *link;
+  changedLink.destination = destination.c_str();
+  return next_(code.code, &changedLink, code.number);
 }
 
 // Returns the name that a link destination of the current document gets in the output. If an earlier document
 // has the same name, the number of the current document is appended. Names from web pages identify the page
 // before a "#". They are never changed, so that links from other sources find them.
 std::string SourceMerger::GetUniqueDestination(std::string_view name) const {
-  constexpr size_t kRoom = 16;
+  constexpr size_t kSuffixLength = 16;
   if (source_.documentNumber == 0 || name.find('#') != name.npos || !destinations_.contains(ToLower(name)))
     return std::string(name);
-  return std::string(name.substr(0, TAV_NAME_SIZE - kRoom)) + " (" + std::to_string(source_.documentNumber) +
-         ")";
+  return std::string(name.substr(0, TAV_NAME_SIZE - kSuffixLength)) + " (" +
+         std::to_string(source_.documentNumber) + ")";
 }
 
 bool SourceMerger::IsNormalLevel(std::string_view name) {
@@ -149,9 +149,10 @@ bool SourceMerger::IsNormalLevel(std::string_view name) {
   if (!normalLevel_) {
     constexpr tagTAVID kNormal{};
     tagTAV* infobase = nullptr;
-    char given[TAV_NAME_SIZE] = "";
-    if (next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 && infobase) Tav_GetLevelNameA(infobase, &kNormal, given);
-    normalLevel_ = given;
+    char infobaseName[TAV_NAME_SIZE] = "";
+    if (next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 && infobase)
+      Tav_GetLevelNameA(infobase, &kNormal, infobaseName);
+    normalLevel_ = infobaseName;
   }
   return EqualNoCase(name, *normalLevel_);
 }

@@ -20,14 +20,14 @@
 namespace framework {
 namespace {
 
-bool AsksForDeletion(const AttachedTool& transform) {
+bool WantsOutputDeleted(const AttachedTool& transform) {
   return flt::FltOptGetInt(transform.options.get(), "FltOpt_DeleteOutput", 0) != 0;
 }
 bool AllowsSkipping(const AttachedTool& transform) {
   return flt::FltOptGetInt(transform.options.get(), "FltOpt_SkipUpToDate", 0) != 0;
 }
 
-constexpr auto kMissing = std::filesystem::file_time_type::min();
+constexpr auto kNoTime = std::filesystem::file_time_type::min();
 
 std::filesystem::file_time_type GetTime(const std::string& path) {
   std::error_code missing;
@@ -36,7 +36,7 @@ std::filesystem::file_time_type GetTime(const std::string& path) {
 
 bool IsUpToDate(const std::string& input, const std::string& output) {
   const auto read = GetTime(input), written = GetTime(output);
-  return read != kMissing && written != kMissing && read <= written;
+  return read != kNoTime && written != kNoTime && read <= written;
 }
 
 // Creates an empty temporary file and returns its path, or an empty string on failure. The file gets a very
@@ -81,7 +81,7 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
 TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
   if (std::string named = flt::FltOptGetStr(transform.options.get(), "Output"); !named.empty())
     return {named, Target::kNamed, SharesOptions()};
-  if (AsksForDeletion(transform)) return {MakeTemporaryFile(), Target::kTemporary};
+  if (WantsOutputDeleted(transform)) return {MakeTemporaryFile(), Target::kTemporary};
   std::string extension = flt::FltOptGetStr(transform.options.get(), "Ext");
   const bool isNumbered = extension.empty();
   if (isNumbered) {
@@ -119,7 +119,7 @@ bool TransformRun::SharesOptions() const {
 
 bool TransformRun::ShouldDeleteOutput(const AttachedTool& transform) const {
   return tool_->autoDelete == FLTDELETE_ALWAYS ||
-         (tool_->autoDelete == FLTDELETE_WHEN_ASKED && AsksForDeletion(transform));
+         (tool_->autoDelete == FLTDELETE_WHEN_ASKED && WantsOutputDeleted(transform));
 }
 
 int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& target,
@@ -147,7 +147,7 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
   int32_t result =
       loaded->AddressAs<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(),
                                             currentFile_.path.c_str(), writtenPath->c_str());
-  LogLoadFailure(tool_, FLTTYPE_TRANSFORM, transform.name);
+  LogUnload(tool_, FLTTYPE_TRANSFORM, transform.name);
   const bool isWritten = GetTime(*writtenPath) != timeBefore;
   // A transform may skip a file that is up to date, and this isn't an error. But a numbered file (*.TR1)
   // doesn't prove that: any other command may have written it.
@@ -168,16 +168,16 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
 void TransformRun::Finish() {
   if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
   const std::string reason = tool_->reason;  // the reader's error, which ConfirmOverwriting may overwrite
-  const std::string usual = std::filesystem::absolute(currentFile_.finalName);
+  const std::string finalPath = std::filesystem::absolute(currentFile_.finalName);
   if (currentFile_.isNumbered)
-    flt::GetRunFiles(tool_).replaceablePaths.insert(usual);  // only transforms write *.TR1
-  const bool stays =
-      !currentFile_.isDeleted && ConfirmOverwriting(tool_, {usual}, source_, currentFile_.kind) == 0;
+    flt::GetRunFiles(tool_).replaceablePaths.insert(finalPath);  // only transforms write *.TR1
+  const bool isKept =
+      !currentFile_.isDeleted && ConfirmOverwriting(tool_, {finalPath}, source_, currentFile_.kind) == 0;
   tool_->reason = reason;
   platform::FileTransaction draft;
-  std::string place;
-  if (stays && draft.AddFile(currentFile_.finalName, &place) == 0 &&
-      rename(currentFile_.path.c_str(), place.c_str()) == 0) {
+  std::string temporaryPath;
+  if (isKept && draft.AddFile(currentFile_.finalName, &temporaryPath) == 0 &&
+      rename(currentFile_.path.c_str(), temporaryPath.c_str()) == 0) {
     draft.Commit();
   } else {
     platform::DeleteFile(currentFile_.path);

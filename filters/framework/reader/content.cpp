@@ -117,16 +117,16 @@ tagTAVLINKA RecordContent::Link(const Node& node) const {
 
 RecordContent::Heading RecordContent::GetHeading() const {
   if (state_.headingBeginsInside) return Heading::kBetweenMarks;
-  const bool isUnusual = state_.headingEnded && (state_.hasContent || state_.headingHasParagraphs);
-  return isUnusual ? Heading::kFromStart : Heading::kDefault;
+  const bool isCustom = state_.headingEnded && (state_.hasContent || state_.headingHasParagraphs);
+  return isCustom ? Heading::kFromStart : Heading::kDefault;
 }
 
 // Returns the position of the copy and not its address, because the address changes when more data is added.
 uintptr_t RecordContent::Copy(const void* data, size_t size) {
-  const size_t place = copies_.size();
-  copies_.resize(place + size / sizeof(uint64_t) + 1);
-  if (size > 0) std::memcpy(&copies_[place], data, size);
-  return place;
+  const size_t position = copies_.size();
+  copies_.resize(position + size / sizeof(uint64_t) + 1);
+  if (size > 0) std::memcpy(&copies_[position], data, size);
+  return position;
 }
 
 void RecordContent::AddContent(const Node& node) {
@@ -186,12 +186,12 @@ void RecordContent::AddSpan(uint32_t token, uintptr_t isBegin, uintptr_t id) {
 }
 
 // In the copy of a link, `data` and `content` are positions of copies, not pointers.
-void RecordContent::AddLink(uint32_t token, const tagTAVLINKA* given, uintptr_t style) {
-  if (!given) {
+void RecordContent::AddLink(uint32_t token, const tagTAVLINKA* original, uintptr_t style) {
+  if (!original) {
     if (token == TXR_LINK) nodes_.push_back({token});
     return;
   }
-  tagTAVLINKA link = *given;
+  tagTAVLINKA link = *original;
   link.typeName[sizeof link.typeName - 1] = '\0';
   if (!link.data) link.dataLength = 0;
   if (!link.content) link.contentLength = 0;

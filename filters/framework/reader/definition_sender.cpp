@@ -15,11 +15,11 @@ constexpr char kSourceKind[] = "Infobase";
 constexpr char kValidator[] = "Validate";
 constexpr std::string_view kWallpaperPanes = "DHORT";
 
-common::ByteReader Reading(const std::string& bytes) {
+common::ByteReader MakeByteReader(const std::string& bytes) {
   return common::ByteReader({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
 }
 
-tagTAVID TakeId(common::ByteReader& bytes) {
+tagTAVID ReadId(common::ByteReader& bytes) {
   return {bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32()};
 }
 
@@ -48,17 +48,17 @@ void DefinitionSender::SendDefinitions(Scope scope, const std::function<void()>&
              [&](const char* name, const tagTAVID& id) { return SendField(name, id); });
     if (const auto option = properties_.Read(kReconcileProperty);
         option && option->size() == kReconcileSize) {
-      common::ByteReader bytes = Reading(*option);
+      common::ByteReader bytes = MakeByteReader(*option);
       const FLTRECONCILEOPTION block{bytes.ReadU32(), bytes.ReadU32()};
       source_.Send(TF_RECONCILE_OPTION, &block);
     }
     objects_.ExportTemplates();
   }
-  const bool informs = scope.information && source_.options.sendsInformation;
-  if (informs) SendInformation();
+  const bool needsInformation = scope.information && source_.options.sendsInformation;
+  if (needsInformation) SendInformation();
   if (scope.allObjects) objects_.ExportAll();
-  if (informs) SendTitlePage();
-  if (informs && !source_.acceptsVersion31Objects) SendWallpapers();
+  if (needsInformation) SendTitlePage();
+  if (needsInformation && !source_.acceptsVersion31Objects) SendWallpapers();
   SendNamedPopups();
 }
 
@@ -77,7 +77,7 @@ void DefinitionSender::SendEach(CreateIterator create, GetId getId,
     source_.Check(getId(infobase_, name.c_str(), &id));
     // TFERR_NOT_REDEFINED only means that the writer keeps its own item of this name, so send the others,
     // too.
-    if (const int32_t answer = send(name.c_str(), id); answer != 0 && answer != TFERR_NOT_REDEFINED) return;
+    if (const int32_t result = send(name.c_str(), id); result != 0 && result != TFERR_NOT_REDEFINED) return;
   }
 }
 
@@ -85,9 +85,9 @@ void DefinitionSender::SendLevels() {
   bool hasList = false;
   SendEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
     if (IsNone(id)) return 0;
-    const int32_t answer = source_.Send(TF_ADD_LEVEL, name);
-    hasList |= answer == 0;
-    return answer;
+    const int32_t result = source_.Send(TF_ADD_LEVEL, name);
+    hasList |= result == 0;
+    return result;
   });
   if (hasList) source_.Send(TF_END_LIST);
   SendEach(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
@@ -160,32 +160,33 @@ void DefinitionSender::SendInformation() {
 void DefinitionSender::SendPlainText(std::string_view text) {
   while (!text.empty()) {
     const auto control = std::ranges::find_if(text, [](unsigned char character) { return character < ' '; });
-    size_t taken = static_cast<size_t>(control - text.begin());
-    if (taken > 0) {
-      source_.Send(TF_TEXT, text.data(), taken);
+    size_t length = static_cast<size_t>(control - text.begin());
+    if (length > 0) {
+      source_.Send(TF_TEXT, text.data(), length);
     } else if (IsLineEnd(text[0])) {
       source_.Send(TF_END_LINE);
-      taken = text.size() > 1 && IsLineEnd(text[1]) && text[1] != text[0] ? 2 : 1;
+      length = text.size() > 1 && IsLineEnd(text[1]) && text[1] != text[0] ? 2 : 1;
     } else {
       if (text[0] == '\t') source_.Send(TF_TAB);
-      taken = 1;
+      length = 1;
     }
-    text.remove_prefix(taken);
+    text.remove_prefix(length);
   }
 }
 
 void DefinitionSender::SendHitList() {
   const std::string stored = properties_.Read(kHitListProperty).value_or("");
-  if (stored.empty() || stored.size() % kColumnSize != 0 || Reading(stored).ReadU32() != kColumnSize) return;
+  if (stored.empty() || stored.size() % kColumnSize != 0 || MakeByteReader(stored).ReadU32() != kColumnSize)
+    return;
   const size_t count = std::min<size_t>(stored.size() / kColumnSize, UINT16_MAX);
   std::vector<FLTHITLISTCOLUMN> columns(count);
   std::vector<std::optional<ItemName>> fields(count);
-  common::ByteReader bytes = Reading(stored);
+  common::ByteReader bytes = MakeByteReader(stored);
   for (size_t i = 0; i < count; ++i) {
     bytes.ReadU32();
     columns[i].width = bytes.ReadU32();
     columns[i].kind = bytes.ReadU32();
-    const tagTAVID field = TakeId(bytes);
+    const tagTAVID field = ReadId(bytes);
     if (columns[i].kind == FLTHITLIST_FIELD)
       columns[i].field = fields[i].emplace(Tav_GetFieldNameA, infobase_, field).Text();
   }
@@ -196,7 +197,7 @@ void DefinitionSender::SendFont() {
   constexpr size_t kNameOffset = 4;
   const std::string stored = properties_.Read(kFontProperty).value_or("");
   if (stored.size() < kNameOffset) return;
-  common::ByteReader bytes = Reading(stored);
+  common::ByteReader bytes = MakeByteReader(stored);
   const flt::FontAttributes word{
       .points = bytes.ReadU16(), .charSet = bytes.ReadU8(), .family = bytes.ReadU8()};
   source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxNameLength).c_str(), word.Pack());
@@ -211,9 +212,9 @@ void DefinitionSender::SendOtherProperties() {
            kWallpaperPanes.find(platform::ToUpper(name[2])) != std::string_view::npos;
   };
   for (const std::string& name : properties_.ListNames()) {
-    const auto isIt = [&](std::string_view other) { return platform::EqualNoCase(name, other); };
-    if (isWallpaper(name) || std::ranges::any_of(kSent, isIt) ||
-        std::ranges::any_of(kInformationProperties, isIt, &InformationProperty::property))
+    const auto isSameName = [&](std::string_view other) { return platform::EqualNoCase(name, other); };
+    if (isWallpaper(name) || std::ranges::any_of(kSent, isSameName) ||
+        std::ranges::any_of(kInformationProperties, isSameName, &InformationProperty::property))
       continue;
     const std::optional<std::string> value = properties_.Read(name.c_str());
     if (!value || value->empty()) continue;
@@ -225,8 +226,8 @@ void DefinitionSender::SendOtherProperties() {
 void DefinitionSender::SendTitlePage() {
   const std::string stored = properties_.Read(kTitlePageProperty).value_or("");
   if (stored.size() < sizeof(tagTAVID)) return;
-  common::ByteReader bytes = Reading(stored);
-  const tagTAVID id = TakeId(bytes);
+  common::ByteReader bytes = MakeByteReader(stored);
+  const tagTAVID id = ReadId(bytes);
   const std::optional<ExportedObject> page = ExportObject(id);
   if (!page) return;
   if (page->kind == ObjectExport::Kind::kVersion31) {
@@ -244,8 +245,8 @@ void DefinitionSender::SendWallpapers() {
     property.back() = pane;
     const std::string stored = properties_.Read(property.c_str()).value_or("");
     if (stored.size() < sizeof(tagTAVID) + sizeof(uint32_t)) continue;
-    common::ByteReader bytes = Reading(stored);
-    if (const std::optional<ExportedObject> picture = ExportObject(TakeId(bytes)))
+    common::ByteReader bytes = MakeByteReader(stored);
+    if (const std::optional<ExportedObject> picture = ExportObject(ReadId(bytes)))
       source_.Send(TF_WALLPAPER, picture->name.Text(),
                    flt::WallpaperSettings{.pane = pane, .value = bytes.ReadU16()}.Pack());
   }
@@ -267,11 +268,11 @@ void DefinitionSender::SendNamedPopups() {
   objects_.ForEachObjectOfClass(kNamedPopupClass, [&](const tagTAVID& id, const char* name) {
     std::string size = Properties(infobase_, id).Read(kSizeProperty).value_or("");
     size.resize(sizeof(uint32_t));
-    common::ByteReader bytes = Reading(size);
+    common::ByteReader bytes = MakeByteReader(size);
     const FLTNOTE block{.title = name, .width = bytes.ReadU16(), .height = bytes.ReadU16()};
-    const int32_t answer = source_.Send(TF_DEFINE_NAMED_POPUP, &block);
-    if (answer == 0) SendObjectText(id, TF_END_NAMED_POPUP);
-    return answer;
+    const int32_t result = source_.Send(TF_DEFINE_NAMED_POPUP, &block);
+    if (result == 0) SendObjectText(id, TF_END_NAMED_POPUP);
+    return result;
   });
 }
 

@@ -26,16 +26,16 @@ int32_t TavFlt_BeginExportSessionA(tagTOOLSESSION* tool, const char* toName, con
                                    tagTAV* infobase, TXRPROC* procedure, void** context,
                                    tagFLTSESSION** session) {
   if (!procedure || !context) return TFERR_PARAMETER;
-  InfobaseReader* made = nullptr;
+  InfobaseReader* createdReader = nullptr;
   const auto makeReader = [&](flt::FilterStartInfo start) {
     start.next = {SendToChain, start.session};
     auto reader = std::make_unique<InfobaseReader>(start, infobase);
-    made = reader.get();
+    createdReader = reader.get();
     return flt::MakeFilterInfo(std::move(reader));
   };
   const int32_t result = framework::BeginExportSession(tool, toName, options, std::ref(makeReader), session);
   *procedure = result == 0 ? InfobaseReader::FrTavTxrWrite : nullptr;
-  *context = result == 0 ? made : nullptr;
+  *context = result == 0 ? createdReader : nullptr;
   return result;
 }
 

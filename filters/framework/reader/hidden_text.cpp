@@ -9,7 +9,7 @@ int32_t ReadField(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format) {
   return Tav_ReadFieldA(infobase, id, format, nullptr);
 }
 
-std::optional<bool> Hides(const tagTAVCHARA& format) {
+std::optional<bool> GetHiddenState(const tagTAVCHARA& format) {
   return format.mask & TAVCHAR_HIDDEN ? std::optional(format.hidden != 0) : std::nullopt;
 }
 
@@ -35,7 +35,7 @@ void HiddenTextTracker::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
       link_ = a ? ReadHiddenState(Tav_ReadLinkStyleA, ToPointer<tagTAVID>(b)) : std::nullopt;
       return;
     case TXR_CHARFORMAT:
-      direct_ = Hides(*ToPointer<tagTAVCHARA>(a));
+      direct_ = GetHiddenState(*ToPointer<tagTAVCHARA>(a));
       return;
     default:
       return;
@@ -44,21 +44,21 @@ void HiddenTextTracker::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
 
 // Later formats override earlier ones, in the same order as on the screen.
 bool HiddenTextTracker::IsTextHidden() const {
-  HiddenState says = paragraph_;
-  const auto layOver = [&says](HiddenState more) { says = more ? more : says; };
-  layOver(style_);
-  for (const Open& field : fields_ | std::views::reverse) layOver(field.isHidden);
-  if (!highlighters_.empty()) layOver(highlighters_.back().isHidden);
-  layOver(link_);
-  layOver(direct_);
-  return says.value_or(false);
+  HiddenState state = paragraph_;
+  const auto applyState = [&state](HiddenState newState) { state = newState ? newState : state; };
+  applyState(style_);
+  for (const Open& field : fields_ | std::views::reverse) applyState(field.isHidden);
+  if (!highlighters_.empty()) applyState(highlighters_.back().isHidden);
+  applyState(link_);
+  applyState(direct_);
+  return state.value_or(false);
 }
 
 HiddenTextTracker::HiddenState HiddenTextTracker::ReadHiddenState(decltype(&Tav_ReadCharStyleA) read,
                                                                   const tagTAVID* id) const {
   auto format = flt::NewRecord<tagTAVCHARA>();
   if (!id || IsNone(*id) || read(infobase_, id, &format) != TAV_OK) return {};
-  return Hides(format);
+  return GetHiddenState(format);
 }
 
 HiddenTextTracker::HiddenState HiddenTextTracker::ReadParagraphHiddenState(decltype(&Tav_ReadLevelA) read,
@@ -67,7 +67,7 @@ HiddenTextTracker::HiddenState HiddenTextTracker::ReadParagraphHiddenState(declt
   auto paragraph = flt::NewRecord<tagTAVPARA>();
   auto characters = flt::NewRecord<tagTAVCHARA>();
   if (read(infobase_, &id, &next, &paragraph, &characters) != TAV_OK) return {};
-  return Hides(characters);
+  return GetHiddenState(characters);
 }
 
 void HiddenTextTracker::ProcessSpan(std::vector<Open>& openSpans, bool isBegin, const tagTAVID& id,

@@ -34,9 +34,9 @@ int32_t InfobaseReader::Parse(const std::string& path) {
 }
 
 int32_t InfobaseReader::GetPositionInfo(tagFLTPOSINFO* position) {
-  const tagFLTPOSINFO* const present = reader_ ? reader_->Position() : nullptr;
-  if (!present) return TFERR_NOT_HANDLED;
-  *position = *present;
+  const tagFLTPOSINFO* const current = reader_ ? reader_->Position() : nullptr;
+  if (!current) return TFERR_NOT_HANDLED;
+  *position = *current;
   return 0;
 }
 
@@ -101,9 +101,9 @@ void InfobaseReader::Attach(tagTAV* infobase, Reader::Walk walk) {
 }
 
 std::string InfobaseReader::GetPassPhrase() const {
-  const std::string given = flt::FltOptGetStr(Options(), flt::kPassPhraseOption);
-  const bool isBuilt = Tool()->listKind == STEPIO_INFOBASE && Tool()->buildInfo;
-  return given.empty() && isBuilt ? Tool()->buildInfo->passPhrase : given;
+  const std::string passPhrase = flt::FltOptGetStr(Options(), flt::kPassPhraseOption);
+  const bool isFromBuild = Tool()->listKind == STEPIO_INFOBASE && Tool()->buildInfo;
+  return passPhrase.empty() && isFromBuild ? Tool()->buildInfo->passPhrase : passPhrase;
 }
 
 int32_t TermsReader::SendRecords(tagTAV* infobase, const std::string& path) {

@@ -11,7 +11,7 @@ using common::LinkData;
 using common::LinkType;
 
 template <class Block>
-Block InInfobase(const LinkData& link, Block block) {
+Block AddOtherInfobase(const LinkData& link, Block block) {
   if (common::IsInterInfobaseLink(link.type)) {
     block.infobaseId = &link.infobaseId;
     block.locator = link.locator.c_str();
@@ -20,9 +20,9 @@ Block InInfobase(const LinkData& link, Block block) {
 }
 
 // The text of a popup or a note.
-class Inside {
+class PopupText {
  public:
-  Inside(const Source& source, const tagTAVLINKA& link, size_t depth) {
+  PopupText(const Source& source, const tagTAVLINKA& link, size_t depth) {
     const std::string_view text(static_cast<const char*>(link.content), link.contentLength);
     isReadable = depth < kMaxPopupDepth && ParseRecordText(text, RecordContent::CollectToken, &content);
     content.Finish();
@@ -88,7 +88,7 @@ bool ContentSender::BeginLink(const tagTAVLINKA& link, const char* style) {
 }
 
 bool ContentSender::BeginJump(const LinkData& link, const char* style) {
-  FLTJUMPLINK block = InInfobase(link, FLTJUMPLINK{.style = style, .destination = link.name.c_str()});
+  FLTJUMPLINK block = AddOtherInfobase(link, FLTJUMPLINK{.style = style, .destination = link.name.c_str()});
   if (link.type == LinkType::kInterJump) return source_.Send(TF_JUMP_LINK, &block) == 0;
   const ItemName destination(Tav_GetDestinationNameA, source_.infobase, link.id);
   if (!destination) return source_.host.LogFailure(false, msg::kDestinationNotFound);
@@ -108,13 +108,13 @@ bool ContentSender::BeginQuery(const LinkData& link, const char* style) {
         .title = link.text.c_str(), .width = link.width, .height = link.height, .query = query->c_str()};
     return source_.Send(TF_ENDNOTE_LINK, &block, style) == 0;
   }
-  const FLTQUERYLINK block = InInfobase(
+  const FLTQUERYLINK block = AddOtherInfobase(
       link, FLTQUERYLINK{.style = style, .query = query->c_str(), .showsOnlyHits = link.showsOnlyHits});
   return source_.Send(TF_QUERY_LINK, &block) == 0;
 }
 
 bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
-  FLTOBJECTLINK block = InInfobase(link, FLTOBJECTLINK{.style = style, .fitsWindow = link.fitsWindow});
+  FLTOBJECTLINK block = AddOtherInfobase(link, FLTOBJECTLINK{.style = style, .fitsWindow = link.fitsWindow});
   if (link.type == LinkType::kInterObject) {
     block.object = link.name.c_str();
     block.className = link.className.empty() ? kHandlerObjectsClass : link.className.c_str();
@@ -138,8 +138,8 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
   if (isData)
     return objects_.ExportDataObject(link.id, name.Text()).IsAvailable() &&
            source_.Send(TF_DATA_LINK, name.Text(), style) == 0;
-  const int32_t answer = source_.Send(TF_NAMED_POPUP_LINK, name.Text(), style);
-  return answer == TFERR_NOT_HANDLED ? SendAsPopup(link.id, name.Text(), style) : answer == 0;
+  const int32_t result = source_.Send(TF_NAMED_POPUP_LINK, name.Text(), style);
+  return result == TFERR_NOT_HANDLED ? SendAsPopup(link.id, name.Text(), style) : result == 0;
 }
 
 // Sends a named popup as an ordinary one to a writer that doesn't support named popups. Named popups can link
@@ -156,16 +156,16 @@ bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char
 // Sends the text and the end of a popup even if the writer rejects its beginning. If the text is damaged,
 // only the end is sent. Within another popup, nothing is sent, because the writer would end the outer popup.
 bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, const char* style) {
-  const Inside inside(source_, link, depth_);
-  if (inside.isReadable) {
+  const PopupText text(source_, link, depth_);
+  if (text.isReadable) {
     const std::string title = data.text.substr(0, kMaxNameLength);
     const FLTPOPUPLINK block{.style = style,
                              .title = title.c_str(),
                              .width = data.width,
                              .height = data.height,
-                             .field = inside.Field()};
+                             .field = text.Field()};
     source_.Send(TF_POPUP_LINK, &block);
-    ContentSender(source_, objects_, inside.content, depth_ + 1).SendContent();
+    ContentSender(source_, objects_, text.content, depth_ + 1).SendContent();
   } else {
     LogDamage(link.typeName);
     if (depth_ > 0) return false;
@@ -176,13 +176,13 @@ bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, con
 void ContentSender::SendNote(const tagTAVLINKA& note) {
   const std::optional<LinkData> data = common::ReadLinkData(note);
   if (!data || data->type != LinkType::kPopup) return;
-  const Inside inside(source_, note, depth_);
-  if (inside.isReadable) {
+  const PopupText text(source_, note, depth_);
+  if (text.isReadable) {
     const std::string title = data->text.substr(0, kMaxNameLength);
     const FLTNOTE block{
-        .title = title.c_str(), .width = data->width, .height = data->height, .field = inside.Field()};
+        .title = title.c_str(), .width = data->width, .height = data->height, .field = text.Field()};
     source_.Send(TF_NOTE, &block);
-    ContentSender(source_, objects_, inside.content, depth_ + 1).SendContent();
+    ContentSender(source_, objects_, text.content, depth_ + 1).SendContent();
   } else {
     LogDamage(note.typeName);
     if (depth_ > 0) return;

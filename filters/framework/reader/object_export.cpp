@@ -23,17 +23,17 @@ bool IsSet(const std::optional<std::string>& flag) {
   return flag && !flag->empty() && flag->front() != 0;
 }
 
-uint16_t ShortAt(const std::string& bytes, size_t offset) {
+uint16_t ReadU16At(const std::string& bytes, size_t offset) {
   return common::LoadLittleEndian<uint16_t>(reinterpret_cast<const uint8_t*>(bytes.data()) + offset);
 }
 
-bool EndsList(int32_t answer) {
-  return answer == TFERR_NOT_HANDLED || answer == TFERR_NO_MORE_OBJECTS || answer == TFERR_REFUSED;
+bool WantsNoMore(int32_t result) {
+  return result == TFERR_NOT_HANDLED || result == TFERR_NO_MORE_OBJECTS || result == TFERR_REFUSED;
 }
 
 // A writer may accept an object without needing its data. This counts as success.
-int32_t Accepted(int32_t answer) {
-  return answer == TFERR_TAKEN_WITHOUT_DATA ? 0 : answer;
+int32_t TreatAcceptanceAsSuccess(int32_t result) {
+  return result == TFERR_TAKEN_WITHOUT_DATA ? 0 : result;
 }
 
 }  // namespace
@@ -87,14 +87,14 @@ ObjectExport::Exported ObjectExport::ExportClassObject(const char* className, co
     return (platform::EqualNoCase(className, classes) || ...);
   };
   if (isOneOf(kNamedPopupClass, kLayoutClass)) return {Kind::kNone, TFERR_NOT_HANDLED};
-  int32_t answer = 0;
+  int32_t result = 0;
   if (isOneOf(kDataClass)) {
-    answer = ExportDataObject(id, name).result;
+    result = ExportDataObject(id, name).result;
   } else if (!isOneOf(kTemplateClass) && source_.options.sendsDefinitions && exported_.insert(id).second) {
-    const std::optional<std::string> original = FindOriginalFile(id);
-    answer = DefineClassObject(className, id, name, {.originalFile = OrNull(original)});
+    const std::optional<std::string> originalFile = FindOriginalFile(id);
+    result = DefineClassObject(className, id, name, {.originalFile = OrNull(originalFile)});
   }
-  return {answer == 0 || answer == TFERR_NOT_REDEFINED ? Kind::kClassObject : Kind::kNone, answer};
+  return {result == 0 || result == TFERR_NOT_REDEFINED ? Kind::kClassObject : Kind::kNone, result};
 }
 
 void ObjectExport::ExportTemplates() {
@@ -103,11 +103,13 @@ void ObjectExport::ExportTemplates() {
 }
 
 void ObjectExport::ExportAll() {
-  const auto provide = [&](const tagTAVID& id, const char* name) { return ExportObject(id, name).result; };
+  const auto exportObject = [&](const tagTAVID& id, const char* name) {
+    return ExportObject(id, name).result;
+  };
   ForEachObjectOfClass(
       kDataClass, [&](const tagTAVID& id, const char* name) { return ExportDataObject(id, name).result; });
-  ForEachObjectOfClass(kOleClass, provide);
-  ForEachObjectOfClass(kHandlerObjectsClass, provide);
+  ForEachObjectOfClass(kOleClass, exportObject);
+  ForEachObjectOfClass(kHandlerObjectsClass, exportObject);
   allAreExported_ = true;
 }
 
@@ -133,7 +135,7 @@ void ObjectExport::ForEachObjectOfClass(const char* className,
     tagTAVID id;
     if (const int32_t result = Tav_GetObjectIDA(source_.infobase, className, name.c_str(), &id)) {
       source_.host.LogFailure(result, msg::kObjectNotFound);
-    } else if (EndsList(visit(id, name.c_str()))) {
+    } else if (WantsNoMore(visit(id, name.c_str()))) {
       return;
     }
   }
@@ -154,19 +156,20 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
     return kFailed;
   }
 
-  const std::optional<std::string> linked = FindLinkedFile(id, handlerName);
-  const std::optional<std::string> original = linked ? linked : FindOriginalFile(id);
-  const std::string type = original ? "" : FindFileType(id);
-  FLTOBJECTDEF block{.flags = linked ? FLTOBJECT_LINKED : 0u,
-                     .file = OrNull(linked),
-                     .originalFile = OrNull(original),
+  const std::optional<std::string> linkedFile = FindLinkedFile(id, handlerName);
+  const std::optional<std::string> originalFile = linkedFile ? linkedFile : FindOriginalFile(id);
+  const std::string type = originalFile ? "" : FindFileType(id);
+  FLTOBJECTDEF block{.flags = linkedFile ? FLTOBJECT_LINKED : 0u,
+                     .file = OrNull(linkedFile),
+                     .originalFile = OrNull(originalFile),
                      .type = type.empty() ? nullptr : type.c_str(),
                      .handler = handlerName.c_str()};
   Exported exported = OfferToWriter(name, block);
   if (exported.result == 0) {
     SetObjectSize(*handler, id, block);
     const Transfer transfer(*this, block);
-    const int32_t failure = linked ? 0 : handler->StoreToFile(source_.infobase, id, block.format, block.file);
+    const int32_t failure =
+        linkedFile ? 0 : handler->StoreToFile(source_.infobase, id, block.format, block.file);
     if (failure != 0) {
       const std::string reason = handler->ErrorText();
       const flt::Messages messages(&source_.host.Session());
@@ -174,13 +177,13 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
       source_.host.Log(msg::kHandlerError, handlerName, reason);
       // Some handlers don't report that the disk is full. Write the object's bytes as a test, because that
       // ends the run if the disk is full.
-      const std::string trial = std::string(block.file) + '~';
-      if (WriteBytes(id, trial) == 0) platform::DeleteFile(trial);
+      const std::string testPath = std::string(block.file) + '~';
+      if (WriteBytes(id, testPath) == 0) platform::DeleteFile(testPath);
       return kFailed;
     }
     exported.result = SendDefinition(exported.kind, name, block);
   }
-  exported.result = Accepted(exported.result);
+  exported.result = TreatAcceptanceAsSuccess(exported.result);
   if (exported.result == 0 && platform::EqualNoCase(handlerName, kHypergraphicHandler))
     ExportLinkedObjects(*handler, id);
   return exported;
@@ -196,8 +199,8 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
     return {Kind::kNone, TFERR_NOT_MADE};
   }
   FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
-  const auto [kind, answer] = OfferToWriter(name, block);
-  if (answer != 0) return {kind, Accepted(answer)};
+  const auto [kind, result] = OfferToWriter(name, block);
+  if (result != 0) return {kind, TreatAcceptanceAsSuccess(result)};
   // A writer that asks for the size needs a picture of the object, which only the handler could create.
   if (block.flags & FLTOBJECT_WANTS_SIZE) {
     source_.host.Log(msg::kHandlerNotFound, handlerName, name);
@@ -213,7 +216,7 @@ ObjectExport::Exported ObjectExport::OfferToWriter(const char* name, FLTOBJECTDE
   Exported offered{Kind::kVersion31, source_.Send(TF_OK_31_OBJECT, name, &block)};
   if (offered.result == TFERR_NOT_HANDLED)
     offered = {Kind::kByHandler, source_.Send(TF_OK_BRIXA_OBJECT, name, &block)};
-  if (Accepted(offered.result) != 0) offered.kind = Kind::kNone;
+  if (TreatAcceptanceAsSuccess(offered.result) != 0) offered.kind = Kind::kNone;
   return offered;
 }
 
@@ -224,8 +227,8 @@ int32_t ObjectExport::SendDefinition(Kind kind, const char* name, const FLTOBJEC
 void ObjectExport::SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const {
   const std::optional<std::string> stored = Properties(source_.infobase, id).Read(kSizeProperty);
   if (stored && stored->size() >= sizeof(uint32_t)) {
-    block.width = ShortAt(*stored, 0);
-    block.height = ShortAt(*stored, sizeof(uint16_t));
+    block.width = ReadU16At(*stored, 0);
+    block.height = ReadU16At(*stored, sizeof(uint16_t));
   } else if (block.flags & FLTOBJECT_WANTS_SIZE) {
     const Handler::Size size = handler.GetObjectSize(source_.infobase, id).value_or(Handler::Size());
     block.width = static_cast<uint32_t>(size.width);
@@ -238,7 +241,7 @@ std::optional<std::string> ObjectExport::FindLinkedFile(const tagTAVID& id,
   std::string head;
   if (!platform::EqualNoCase(handlerName, kBitmapHandler) ||
       ReadObject(source_.infobase, id, &head, kLinkFlagSize + kLinkedPathSize) != TAV_OK ||
-      head.size() <= kLinkFlagSize || ShortAt(head, 0) != 0)
+      head.size() <= kLinkFlagSize || ReadU16At(head, 0) != 0)
     return std::nullopt;
   return head.c_str() + kLinkFlagSize;
 }
@@ -286,17 +289,19 @@ int32_t ObjectExport::ExportOle(const tagTAVID& id, const char* name) {
     source_.host.Log(msg::kObjectNotExported, kOleClass, name);
     return TFERR_NOT_MADE;
   }
-  FLTOBJECTDEF block{.type = "OLE", .version = ShortAt(*version, 0)};
+  FLTOBJECTDEF block{.type = "OLE", .version = ReadU16At(*version, 0)};
   if (IsSet(properties.Read(kOleLinkedProperty))) block.flags |= FLTOBJECT_LINKED;
   if (IsSet(properties.Read(kOleIconProperty))) block.flags |= FLTOBJECT_ICONIC;
-  if (const int32_t answer = source_.Send(TF_OK_OLE_OBJECT, name, &block)) return Accepted(answer);
+  if (const int32_t result = source_.Send(TF_OK_OLE_OBJECT, name, &block))
+    return TreatAcceptanceAsSuccess(result);
   return SendBytes(TF_DEFINE_OLE_OBJECT, name, id, {.className = kOleClass, .name = name}, block);
 }
 
 int32_t ObjectExport::DefineClassObject(const char* className, const tagTAVID& id, const char* name,
                                         FLTOBJECTDEF block) {
   const FLTOBJECTNAME named{.className = className, .name = name};
-  if (const int32_t answer = source_.Send(TF_OK_CLASS_OBJECT, &named, &block)) return Accepted(answer);
+  if (const int32_t result = source_.Send(TF_OK_CLASS_OBJECT, &named, &block))
+    return TreatAcceptanceAsSuccess(result);
   return SendBytes(TF_DEFINE_CLASS_OBJECT, &named, id, named, block);
 }
 
@@ -310,10 +315,10 @@ int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
     list[i] = {names[i].c_str(), values[i].data(), static_cast<uint32_t>(values[i].size()),
                i + 1 < list.size() ? &list[i + 1] : nullptr};
   }
-  const std::optional<std::string> original = FindOriginalFile(id);
+  const std::optional<std::string> originalFile = FindOriginalFile(id);
   return DefineClassObject(
       kTemplateClass, id, name,
-      {.originalFile = OrNull(original), .properties = list.empty() ? nullptr : list.data()});
+      {.originalFile = OrNull(originalFile), .properties = list.empty() ? nullptr : list.data()});
 }
 
 int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& id,

@@ -14,16 +14,16 @@ constexpr char kFlatFileWriter[] = "BrixaFlatFile";
 
 // Reports whether the output of the session's writer is only for reading, so that it can't be used to create
 // the infobase again.
-bool OnlyPublishes(const Host& host) {
+bool IsOutputForReadingOnly(const Host& host) {
   const std::string& name = host.Session().toName;
   std::string base;
   flt::IsMainFilter(name, &base);
   const uikit::Key writers = host.Tool().tools.GetSubkey(FLTTYPE_TO);
   if (name.empty() || platform::EqualNoCase(base, kFlatFileWriter) || !writers.GetSubkey(name).Exists())
     return false;
-  std::optional<std::string> converts = writers.GetSubkey(name).Read("Convert");
-  if (!converts) converts = writers.GetSubkey(base).Read("Convert");
-  return flt::ParseLeadingNumber(converts.value_or("")) == 0;
+  std::optional<std::string> canCopy = writers.GetSubkey(name).Read("Convert");
+  if (!canCopy) canCopy = writers.GetSubkey(base).Read("Convert");
+  return flt::ParseLeadingNumber(canCopy.value_or("")) == 0;
 }
 
 }  // namespace
@@ -49,7 +49,8 @@ int32_t Reader::RunAndKeepError(Work work) {
 int32_t Reader::CheckPermission() {
   return RunAndKeepError([&] {
     const bool mayExport = Tav_GetSecurity(source_.infobase) & TAV_RIGHT_EXPORT;
-    if (!mayExport || (!source_.allowsDefinitions && !OnlyPublishes(source_.host))) flt::Fail(TFERR_SECURITY);
+    if (!mayExport || (!source_.allowsDefinitions && !IsOutputForReadingOnly(source_.host)))
+      flt::Fail(TFERR_SECURITY);
   });
 }
 
@@ -103,9 +104,9 @@ void Reader::ReportDefinitionProgress() {
 }
 
 void Reader::ReportProgress(const tagFLTPOSINFO& position) {
-  const int32_t answer =
+  const int32_t result =
       flt::Check(source_.host.Session().sink(TF_STATUS_UPDATE, &position, position.percent));
-  if (answer != 0 && answer != TFERR_NOT_HANDLED) flt::Fail(TFERR_RECORD_STOPPED);
+  if (result != 0 && result != TFERR_NOT_HANDLED) flt::Fail(TFERR_RECORD_STOPPED);
 }
 
 void Reader::SendRecord() {

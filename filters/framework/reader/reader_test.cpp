@@ -27,8 +27,8 @@ class ReaderTest : public InfobaseBench {
     flt::CodeArgument a = {}, b = {};
   };
   // Returns the codes that a reader creates from these tokens.
-  std::string Feed(std::initializer_list<Token> tokens, std::string_view wishes = "RejectDef=1") {
-    SetWriterOptions(wishes);
+  std::string Feed(std::initializer_list<Token> tokens, std::string_view writerOptions = "RejectDef=1") {
+    SetWriterOptions(writerOptions);
     InfobaseReader reader(Start(), infobase_);
     EXPECT_EQ(reader.Request(FLTREQUEST_OUTPUT_OPENED, nullptr, 0), 0);
     for (const Token& token : tokens)
@@ -36,8 +36,8 @@ class ReaderTest : public InfobaseBench {
     EXPECT_EQ(reader.Request(FLTREQUEST_OUTPUT_CLOSING, nullptr, 0), 0);
     return printer_.TakeText();
   }
-  void Refuse(std::set<TFCODE> codes, int32_t answer = TFERR_NOT_HANDLED) {
-    getResult_ = [=](const flt::Code& code) { return codes.contains(code.code) ? answer : 0; };
+  void Reject(std::set<TFCODE> codes, int32_t result = TFERR_NOT_HANDLED) {
+    getResult_ = [=](const flt::Code& code) { return codes.contains(code.code) ? result : 0; };
   }
   void AddPictures() {
     WriteTestFile("a", "HyperGraphic b"), WriteTestFile("b", "HyperGraphic a"), WriteTestFile("c", "Picture");
@@ -50,7 +50,7 @@ class ReaderTest : public InfobaseBench {
   }
 };
 
-TEST_F(ReaderTest, AParagraphsStyleAndCountsComeBeforeItsText) {
+TEST_F(ReaderTest, SendsParagraphStyleAndCountsBeforeText) {
   ImportCodes("DEFINE_PARA_STYLE('P', {})");
   tagTAVID style;
   Tav_GetParaStyleIDA(infobase_, "P", &style);
@@ -69,29 +69,29 @@ TEST_F(ReaderTest, AParagraphsStyleAndCountsComeBeforeItsText) {
               HasSubstr("PARA_STYLE('P', {char={bold=0"));
 }
 
-TEST_F(ReaderTest, ClosesATableThatItsRecordLeavesOpenAndSendsRawTokensOnlyWhenAsked) {
+TEST_F(ReaderTest, EndsOpenTablesAndSendsRawTokensOnRequest) {
   EXPECT_EQ(Feed({{TXR_BEGIN_TABLE}, {TXR_SPAN_A, 1}, {TXR_RECORD_BREAK}, {TXR_COLBRK}}),
             "RECORD_NEW BEGIN_TABLE(-, 0x7000) BEGIN_ROW BEGIN_CELL END_TABLE RECORD_NEW");
   EXPECT_EQ(Feed({{TXR_SPAN_A, 1}, {TXR_SHORT_B}}, "RejectDef=1;SendTXR=1"), "RECORD_NEW 4");
 }
 
-TEST_F(ReaderTest, MakesDoWithWhatTheWriterHandles) {
+TEST_F(ReaderTest, ReplacesCodesThatWriterDoesNotSupport) {
   ImportCodes(
       "ADD_LEVEL('H') RECORD_NEW('H') TABS(-, 2) HARD_SPACE BOOKMARK('a') GROUP('g') RECORD_NEW "
       "BOOKMARK('b') GROUP('g') 'end'");
-  Refuse({TF_LEVEL_STYLE, TF_TABS, TF_HARD_SPACE, TF_BOOKMARK, TF_GROUP});
+  Reject({TF_LEVEL_STYLE, TF_TABS, TF_HARD_SPACE, TF_BOOKMARK, TF_GROUP});
   EXPECT_THAT(
       ExportRecords(),
       testing::MatchesRegex(
           R"(RECORD_NEW\('H'\) GROUP\('g', #[0-9]+\) (TABS\(-, 1\) TAB ){2}HARD_SPACE ' ' BOOKMARK\('a'\) RECORD_NEW 'end')"));
 }
 
-TEST_F(ReaderTest, NamedPopupsAreOrdinaryOnesForAWriterWithoutThem) {
+TEST_F(ReaderTest, SendsNamedPopupsAsOrdinaryOnesIfNecessary) {
   ImportCodes(
       "DEFINE_NAMED_POPUP({title='a'}) 'one ' NAMED_POPUP_LINK('b') 'x' END_LINK END_NAMED_POPUP "
       "DEFINE_NAMED_POPUP({title='b'}) 'two ' NAMED_POPUP_LINK('a') 'y' END_LINK END_NAMED_POPUP "
       "RECORD_NEW NAMED_POPUP_LINK('a') 'c' END_LINK ' ' NAMED_POPUP_LINK('a') 'd' END_LINK");
-  Refuse({TF_DEFINE_NAMED_POPUP, TF_NAMED_POPUP_LINK});
+  Reject({TF_DEFINE_NAMED_POPUP, TF_NAMED_POPUP_LINK});
   printer_.hiddenCodes.insert(TF_NAMED_POPUP_LINK);
   const std::string a = "POPUP_LINK({style='Named Popup' title='a'}) ",
                     b = "POPUP_LINK({style='Named Popup' title='b'}) ";
@@ -100,7 +100,7 @@ TEST_F(ReaderTest, NamedPopupsAreOrdinaryOnesForAWriterWithoutThem) {
                                  a + "'one x' START_LINK_TEXT 'd' END_LINK");
 }
 
-TEST_F(ReaderTest, SendsNothingAfterAnErrorAndLeavesNoFileBehind) {
+TEST_F(ReaderTest, SendsNothingAfterErrorAndDeletesTemporaryFiles) {
   AddPictures();
   ImportCodes(
       "TITLE('t') ADD_LEVEL('H') DEFINE_GROUP('g') HEADER 'h' END_HEADER RECORD_NEW('H') NOTE 'n' END_NOTE "
@@ -123,7 +123,7 @@ TEST_F(ReaderTest, SendsNothingAfterAnErrorAndLeavesNoFileBehind) {
   EXPECT_EQ(ExportRecords(), "RECORD_NEW('H') => -906");
 }
 
-TEST_F(ReaderTest, AnOutputThatIsSplitInsideARecordLosesNothingAndGetsItsObjectsAgain) {
+TEST_F(ReaderTest, KeepsAllContentIfOutputIsSplitWithinRecord) {
   AddPictures();
   ImportCodes("RECORD_NEW BRIXA_OBJECT('a') 'first'");
   Save();
@@ -145,7 +145,7 @@ TEST_F(ReaderTest, AnOutputThatIsSplitInsideARecordLosesNothingAndGetsItsObjects
   EXPECT_THAT(files_, ElementsAre("HyperGraphic b", "HyperGraphic a", "HyperGraphic b", "HyperGraphic a"));
 }
 
-TEST_F(ReaderTest, TheWriterChoosesFileAndFormatOfAnObjectOrTakesItWithoutData) {
+TEST_F(ReaderTest, LetsWriterChooseFileAndFormatOfObject) {
   AddPictures();
   getResult_ = [](const flt::Code& code) -> int32_t {
     if (code.code != TF_OK_BRIXA_OBJECT) return 0;
@@ -162,7 +162,7 @@ TEST_F(ReaderTest, TheWriterChoosesFileAndFormatOfAnObjectOrTakesItWithoutData) 
   EXPECT_EQ(Get("chosen"), "PictureWMF");
 }
 
-TEST_F(ReaderTest, ADamagedPictureIsLeftOutButAFullDiskEndsTheRun) {
+TEST_F(ReaderTest, OmitsDamagedPictureButStopsIfDiskIsFull) {
   tagTAVID id;
   ASSERT_EQ(CreateEmptyObject(infobase_, kHandlerObjectsClass, "p", &id), TAV_OK);
   ReplaceObject(infobase_, id, "damaged");
@@ -180,7 +180,7 @@ TEST_F(ReaderTest, ADamagedPictureIsLeftOutButAFullDiskEndsTheRun) {
   EXPECT_THAT(ExportCodes(), EndsWith(" => -903"));
 }
 
-TEST_F(ReaderTest, OnlyABitmapThatBeginsWithZerosIsALinkedFile) {
+TEST_F(ReaderTest, TreatsOnlyBitmapsWithLeadingZerosAsLinked) {
   WriteTestFile("linked", "bytes");
   for (const char* handler : {"Bitmap", "Picture", "Nobody"}) {
     tagTAVID id;
@@ -196,7 +196,7 @@ TEST_F(ReaderTest, OnlyABitmapThatBeginsWithZerosIsALinkedFile) {
   EXPECT_EQ(TakeLogMessages(), "Nobody Object Handler not found; 'Nobody' not exported");
 }
 
-TEST_F(ReaderTest, ADamagedLinkIsLeftOutAndItsTextStays) {
+TEST_F(ReaderTest, OmitsDamagedLinkButKeepsItsText) {
   const auto link = [](const char* type, std::string_view data, std::string_view content = {}) {
     tagTAVLINKA record{sizeof record,
                        "",
@@ -210,11 +210,11 @@ TEST_F(ReaderTest, ADamagedLinkIsLeftOutAndItsTextStays) {
   const tagTAVLINKA cut = link("Inter Infobase Jump", "\1"), popup = link("Popup", "", "\x13");
   EXPECT_EQ(Feed({{TXR_LINK, &cut}, {TXR_TEXT, "a", 1}, {TXR_LINK}}), "RECORD_NEW 'a'");
   EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kDamagedLink, {"Inter Infobase Jump"}));
-  Refuse({TF_START_LINK_TEXT}, TFERR_REFUSED);
+  Reject({TF_START_LINK_TEXT}, TFERR_REFUSED);
   EXPECT_EQ(Feed({{TXR_LINK, &popup}, {TXR_TEXT, "a", 1}, {TXR_LINK}}), "RECORD_NEW START_LINK_TEXT 'a'");
 }
 
-TEST_F(ReaderTest, PopupsEndAtADepthOf32) {
+TEST_F(ReaderTest, LimitsPopupDepthTo32) {
   std::string content = "deepest";
   const auto wrap = [&] {
     tagTAVLINKA popup = common::MakeLink(common::LinkType::kPopup, {});
@@ -222,9 +222,9 @@ TEST_F(ReaderTest, PopupsEndAtADepthOf32) {
     return popup;
   };
   for (int depth = 0; depth < 40; ++depth) {
-    PendingResult trouble;
+    PendingResult pendingResult;
     const Host host(&session_);
-    MemorySink sink(host, trouble);
+    MemorySink sink(host, pendingResult);
     const tagTAVLINKA popup = wrap();
     sink.WriteToken(TXR_LINK, ToInteger(&popup));
     content = sink.TakeBytes();
@@ -235,7 +235,7 @@ TEST_F(ReaderTest, PopupsEndAtADepthOf32) {
   EXPECT_EQ(Count(codes, "START_LINK_TEXT"), 32);
 }
 
-TEST_F(ReaderTest, ANoteBehindShownTextStaysThere) {
+TEST_F(ReaderTest, KeepsNoteAfterVisibleText) {
   ImportCodes(
       "RECORD_NEW BEGIN_TABLE BEGIN_ROW BEGIN_CELL 'a' NOTE 'n' END_NOTE BEGIN_CELL 'b' END_TABLE "
       "RECORD_NEW 'c' NOTE 'm' END_NOTE CHARFORMAT({hidden=1}) 'd'");
@@ -243,7 +243,7 @@ TEST_F(ReaderTest, ANoteBehindShownTextStaysThere) {
               testing::AllOf(HasSubstr("'a' NOTE("), HasSubstr("'c' NOTE(")));
 }
 
-TEST_F(ReaderTest, AWriterThatCanHideNothingGetsNoHiddenText) {
+TEST_F(ReaderTest, OmitsHiddenTextIfWriterCannotHideIt) {
   ImportCodes(
       "DEFINE_FIELD('Old', {char={hidden=1}}) DEFINE_PEN('Mark', {char={hidden=0}}) RECORD_NEW 'a' "
       "FIELD('Old') 'b' TAB PEN('Mark') 'c' END_PEN('Mark') END_PARA NOTE 'd' END_NOTE 'e' END_FIELD('Old') "
@@ -254,7 +254,7 @@ TEST_F(ReaderTest, AWriterThatCanHideNothingGetsNoHiddenText) {
                 kNote + "'d' END_NOTE 'g'");
 }
 
-TEST_F(ReaderTest, NotesAndLinksStayWithTheTextThatShows) {
+TEST_F(ReaderTest, KeepsNotesAndLinksWithVisibleText) {
   const std::string hidden = "CHARFORMAT({hidden=1}) 'x' CHARFORMAT({}) ", note = kNote + "'n' END_NOTE ",
                     popup =
                         "POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880 field='Popup'}) 'p' "
@@ -280,7 +280,7 @@ TEST_F(ReaderTest, NotesAndLinksStayWithTheTextThatShows) {
   }
 }
 
-TEST_F(ReaderTest, SendsTheInformationThatTheWriterWants) {
+TEST_F(ReaderTest, SendsInformationThatWriterRequests) {
   printer_.hiddenCodes.erase(TF_REV_DATE);
   Properties(infobase_).Write("ATH", std::string("A\r\n\r\nB\t\1\xE4\0", 10));
   Properties(infobase_).Write(kHitListProperty, std::string(30, '\x1C'));
@@ -292,7 +292,7 @@ TEST_F(ReaderTest, SendsTheInformationThatTheWriterWants) {
   EXPECT_THAT(ExportCodes("InfoInfo=0"), Not(HasSubstr("AUTHOR")));
 }
 
-TEST_F(ReaderTest, OpensWithThePassPhraseOfItsOptionsOrOfTheBuild) {
+TEST_F(ReaderTest, OpensWithPasswordFromOptionsOrBuild) {
   auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
   options.encryption = 2;
   strcpy(options.passPhrase, "secret");
@@ -309,7 +309,7 @@ TEST_F(ReaderTest, OpensWithThePassPhraseOfItsOptionsOrOfTheBuild) {
   EXPECT_THAT(ReadFile<InfobaseReader>("locked.tav"), EndsWith("'Zebra apple'"));
 }
 
-TEST_F(ReaderTest, KnowsAnInfobaseWithAndWithoutAManagerSession) {
+TEST_F(ReaderTest, RecognizesInfobaseWithAndWithoutManagerSession) {
   Save();
   tagTOOLSESSION bare;
   for (tagTOOLSESSION* tool : {&tool_, &bare}) {

@@ -23,7 +23,7 @@ class RightsTest : public InfobaseBench {
   ~RightsTest() override { rights = UINT32_MAX, isOwner = 1; }
 };
 
-TEST_F(RightsTest, WhoIsNotTheOwnerGetsTheTextAndOnlyThroughAWriterThatPublishes) {
+TEST_F(RightsTest, AllowsOthersToExportOnlyTextForReading) {
   const uikit::Key writers = tool_.tools.GetSubkey(FLTTYPE_TO);
   for (const char* name : {"Print", "Print::Copy", "Copy::Plain", "Copy::Print", "BrixaFlatFile::Old"})
     writers.Create(name);
@@ -42,7 +42,7 @@ TEST_F(RightsTest, WhoIsNotTheOwnerGetsTheTextAndOnlyThroughAWriterThatPublishes
   }
 }
 
-TEST_F(RightsTest, AnExportThatGoesOnWithAnotherInfobaseNeedsTheRightToThatOne) {
+TEST_F(RightsTest, ChecksRightsWhenExportSwitchesInfobase) {
   session_.kind = FLTSESSION_EXPORT;
   InfobaseReader reader(Start(), infobase_);
   rights &= ~TAV_RIGHT_EXPORT;

@@ -65,13 +65,13 @@ constexpr const char* kMarks[] = {"END_LINE",
                                   "OLE_OBJECT('Sheet', {})",
                                   "CLASS_OBJECT({className='mine' name='Thing'}, {})"};
 
-int Rounds(int usual) {
+int Rounds(int defaultRounds) {
   const char* const rounds = getenv("ROUNDS");
-  return rounds ? atoi(rounds) : usual;
+  return rounds ? atoi(rounds) : defaultRounds;
 }
 
 // Removes the IDs of groups and the names of temporary files, which are different in each run.
-std::string Steady(std::string codes) {
+std::string RemoveVariableParts(std::string codes) {
   for (size_t at = 0; (at = codes.find("GROUP('", at)) != codes.npos; ++at) {
     const size_t end = codes.find('\'', at + 7) + 1;
     codes.erase(end, codes.find(')', end) - end);
@@ -200,7 +200,7 @@ class RoundTripTest : public InfobaseBench {
   RoundTripTest() { WriteTestFile("logo", "Picture of us"); }
 };
 
-TEST_F(RoundTripTest, ACopyHasAllDefinitionsAndProperties) {
+TEST_F(RoundTripTest, CopiesAllDefinitionsAndProperties) {
   char picture[kMaxFieldFormatSize];
   ASSERT_EQ(Tav_GetFieldPictureA(infobase_, kDateField, 2, picture, nullptr), TAV_OK);
   const std::string date =
@@ -214,7 +214,7 @@ TEST_F(RoundTripTest, ACopyHasAllDefinitionsAndProperties) {
   EXPECT_EQ(TakeLogMessages(), "");
 
   printer_.hiddenCodes.insert({TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT});
-  const std::string copied = Steady(ExportCodes());
+  const std::string copied = RemoveVariableParts(ExportCodes());
   for (const char* property : kProperties) EXPECT_THAT(copied, testing::HasSubstr(property));
   for (const char* part :
        {date.c_str(), "ADD_LEVEL('Part') ADD_LEVEL('Chapter') END_LIST", "nextKind=1 nextName='Chapter'",
@@ -225,23 +225,23 @@ TEST_F(RoundTripTest, ACopyHasAllDefinitionsAndProperties) {
   EXPECT_THAT(files_, testing::AllOf(testing::SizeIs(4), testing::Each("Picture of us")));
 }
 
-TEST_F(RoundTripTest, RandomDocumentsComeBackAsTheyWent) {
+TEST_F(RoundTripTest, ExportsRandomDocumentsUnchanged) {
   for (int seed = 0; seed < Rounds(12) && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     const std::string records = RandomDocument(seed).Records();
     CreateEmptyInfobase();
     ImportCodes(kDefinitions + std::string("DEFINE_NAMED_POPUP({title='Help'}) END_NAMED_POPUP ") + records);
-    EXPECT_EQ(Steady(ExportRecords()), records);
-    EXPECT_EQ(Steady(ExportCodes("RejectDef=1;NoHiddenText=1")), records);
-    const std::string whole = Steady(ExportCodes("", "RecID=1"));
+    EXPECT_EQ(RemoveVariableParts(ExportRecords()), records);
+    EXPECT_EQ(RemoveVariableParts(ExportCodes("RejectDef=1;NoHiddenText=1")), records);
+    const std::string whole = RemoveVariableParts(ExportCodes("", "RecID=1"));
     Copy();
-    EXPECT_EQ(Steady(ExportCodes("", "RecID=1")), whole);
+    EXPECT_EQ(RemoveVariableParts(ExportCodes("", "RecID=1")), whole);
     EXPECT_EQ(TakeLogMessages(), "");
   }
 }
 
 // Sends codes from valid documents in random order, mixed with all other codes.
-TEST_F(RoundTripTest, NoOrderOfCodesSpoilsTheInfobase) {
+TEST_F(RoundTripTest, CreatesValidInfobaseFromCodesInAnyOrder) {
   std::vector<std::string> codes = {"REMAP_RECORD_NEW(-, NEW_LINE)",
                                     "REMAP_RECORD_NEW(-, POPUP_LINK)",
                                     "APPLY_LEVEL('Part')",
@@ -281,7 +281,7 @@ TEST_F(RoundTripTest, NoOrderOfCodesSpoilsTheInfobase) {
   }
 }
 
-TEST_F(RoundTripTest, NoDamageToALinkStopsTheReader) {
+TEST_F(RoundTripTest, ReadsOnAfterAnyDamagedLink) {
   struct Link {
     std::string type, data, content;
   };

@@ -8,8 +8,8 @@ namespace {
 // Values of the option "InfoInfo".
 enum : int32_t { kNoInformation = 0, kAllInformation = 1, kInformationWithoutDate = 2 };
 
-int32_t ReadWish(const tagFLTOPTREAD* writer, const char* name, int32_t otherwise = 0) {
-  return flt::FltOptGetSectionInt(writer, FLTTYPE_FROM, name, otherwise);
+int32_t ReadWriterOption(const tagFLTOPTREAD* writer, const char* name, int32_t defaultValue = 0) {
+  return flt::FltOptGetSectionInt(writer, FLTTYPE_FROM, name, defaultValue);
 }
 
 bool IsOpenedAsOwner(tagTAV* infobase) {
@@ -20,14 +20,14 @@ bool IsOpenedAsOwner(tagTAV* infobase) {
 }  // namespace
 
 ReaderOptions::ReaderOptions(const tagFLTOPTREAD* writer, const tagFLTOPTREAD* own)
-    : sendsDefinitions(!ReadWish(writer, "RejectDef")),
-      sendsTokens(ReadWish(writer, "SendTXR")),
-      namesNormalLevel(!ReadWish(writer, "NormLevelNULL")),
-      definesOnApply(ReadWish(writer, "SendStyDefOnApply")),
+    : sendsDefinitions(!ReadWriterOption(writer, "RejectDef")),
+      sendsTokens(ReadWriterOption(writer, "SendTXR")),
+      namesNormalLevel(!ReadWriterOption(writer, "NormLevelNULL")),
+      definesOnApply(ReadWriterOption(writer, "SendStyDefOnApply")),
       sendsRecordIds(!own || flt::FltOptGetInt(own, "RecID", 0)),
-      sendsInformation(ReadWish(writer, "InfoInfo", kAllInformation) != kNoInformation),
-      sendsRevisionDate(ReadWish(writer, "InfoInfo", kAllInformation) != kInformationWithoutDate),
-      omitsHiddenText(ReadWish(writer, "NoHiddenText")) {}
+      sendsInformation(ReadWriterOption(writer, "InfoInfo", kAllInformation) != kNoInformation),
+      sendsRevisionDate(ReadWriterOption(writer, "InfoInfo", kAllInformation) != kInformationWithoutDate),
+      omitsHiddenText(ReadWriterOption(writer, "NoHiddenText")) {}
 
 Source::Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next)
     : host(host),

@@ -34,7 +34,7 @@ class Sheet {
     } else if (const auto key = FindToolKey(request_.tool, entry.type, ToStringView(entry.name))) {
       if (name_.empty()) name_ = GetDisplayName(request_.tool, entry.type, entry.name);
       tools_.push_back({&entry, std::make_unique<ToolPages>(request_.tool, entry, *key, batch_)});
-      loading_ = tools_.back().pages->AddPages(&request_.pages);
+      loadResult_ = tools_.back().pages->AddPages(&request_.pages);
     }
     if (request_.pages.size() > kMaxPages) request_.pages.resize(kMaxPages);
     if (entry.flags & FLTENTRY_START && request_.startPage < 0 && first < request_.pages.size())
@@ -43,11 +43,11 @@ class Sheet {
 
   int32_t CountPages(int32_t* count) const {
     *count = static_cast<int32_t>(request_.pages.size());
-    return loading_;
+    return loadResult_;
   }
 
   int32_t Run() {
-    if (request_.pages.empty()) return loading_ ? loading_ : TFERR_CANCELLED;
+    if (request_.pages.empty()) return loadResult_ ? loadResult_ : TFERR_CANCELLED;
     const flt::Messages messages(request_.tool);
     if (request_.frame.caption) name_ = request_.frame.caption;
     request_.caption = request_.frame.flags & FLTSHEET_PROPERTIES_OF
@@ -62,7 +62,7 @@ class Sheet {
     for (const auto& [entry, pages] : tools_) {
       if (entry->changed) *entry->changed = Duplicate(pages->GetOptionString());
     }
-    return loading_;
+    return loadResult_;
   }
 
  private:
@@ -75,7 +75,7 @@ class Sheet {
   std::vector<Tool> tools_;
   SheetRequest request_;
   std::string name_;
-  int32_t loading_ = 0;  // result of loading the last tool
+  int32_t loadResult_ = 0;  // result of loading the last tool
 };
 
 }  // namespace

@@ -14,37 +14,38 @@ void AddSections(const uikit::Key& key, const std::string& prefix, flt::OptionBl
   }
 }
 
-flt::OptionBlock BlockOf(const uikit::Key& key, std::string name) {
+flt::OptionBlock ReadOptionBlock(const uikit::Key& key, std::string name) {
   flt::OptionBlock block{std::move(name), {{"", key.Values()}}};
   AddSections(key, "", &block);
   return block;
 }
 
-// Reports whether a page has changed any options. Unchanged options aren't passed on unless `passesAll` is
+// Reports whether a page has changed any options. Unchanged options aren't passed on unless `writesAll` is
 // set: in the user's settings, they would hide the defaults of later versions.
-class WatchingWriter final : public tagFLTOPTWRITE {
+class ChangeTrackingWriter final : public tagFLTOPTWRITE {
  public:
-  WatchingWriter(std::unique_ptr<tagFLTOPTWRITE> target, const tagFLTOPTREAD* before, bool passesAll)
-      : target_(std::move(target)), before_(before), passesAll_(passesAll) {}
+  ChangeTrackingWriter(std::unique_ptr<tagFLTOPTWRITE> target, const tagFLTOPTREAD* initialOptions,
+                       bool writesAll)
+      : target_(std::move(target)), initialOptions_(initialOptions), writesAll_(writesAll) {}
 
   bool HasChanged() const { return changed_; }
 
   int32_t BeginSection(std::string_view section, bool deleteFirst) override {
     section_ = section;
     changed_ |= deleteFirst;
-    passesAll_ |= deleteFirst;
+    writesAll_ |= deleteFirst;
     return target_->BeginSection(section, deleteFirst);
   }
   int32_t WriteEntry(std::string_view name, std::string_view text) override {
-    const bool differs = !before_ || before_->Read(section_, name) != text;
+    const bool differs = !initialOptions_ || initialOptions_->Read(section_, name) != text;
     changed_ |= differs;
-    return differs || passesAll_ ? target_->WriteEntry(name, text) : 0;
+    return differs || writesAll_ ? target_->WriteEntry(name, text) : 0;
   }
 
  private:
   std::unique_ptr<tagFLTOPTWRITE> target_;
-  const tagFLTOPTREAD* before_;
-  bool passesAll_, changed_ = false;
+  const tagFLTOPTREAD* initialOptions_;
+  bool writesAll_, changed_ = false;
   std::string section_;
 };
 
@@ -54,9 +55,9 @@ class WatchingWriter final : public tagFLTOPTWRITE {
 struct ToolPages::Owner {
   std::string type;
   flt::OptionReader reader;
-  flt::OptionBlock block;       // the part of the option string for this tool
-  std::optional<size_t> place;  // position of this part in the original string
-  std::optional<WatchingWriter> writer;
+  flt::OptionBlock block;            // the part of the option string for this tool
+  std::optional<size_t> blockIndex;  // position of this part in the original string
+  std::optional<ChangeTrackingWriter> writer;
   tagFLTOPTDATA data;
 };
 
@@ -70,15 +71,16 @@ ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const 
   const uikit::Key stored = key.GetSubkey(flt::kOptionsBlock);
   Owner& main = AddOwner(entry.type, entry.name, flt::OpenOptions(&key, flt::ToStringView(entry.options)),
                          own ? *own : flt::OptionBlock{std::string(flt::kOptionsBlock)}, &stored);
-  if (own) main.place = own - originalBlocks_.data();
+  if (own) main.blockIndex = own - originalBlocks_.data();
 
   for (const std::string type : {FLTTYPE_CHAIN, FLTTYPE_TRANSFORM}) {
     for (AttachedTool& attached : ListAttachedTools(tool, type, &key, flt::ToStringView(entry.options))) {
-      const flt::OptionBlock block = attached.key ? BlockOf(*attached.key, type + "\\" + attached.name)
-                                                  : originalBlocks_[attached.blockIndex];
+      const flt::OptionBlock block = attached.key
+                                         ? ReadOptionBlock(*attached.key, type + "\\" + attached.name)
+                                         : originalBlocks_[attached.blockIndex];
       Owner& owner = AddOwner(type, attached.name, std::move(attached.options), block,
                               attached.key ? &*attached.key : nullptr);
-      if (!attached.key) owner.place = attached.blockIndex;
+      if (!attached.key) owner.blockIndex = attached.blockIndex;
     }
   }
 }
@@ -87,15 +89,15 @@ ToolPages::~ToolPages() = default;
 
 ToolPages::Owner& ToolPages::AddOwner(std::string_view type, std::string name, flt::OptionReader reader,
                                       flt::OptionBlock block, const uikit::Key* key) {
-  const bool isMain = owners_.empty(), toString = entry_.changed != nullptr;
+  const bool isMain = owners_.empty(), returnsString = entry_.changed != nullptr;
   Owner& owner = *owners_.emplace_back(new Owner{std::string(type), std::move(reader), std::move(block)});
-  owner.writer.emplace(toString || !key ? flt::MakeBlockOptionWriter(&owner.block)
-                                        : flt::MakeKeyOptionWriter(key->InBatch(batch_)),
-                       owner.reader.get(), toString && isMain);
+  owner.writer.emplace(returnsString || !key ? flt::MakeBlockOptionWriter(&owner.block)
+                                             : flt::MakeKeyOptionWriter(key->InBatch(batch_)),
+                       owner.reader.get(), returnsString && isMain);
   owner.data = {.tool = tool_,
                 .reader = owner.reader.get(),
                 .writer = &*owner.writer,
-                .flags = (isMain ? FLTOPT_MAIN_TOOL : 0u) | (toString ? FLTOPT_RETURNS_STRING : 0u),
+                .flags = (isMain ? FLTOPT_MAIN_TOOL : 0u) | (returnsString ? FLTOPT_RETURNS_STRING : 0u),
                 .callerValue = entry_.callerValue,
                 .name = name,
                 .displayName = GetDisplayName(tool_, type, name)};
@@ -133,13 +135,13 @@ std::string ToolPages::GetOptionString() const {
   for (const auto& owner : owners_) {
     // A list of attached tools in the option string replaces the list in the tool's key. So if one of them
     // has changed, the string must contain all of them.
-    const auto changesList = [&](const auto& other) {
+    const auto hasChangedList = [&](const auto& other) {
       return other != owners_[0] && other->type == owner->type && other->writer->HasChanged();
     };
-    if (owner->place) {
-      blocks[*owner->place] = owner->block;
+    if (owner->blockIndex) {
+      blocks[*owner->blockIndex] = owner->block;
     } else if (owner == owners_[0] ? owner->block != flt::OptionBlock{owner->block.name}
-                                   : std::ranges::any_of(owners_, changesList)) {
+                                   : std::ranges::any_of(owners_, hasChangedList)) {
       blocks.push_back(owner->block);
     }
   }

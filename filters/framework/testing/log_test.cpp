@@ -13,7 +13,7 @@ class LogTest : public FrameworkTest {
   }
 };
 
-TEST_F(LogTest, AFiltersMessageGetsThePlaceInTheInput) {
+TEST_F(LogTest, AddsInputPositionToFilterMessages) {
   ConvertCodes("EXTENSION('X') 'x'");
   EXPECT_THAT(log_, Contains(Pair(FLTLOG_SOURCE, "source")));
   EXPECT_THAT(
@@ -21,7 +21,7 @@ TEST_F(LogTest, AFiltersMessageGetsThePlaceInTheInput) {
       ElementsAre("Error ToTav:2502 (12, 5) TFX_EXTENSION (type X) must be converted via Chain filter."));
 }
 
-TEST_F(LogTest, AComplaintWithoutAPlaceNamesItsFile) {
+TEST_F(LogTest, WarningWithoutPositionNamesItsFile) {
   WriteTestFile("a.cod", "TEXT('x')");
   EXPECT_EQ(RunStep("Convert", "{Options:FltOpt_LogMesType=3}", {{"a.cod", "Codes", "{Options:Warn=1}"}},
                     {{"out"}}),
@@ -31,7 +31,7 @@ TEST_F(LogTest, AComplaintWithoutAPlaceNamesItsFile) {
   EXPECT_EQ(log_[2].second, "Warning Test:3000 odd");
 }
 
-TEST_F(LogTest, ClassesAreLimitedAndCounted) {
+TEST_F(LogTest, CountsMessagesAndHidesHigherClasses) {
   const tagFLTPOSINFO position{.column = 3};
   tool_->report.Text("pending");
   Log("@6000,;line", &position);
@@ -47,7 +47,7 @@ TEST_F(LogTest, ClassesAreLimitedAndCounted) {
   EXPECT_STREQ(TavFlt_GetErrorA(), "it failed");
 }
 
-TEST_F(LogTest, OnlyFilesWithShownMessagesAreNamed) {
+TEST_F(LogTest, NamesOnlyFilesWithVisibleMessages) {
   TavFlt_RegisterLogSeverity(tool_, FLTLOG_FAILURE, 0);
   for (const auto& [file, text] : {std::pair("a", "@A:3000,;hidden"),
                                    {"b", "@A:1000,;one"},
@@ -63,21 +63,21 @@ TEST_F(LogTest, OnlyFilesWithShownMessagesAreNamed) {
                           Pair(FLTLOG_SOURCE, "d"), Pair(1, HasSubstr("three"))));
 }
 
-TEST_F(LogTest, AStepsLimitEndsWithIt) {
+TEST_F(LogTest, RestoresHighestClassAfterStep) {
   WriteTestFile("in.cod", "EXTENSION('X')");
   EXPECT_EQ(RunStep("Convert", "{Options:FltOpt_LogMesType=1}", {{"in.cod"}}, {{"out"}}), 0);
   EXPECT_THAT(TakeProblems(), IsEmpty());
   EXPECT_EQ(tool_->logObject->GetHighestClass(), 9u);
 }
 
-TEST_F(LogTest, ProgressIsThinnedOutAndSharedAmongFiles) {
+TEST_F(LogTest, LimitsProgressUpdatesAndCombinesFiles) {
   tool_->tools.Write("mSecMin", "1000000");
   WriteTestFile("a", "STATUS_UPDATE(-, 36) STATUS_UPDATE(-, 38) STATUS_UPDATE(-, 200)");
   EXPECT_EQ(RunStep("Convert", nullptr, {{"a"}, {"a"}}, {{"out"}}), 0);
   EXPECT_THAT(progress_, ElementsAre(0, 18, 50, 50, 50, 100, 100));
 }
 
-TEST_F(LogTest, AReportInfobaseHoldsTheMessages) {
+TEST_F(LogTest, WritesMessagesToReportInfobase) {
   ASSERT_EQ(TavFlt_RegisterLogReportTavA(tool_, "report.tav"), 0) << TavFlt_GetErrorA();
   const tagFLTPOSINFO position{
       .kind = FLTPOS_LINE, .file = "ä.txt", .line = 1, .column = 2, .programLink = "edit %F"};
@@ -98,7 +98,7 @@ TEST_F(LogTest, AReportInfobaseHoldsTheMessages) {
   EXPECT_THAT(ListFiles(), ElementsAre("out", "report.tav"));
 }
 
-TEST_F(LogTest, TheReportsStylesAreReadWithoutComplaint) {
+TEST_F(LogTest, ReadsReportStylesWithoutProblems) {
   const std::string styles = platform::GetBuildPath("bin/ValRpt.STY");
   EXPECT_EQ(RunStep("Create", nullptr, {{styles.c_str(), "BrixaStyleSheet"}}, {{"a.tav"}}), 0);
   EXPECT_THAT(TakeProblems(), IsEmpty());

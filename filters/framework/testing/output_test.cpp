@@ -36,7 +36,7 @@ class OutputTest : public FrameworkTest {
   }
 };
 
-TEST_F(OutputTest, AFailureLeavesTheOldFilesAndSuccessNothingElse) {
+TEST_F(OutputTest, KeepsOldFilesAfterFailureAndLeavesNoTemporaryFiles) {
   const struct {
     const char *tool, *file;
     std::set<std::string> made;
@@ -93,7 +93,7 @@ TEST_F(OutputTest, AFailureLeavesTheOldFilesAndSuccessNothingElse) {
   }
 }
 
-TEST_F(OutputTest, AnExportWithoutItsObjectsTakesNothingsPlace) {
+TEST_F(OutputTest, KeepsOldFileIfObjectsCannotBeExported) {
   WriteTestFile("film", std::string(200000, 'x'));
   WriteTestFile(
       "in",
@@ -114,7 +114,7 @@ TEST_F(OutputTest, AnExportWithoutItsObjectsTakesNothingsPlace) {
   EXPECT_EQ(Outputs(), (std::map<std::string, std::string>{{"out/a.tmf", "old"}}));
 }
 
-TEST_F(OutputTest, WhatCouldBeReadOfADamagedInfobaseStaysBesideTheOldFile) {
+TEST_F(OutputTest, KeepsReadablePartOfDamagedInfobaseNextToOldFile) {
   std::string records;
   for (int i = 0; i < 400; ++i)
     records += "RECORD_NEW 'number" + std::to_string(i) + std::string(900, '.') + "' ";
@@ -137,7 +137,7 @@ TEST_F(OutputTest, WhatCouldBeReadOfADamagedInfobaseStaysBesideTheOldFile) {
   EXPECT_EQ(std::distance(fs::directory_iterator("out"), {}), 3);
 }
 
-TEST_F(OutputTest, ATransformThatFailsLeavesItsOldFile) {
+TEST_F(OutputTest, KeepsOldFileIfTransformFails) {
   WriteTestFile("out/final", "old");
   const auto run = [&](const char* options) {
     return RunStep("Transform", options, {{"good"}}, {{"out/final"}});
@@ -153,7 +153,7 @@ TEST_F(OutputTest, ATransformThatFailsLeavesItsOldFile) {
 
 // Before each run, the file `foreign` belongs to somebody else. The question whether it may be replaced is
 // first answered with No, and later with Yes.
-TEST_F(OutputTest, WhatARunReadsOrOthersHaveMadeIsNotReplacedUnasked) {
+TEST_F(OutputTest, NeverReplacesSourcesAndAsksBeforeReplacingForeignFiles) {
   constexpr char kTwoParts[] = "{ChainFlt\\FileSplitter:Level=Part;Format=";
   const std::string parts = "RECORD_NEW 'a' RECORD_NEW('Part') 'b'";
   const struct {
@@ -201,7 +201,7 @@ TEST_F(OutputTest, WhatARunReadsOrOthersHaveMadeIsNotReplacedUnasked) {
   }
 }
 
-TEST_F(OutputTest, OnlyTheChosenFileMayBeALink) {
+TEST_F(OutputTest, AllowsLinkOnlyForChosenFile) {
   WriteTestFile("in", "DEFINE_PROPERTY('P', {data='new'}) RECORD_NEW 'a' RECORD_NEW('Part') 'b'");
   for (const char* name :
        {"out/a.DEF", "out/a1.tmf", "out/a.OB", "out/a.OB/Property", "out/a.OB/Property/P.IP"}) {
@@ -223,7 +223,7 @@ TEST_F(OutputTest, OnlyTheChosenFileMayBeALink) {
   }
 }
 
-TEST_F(OutputTest, ALinkLeadsToTheFileThatIsReplaced) {
+TEST_F(OutputTest, ReplacesTargetOfChosenLink) {
   fs::create_directory("real");
   WriteTestFile("real/book.tmf", "old");
   fs::create_symlink("../real/book.tmf", "out/link.tmf");

@@ -8,7 +8,7 @@ namespace {
 
 class PipelineTest : public FrameworkTest {};
 
-TEST_F(PipelineTest, TheChainFilterListedLastComesFirstAndHandsOverWhatItHolds) {
+TEST_F(PipelineTest, RunsChainFiltersInReverseOrderAndFlushesThem) {
   EXPECT_EQ(ConvertCodes("'x'", "{ChainFlt\\Mark: Mark=1}", "{ChainFlt\\Mark::A:}{ChainFlt\\ Mark::B:}"),
             "'x1BA'");
   tool_->tools.GetSubkey("ToFlt\\Codes\\ChainFlt\\Mark::A").Write("", "5");
@@ -19,7 +19,7 @@ TEST_F(PipelineTest, TheChainFilterListedLastComesFirstAndHandsOverWhatItHolds) 
   EXPECT_EQ(ConvertCodes("'x'", nullptr, "{ChainFlt:}"), "'x'");
 }
 
-TEST_F(PipelineTest, AListGoesOnAfterAFileThatFails) {
+TEST_F(PipelineTest, ContinuesWithNextFileAfterFailure) {
   WriteTestFile("a", "'a'");
   EXPECT_EQ(RunStep("Convert", nullptr, {{"a"}, {"a", "CODES", ""}, {"missing"}, {"a"}}, {{"out"}}), 0);
   EXPECT_EQ(Get("out"), "'aaa'");
@@ -30,7 +30,7 @@ TEST_F(PipelineTest, AListGoesOnAfterAFileThatFails) {
   EXPECT_EQ(TakeProblems().size(), 2u);
 }
 
-TEST_F(PipelineTest, WhatASourceLeavesOpenWhenItFailsIsEnded) {
+TEST_F(PipelineTest, EndsOpenElementsOfFailedSource) {
   const struct {
     std::string codes, ends;
   } cases[] = {
@@ -57,7 +57,7 @@ TEST_F(PipelineTest, WhatASourceLeavesOpenWhenItFailsIsEnded) {
 
 // The first source keeps its own levels. Levels that are defined in included files aren't treated like those
 // of a document.
-TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
+TEST_F(PipelineTest, MapsLevelsOfLaterDocumentsToExistingOnes) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
   WriteTestFile("manual",
                 "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) HEADER END_HEADER "
@@ -97,7 +97,7 @@ TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
       manual + " ADD_LEVEL('Part') RECORD_NEW('Part') " + Get("letter").substr(0, Get("letter").size() - 1));
 }
 
-TEST_F(PipelineTest, TheLogNamesSourcesThatTheContentsLack) {
+TEST_F(PipelineTest, ReportsSourcesWithoutHeadings) {
   WriteTestFile("letter", "RECORD_NEW 'x' APPLY_LEVEL('Normal Level') ");
   WriteTestFile("styles", "DEFINE_LEVEL_STYLE('Part', {}) ");
   WriteTestFile("book", "RECORD_NEW('Part') RECORD_NEW 'x' ");
@@ -107,7 +107,7 @@ TEST_F(PipelineTest, TheLogNamesSourcesThatTheContentsLack) {
   EXPECT_THAT(log_, ElementsAre(testing::Pair(FLTLOG_NOTICE, HasSubstr("'letter' has no headings"))));
 }
 
-TEST_F(PipelineTest, ADocumentsLinksStayInItThoughAnotherHasTheSameNames) {
+TEST_F(PipelineTest, KeepsLinksWithinTheirDocument) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
   WriteTestFile("a", "JUMP_LINK({destination='End'}) JUMPDEST('End') JUMPDEST('id#x') ");
   WriteTestFile(
@@ -121,7 +121,7 @@ TEST_F(PipelineTest, ADocumentsLinksStayInItThoughAnotherHasTheSameNames) {
                             Get("b").substr(0, Get("b").size() - 1));
 }
 
-TEST_F(PipelineTest, AnIncludeThatFailsDoesNotStopItsFileButAStopDoes) {
+TEST_F(PipelineTest, ContinuesAfterFailedIncludeButNotAfterCancel) {
   WriteTestFile("inner", "'b' STATUS_UPDATE(-, 50) 'c'");
   EXPECT_EQ(ConvertCodes("'a' INCLUDE_FILE('Codes', 'inner') INCLUDE_FILE('Codes', 'missing') 'd'"),
             "'abc' TABS(-, 902) 'd'");
@@ -131,7 +131,7 @@ TEST_F(PipelineTest, AnIncludeThatFailsDoesNotStopItsFileButAStopDoes) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("because User canceled")));
 }
 
-TEST_F(PipelineTest, WhicheverCallFailsItIsLoggedOnceAndNothingIsLeft) {
+TEST_F(PipelineTest, LogsEachFailureOnceAndCleansUp) {
   const char* tools =
       "{ChainFlt\\Mark:}{Transform\\Append:FltOpt_DeleteOutput=1}{Transform\\Append::Again:FltOpt_"
       "DeleteOutput=1}";
@@ -147,7 +147,7 @@ TEST_F(PipelineTest, WhicheverCallFailsItIsLoggedOnceAndNothingIsLeft) {
   }
 }
 
-TEST_F(PipelineTest, TransformsNameAndDeleteTheirFiles) {
+TEST_F(PipelineTest, NamesAndDeletesIntermediateFiles) {
   const char* two = "{Transform\\Append:}{Transform\\Append::Again:}";
   EXPECT_EQ(ConvertCodes("'x'", two), "'x' TAB TAB");
   EXPECT_THAT(ListFiles(), ElementsAre("in.TR1", "in.TR2", "in.cod", "out.cod"));
@@ -166,7 +166,7 @@ TEST_F(PipelineTest, TransformsNameAndDeleteTheirFiles) {
   EXPECT_EQ(Get("final"), "'newer' TAB");
 }
 
-TEST_F(PipelineTest, ACommandGetsItsPathsAsWholeArguments) {
+TEST_F(PipelineTest, PassesPathsToCommandAsSingleArguments) {
   WriteTestFile("-a b;$c.cod", "'x'");
   const auto run = [&](const std::string& line) {
     return RunStep("Convert", nullptr,
@@ -191,7 +191,7 @@ TEST_F(PipelineTest, ACommandGetsItsPathsAsWholeArguments) {
   EXPECT_EQ(ListFiles(), before);
 }
 
-TEST_F(PipelineTest, AnOldOrEmptyOutputOfACommandDoesNotPassForANewOne) {
+TEST_F(PipelineTest, DetectsOldOrEmptyOutputOfCommand) {
   const auto convert = [](const std::string& command, const std::string& options) {
     return "{Transform\\CmdLine:CmdLine=" + command + ";" + options + "}";
   };
@@ -220,7 +220,7 @@ TEST_F(PipelineTest, AnOldOrEmptyOutputOfACommandDoesNotPassForANewOne) {
   EXPECT_EQ(Get("out"), "'up to date'");
 }
 
-TEST_F(PipelineTest, ACommandThatDiesFailsAndOneThatComplainsIsNotTrusted) {
+TEST_F(PipelineTest, ReportsCrashedCommandsAndWarnsOfErrorCodes) {
   WriteTestFile("die", "cat $2 > $1; kill -9 $$");
   WriteTestFile("wrap", "sh die $1 $2");  // like the scripts that start converters
   WriteTestFile("half", "cat $2 > $1; exit 3");
@@ -248,7 +248,7 @@ TEST_F(PipelineTest, ACommandThatDiesFailsAndOneThatComplainsIsNotTrusted) {
   EXPECT_THAT(log_, Contains(testing::Pair(FLTLOG_SOURCE, "other")));
 }
 
-TEST_F(PipelineTest, ASourceThatIsSavedWhileItIsReadFails) {
+TEST_F(PipelineTest, FailsIfSourceChangesWhileBeingRead) {
   WriteTestFile("in", "'a' STATUS_UPDATE(-, 50) 'b'");
   shouldStop_ = [](uint32_t overall) {
     if (overall == 50) WriteTestFile("in", "'half'");
@@ -260,7 +260,7 @@ TEST_F(PipelineTest, ASourceThatIsSavedWhileItIsReadFails) {
   EXPECT_EQ(RunStep("Convert", nullptr, {{"in"}}, {{"out"}}), 0);
 }
 
-TEST_F(PipelineTest, SourcesWithoutTextAreNamed) {
+TEST_F(PipelineTest, WarnsOfSourcesWithoutText) {
   WriteTestFile("empty", "");
   WriteTestFile("blank", "DEFINE_LEVEL_STYLE('Part', {}) RECORD_NEW ");
   WriteTestFile("forms.def", "DEFINE_LEVEL_STYLE('Part', {}) ");
@@ -274,7 +274,7 @@ TEST_F(PipelineTest, SourcesWithoutTextAreNamed) {
   EXPECT_EQ(TakeProblems().size(), 1u);
 }
 
-TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
+TEST_F(PipelineTest, SkipsTransformOnlyIfItsOwnOutputIsUpToDate) {
   for (const std::string target : {"", "Ext=new;", "Output=out.new;"}) {
     const std::string options = "{Transform\\Append:" + target + "FltOpt_SkipUpToDate=1}";
     const auto build = [&](std::initializer_list<const char*> names) {
@@ -289,7 +289,7 @@ TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
   EXPECT_THAT(ListFiles(), testing::IsSupersetOf({"a.one.TR1", "a.two.TR1", "a.one.new", "a.two.new"}));
 }
 
-TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
+TEST_F(PipelineTest, TransformsDoNotDisturbForeignFilesOrOtherRuns) {
   std::string question;
   for (const char* target : {"Ext=txt", "Output=in.txt"}) {
     WriteTestFile("in.txt", "mine");
@@ -302,19 +302,19 @@ TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
   }
   // One answer must apply to all files that the transform writes.
   for (const bool agrees : {false, true}) {
-    int asked = 0;
+    int questionCount = 0;
     for (const char* name : {"one.txt", "two.txt", "one.TR1"}) WriteTestFile(name, "mine");
     for (const char* name : {"one.cod", "two.cod"}) WriteTestFile(name, "'x'");
-    flt::GetRunFiles(tool_) = {.askUser = [&](const std::string&) { return ++asked, agrees; }};
+    flt::GetRunFiles(tool_) = {.askUser = [&](const std::string&) { return ++questionCount, agrees; }};
     constexpr char kNamed[] = "{Transform\\Append:Ext=txt}";
     EXPECT_EQ(
         RunStep("Convert", nullptr, {{"one.cod", "Codes", kNamed}, {"two.cod", "Codes", kNamed}}, {{"out"}}),
         0);
-    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(questionCount, 1);
     EXPECT_EQ(Get("one.txt") + Get("two.txt"), agrees ? "'x' TAB'x' TAB" : "minemine");
     // Only transforms write *.TR1 files, so there must not be a question.
     EXPECT_EQ(RunStep("Convert", nullptr, {{"one.cod", "Codes", "{Transform\\Append:}"}}, {{"out"}}), 0);
-    EXPECT_EQ(Get("one.TR1") + std::to_string(asked), "'x' TAB1");
+    EXPECT_EQ(Get("one.TR1") + std::to_string(questionCount), "'x' TAB1");
   }
   flt::GetRunFiles(tool_) = {};
 
@@ -325,7 +325,7 @@ TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
             "'x' TAB");
 }
 
-TEST_F(PipelineTest, EachSplitOutputHasItsOwnNameAndTransform) {
+TEST_F(PipelineTest, NamesAndTransformsEachSplitOutput) {
   const char* codes = "'0' RECORD_NEW('a/b') '1' RECORD_NEW 'x' CUSTOM_HEADING RECORD_NEW('A/B') '2'";
   EXPECT_EQ(ConvertCodes(codes, nullptr, "{ChainFlt\\FileSplitter:Level=a/b}{Transform\\Append:}"),
             "'0' TAB");
@@ -342,7 +342,7 @@ TEST_F(PipelineTest, EachSplitOutputHasItsOwnNameAndTransform) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("Must specify level name")));
 }
 
-TEST_F(PipelineTest, AWriterMayWriteToTheCallersStream) {
+TEST_F(PipelineTest, WritesToStreamOfCaller) {
   ASSERT_EQ(TavFlt_RegisterLibraryA(platform::GetBuildPath("tests/linesfilter.so").c_str()), 0);
   WriteTestFile("in", "'a' RECORD_NEW 'b'");
   const uikit::StreamPtr stream = uikit::ZRCreateMStream();
@@ -358,7 +358,7 @@ TEST_F(PipelineTest, AWriterMayWriteToTheCallersStream) {
   EXPECT_THAT(TakeProblems(), ElementsAre("Error TavFlt:2905 FromFlt 'Codes' filter not unloaded."));
 }
 
-TEST_F(PipelineTest, TheRemapperTurnsStylesIntoOtherThings) {
+TEST_F(PipelineTest, RemapperConvertsStylesToOtherItems) {
   const struct {
     std::string options, codes, remapped;
   } cases[] = {

@@ -30,7 +30,7 @@ class RegistryTest : public FrameworkTest {
   }
 };
 
-TEST_F(RegistryTest, RegistrationsComeBackAsMeantAndLeaveTheUsersOptions) {
+TEST_F(RegistryTest, RegistersToolsAndKeepsUserOptions) {
   const std::vector<tagFLTREGISTERTOOL> tools = {
       {"T", "A", "", 546, 544, "{:=C;convert=1}{Options:[FromFlt]NormLevelNULL=1}",
        "{ChainFlt\\DropLinks:}{ChainFlt\\B:=0}"},
@@ -64,14 +64,14 @@ TEST_F(RegistryTest, RegistrationsComeBackAsMeantAndLeaveTheUsersOptions) {
   EXPECT_EQ(key.Read("Name"), "Remapper");
 }
 
-TEST_F(RegistryTest, AToolsOwnOptionsHoldOverTheGeneralOnesAndTheUsersOverBoth) {
+TEST_F(RegistryTest, PrefersUserOptionsToToolOptionsToGeneralOptions) {
   const std::string machine = getenv("BRIXA_SETTINGS") + std::string("/machine.txt");
   std::filesystem::remove(machine);
   std::filesystem::create_directory(machine);  // prevents the file from being written
-  const auto enter = [&](const char* own) {
+  const auto registerTool = [&](const char* own) {
     Register({{"T", "A", "", "Name", nullptr, own, "{Options:Host=1;Note=1;Size=1;[Styles]a=1}"}});
   };
-  enter("{:URL=0}{Options:Host=0}");
+  registerTool("{:URL=0}{Options:Host=0}");
   const Key tool = tool_->tools.GetSubkey("T\\A"), options = tool.GetSubkey("Options");
   using V = uikit::KeyValue;
   EXPECT_THAT(options.Values(), ElementsAre(V{"Host", "0"}, V{"Note", "1"}, V{"Size", "1"}));
@@ -79,13 +79,13 @@ TEST_F(RegistryTest, AToolsOwnOptionsHoldOverTheGeneralOnesAndTheUsersOverBoth) 
   options.Write("Size", "8");
   options.Write("Host", "7");
   options.GetSubkey("Styles").Write("a", "9");
-  enter("{:URL=1}{Options:Host=0;New=3}");
+  registerTool("{:URL=1}{Options:Host=0;New=3}");
   EXPECT_THAT(options.Values(), ElementsAre(V{"Host", "7"}, V{"New", "3"}, V{"Note", "1"}, V{"Size", "8"}));
   EXPECT_EQ(options.GetSubkey("Styles").Read("a"), "9");
   EXPECT_EQ(tool.Read("URL"), "1");
 }
 
-TEST_F(RegistryTest, ListsAreSortedAndSelected) {
+TEST_F(RegistryTest, SortsAndSelectsListedTools) {
   Register({{"T", "a", "", "Zeta", "*.Z"},
             {"T", "b", "", "Beta", nullptr, "{:=B;convert=1}"},
             {"T", "b::v", "", "Alpha"},
@@ -106,7 +106,7 @@ TEST_F(RegistryTest, ListsAreSortedAndSelected) {
   TavFlt_DestroyToolListA(nullptr, nullptr, text);
 }
 
-TEST_F(RegistryTest, AScanLoadsOnlyChangedToolLibrariesAndNoWindowCode) {
+TEST_F(RegistryTest, LoadsOnlyChangedToolLibrariesAndNoWindowCode) {
   std::filesystem::copy(platform::GetBuildPath("tests/marksitsloading.so"), ".");
   std::filesystem::copy(platform::GetBuildPath("tests/linesfilter.so"), ".");
   const std::string pattern = folder_ + "/*.DLL";
@@ -129,7 +129,7 @@ TEST_F(RegistryTest, AScanLoadsOnlyChangedToolLibrariesAndNoWindowCode) {
   EXPECT_THAT(maps.str(), testing::Not(HasSubstr("libQt")));
 }
 
-TEST_F(RegistryTest, ARemovedToolComesBackWhenItsLibraryIsInstalledAgain) {
+TEST_F(RegistryTest, RestoresRemovedToolAfterReinstallation) {
   const std::string library = platform::GetBuildPath("tests/linesfilter.so");
   const Key lines = tool_->tools.GetSubkey("ToFlt\\Lines");
   const auto start = [] { TavFlt_AutoRegisterToolsA(nullptr, nullptr, "none*.so"); };
@@ -143,7 +143,7 @@ TEST_F(RegistryTest, ARemovedToolComesBackWhenItsLibraryIsInstalledAgain) {
   }
 }
 
-TEST_F(RegistryTest, WithoutADisplayPagesAreCountedButNotShown) {
+TEST_F(RegistryTest, CountsPagesWithoutDisplay) {
   int32_t pages = 0;
   EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, FLTTYPE_STEP, "Create", &pages), 0);
   EXPECT_EQ(pages, 2);
@@ -156,7 +156,7 @@ TEST_F(RegistryTest, WithoutADisplayPagesAreCountedButNotShown) {
   EXPECT_EXIT(show(), testing::ExitedWithCode(0), "");
 }
 
-TEST_F(RegistryTest, RegisteringFailsWhenNothingCanBeWritten) {
+TEST_F(RegistryTest, FailsToRegisterIfSettingsAreReadOnly) {
   auto* registers =
       reinterpret_cast<int32_t (*)()>(platform::FindModuleProcedure(module_, "DllRegisterServer"));
   EXPECT_EQ(registers(), 0);
@@ -165,7 +165,7 @@ TEST_F(RegistryTest, RegisteringFailsWhenNothingCanBeWritten) {
   EXPECT_EQ(registers(), 1);
 }
 
-TEST_F(RegistryTest, DamagedLibrariesExportNothingOrWhatTheyDid) {
+TEST_F(RegistryTest, ReadsExportsOfDamagedLibrariesSafely) {
   const std::string library = Get(platform::GetBuildPath("tests/marksitsloading.so"));
   std::mt19937 random(1);
   for (int round = 0; round < 300; ++round) {
@@ -177,7 +177,7 @@ TEST_F(RegistryTest, DamagedLibrariesExportNothingOrWhatTheyDid) {
   }
 }
 
-TEST_F(RegistryTest, AToolThatCannotBeLoadedSaysWhy) {
+TEST_F(RegistryTest, LogsWhyToolCannotBeLoaded) {
   Register({{FLTTYPE_STEP, "Gone"}}, "gone.so");
   EXPECT_EQ(RunStep("Gone", nullptr, {}), TFERR_NO_TOOL);
   EXPECT_THAT(TakeProblems(), ElementsAre("Failure TavFlt:1901 Filter DLL 'gone.so' not found.",
@@ -189,7 +189,7 @@ TEST_F(RegistryTest, AToolThatCannotBeLoadedSaysWhy) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1903"), HasSubstr("1900")));
 }
 
-TEST_F(RegistryTest, OlderFilterNamesAreMapped) {
+TEST_F(RegistryTest, MapsOldFilterNames) {
   tool_->tools.GetSubkey("Remap\\OLD.DLL").Write("", "New");
   tool_->tools.GetSubkey("Remap\\OLD.DLL").Write("A.INI", "Special");
   char name[FLT_NAME_SIZE];
@@ -202,7 +202,7 @@ TEST_F(RegistryTest, OlderFilterNamesAreMapped) {
   EXPECT_STREQ(map("other.dll", nullptr), "none");
 }
 
-TEST_F(RegistryTest, DetectionAsksThenMatchesPatterns) {
+TEST_F(RegistryTest, DetectsFilterByContentThenByPattern) {
   Register(
       {{FLTTYPE_FROM, "Codes::Txt", "", "", "*.DOC, *.TXT"},
        {FLTTYPE_FROM, "Codes::Any", "", "", "*.*"},
@@ -235,7 +235,7 @@ TEST_F(RegistryTest, DetectionAsksThenMatchesPatterns) {
   EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
-TEST_F(RegistryTest, FileInformationMayBeAskedWhileTheSessionWorksAndEnds) {
+TEST_F(RegistryTest, GetsFileInformationWhileSessionIsInUseOrEnding) {
   std::atomic<int> answers = 0;
   std::thread asker([&, tool = tool_] {
     tagTAVFLT_FILE_INFO info;

@@ -10,7 +10,7 @@ namespace framework {
 namespace {
 
 // With this option, the copy replaces the infobase even if it is larger.
-constexpr char kRewriting[] = "{Options:Compression=1}";
+constexpr char kAlwaysReplace[] = "{Options:Compression=1}";
 
 class StepsTest : public FrameworkTest {
  protected:
@@ -20,29 +20,30 @@ class StepsTest : public FrameworkTest {
     return RunStep("Create", options, {{"in"}}, {{name}});
   }
   // Returns an empty structure if the infobase can't be opened.
-  tagTAVCREATEOPTIONSA OptionsOf(const char* name, const char* passPhrase = "") {
+  tagTAVCREATEOPTIONSA ReadOptions(const char* name, const char* passPhrase = "") {
     auto open = flt::NewRecord<tagTAVOPENOPTIONSA>();
-    auto made = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+    auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
     flt::FltStrNCopy(open.passPhrase, passPhrase, sizeof open.passPhrase);
     tagTAV* infobase;
     if (Tav_OpenInfobaseA(manager_, name, &open, &infobase) != 0) return {};
-    Tav_GetOptionsA(infobase, &made, nullptr);
+    Tav_GetOptionsA(infobase, &options, nullptr);
     Tav_CloseInfobase(infobase);
-    return made;
+    return options;
   }
 };
 
-TEST_F(StepsTest, WhatIsCreatedIsConfirmedOptimizedAndExtracted) {
+TEST_F(StepsTest, CreatesConfirmsOptimizesAndExtracts) {
   build_.passPhrase = "secret";
   ASSERT_EQ(Create("{Options:Compress=3;Security=2;FastPhrase=1}{ChainFlt\\Mark::A:}"), 0)
       << TavFlt_GetErrorA();
   EXPECT_TRUE(std::ranges::is_sorted(progress_));
   EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));
-  const auto made = OptionsOf("a.tav", "secret");
-  EXPECT_EQ(std::tuple(made.compression, made.encryption, made.flags), std::tuple(2u, 2u, TAVCREATE_PHRASES));
+  const auto options = ReadOptions("a.tav", "secret");
+  EXPECT_EQ(std::tuple(options.compression, options.encryption, options.flags),
+            std::tuple(2u, 2u, TAVCREATE_PHRASES));
   EXPECT_EQ(RunStep("Confirm", nullptr, {{"a.tav"}}), 0);
   EXPECT_EQ(RunStep("Optimize", "{Options:Compression=0}", {{"a.tav"}}, {{"b.tav"}}), 0);
-  EXPECT_EQ(OptionsOf("b.tav", "secret").compression, 0u);
+  EXPECT_EQ(ReadOptions("b.tav", "secret").compression, 0u);
 
   EXPECT_EQ(RunStep("Extract", "{ChainFlt\\FileSplitter:Level=Part}", {{"b.tav", ""}}, {{"out.cod"}}), 0);
   EXPECT_THAT(Get("out1.cod"),
@@ -52,7 +53,7 @@ TEST_F(StepsTest, WhatIsCreatedIsConfirmedOptimizedAndExtracted) {
   EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
-TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
+TEST_F(StepsTest, CreateRequiresPasswordsButNoMaster) {
   EXPECT_EQ(Create("{Options:Security=1}"), TFERR_NO_OPTION);
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1803")));
   EXPECT_THAT(ListFiles(), ElementsAre("in"));
@@ -60,7 +61,7 @@ TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("No master infobase specified")));
   build_.master = "master.tav";
   EXPECT_EQ(Create("{Options:Master=1;Compress=1}"), 0);
-  EXPECT_EQ(OptionsOf("a.tav").compression, 0u);
+  EXPECT_EQ(ReadOptions("a.tav").compression, 0u);
 
   build_.passPhrase = "secret";
   ASSERT_EQ(Create("{Options:Security=1}", "locked.tav"), 0);
@@ -78,7 +79,7 @@ TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
   EXPECT_EQ(Get("a.tav"), published);
 }
 
-TEST_F(StepsTest, CreateWarnsWhenFewRecordsContinueTheMaster) {
+TEST_F(StepsTest, CreateWarnsIfFewRecordsMatchMaster) {
   ASSERT_EQ(Create(nullptr, "first.tav"), 0);
   build_.master = "first.tav";
   EXPECT_EQ(Create("{Options:Master=1}"), 0);
@@ -89,7 +90,7 @@ TEST_F(StepsTest, CreateWarnsWhenFewRecordsContinueTheMaster) {
               testing::Contains(HasSubstr("1 of 3 records continue those of the master.  Fewer than half")));
 }
 
-TEST_F(StepsTest, ConfirmChecksAShadowWithItsMaster) {
+TEST_F(StepsTest, ConfirmsShadowTogetherWithMaster) {
   ASSERT_EQ(Create(), 0);
   auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
   options.flags = TAVCREATE_SHADOW;
@@ -103,14 +104,14 @@ TEST_F(StepsTest, ConfirmChecksAShadowWithItsMaster) {
   EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
-TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
+TEST_F(StepsTest, LogsManagerErrorOnce) {
   for (const char* options : {"", "{Options:FltOpt_LogMesType=1}"}) {
     EXPECT_EQ(RunStep("Optimize", options, {{"no/a.tav"}}, {{"b.tav"}}), TFERR_GENERAL);
     EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("'no/a.tav' could not be opened.")));
   }
 }
 
-TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesTheOldEditionAndNoTemporaryFile) {
+TEST_F(StepsTest, KeepsOldEditionWhenCanceledAtAnyTime) {
   const auto stopAt = [&](uint32_t percent, const char* options) {
     SCOPED_TRACE(options + std::to_string(percent));
     shouldStop_ = [percent](uint32_t overall) { return overall >= percent; };
@@ -135,7 +136,7 @@ TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesTheOldEditionAndNoTemporaryFile)
   EXPECT_NE(Get("a.tav"), old);
 }
 
-TEST_F(StepsTest, NothingStandsInAnInfobasesPlaceBeforeItIsComplete) {
+TEST_F(StepsTest, CreatesFileOnlyWhenInfobaseIsComplete) {
   shouldStop_ = [](uint32_t) {
     EXPECT_FALSE(std::filesystem::exists("a.tav"));
     return false;
@@ -146,7 +147,7 @@ TEST_F(StepsTest, NothingStandsInAnInfobasesPlaceBeforeItIsComplete) {
   }
 }
 
-TEST_F(StepsTest, DamageIsFoundByAVariantOfConfirmAndCostsNoEarlierCopy) {
+TEST_F(StepsTest, VariantOfConfirmFindsDamage) {
   ASSERT_EQ(Create(), 0);
   const tagFLTREGISTERTOOL variant{FLTTYPE_STEP, "Confirm::Mine"};
   TavFlt_RegisterToolsA(tool_, nullptr, nullptr, FLT_VERSION, 1, &variant);
@@ -163,7 +164,7 @@ TEST_F(StepsTest, DamageIsFoundByAVariantOfConfirmAndCostsNoEarlierCopy) {
   EXPECT_EQ(Get("earlier").substr(0, 100), "kept");
 }
 
-TEST_F(StepsTest, AnInfobaseThatSomebodyReadsStaysAndTheLogSaysWhatToDo) {
+TEST_F(StepsTest, DoesNotReplaceOpenInfobase) {
   ASSERT_EQ(Create(), 0);
   tagTAV* infobase;
   ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
@@ -174,7 +175,7 @@ TEST_F(StepsTest, AnInfobaseThatSomebodyReadsStaysAndTheLogSaysWhatToDo) {
   EXPECT_THAT(TakeProblems(), ElementsAre(says, says));
 }
 
-TEST_F(StepsTest, ANewEditionIsKeptWhenSomebodyOpensTheOldOneMeanwhile) {
+TEST_F(StepsTest, KeepsNewEditionIfOldOneIsOpenedDuringStep) {
   ASSERT_EQ(Create(), 0);
   tagTAVSESSION* other;
   ASSERT_EQ(Tav_CreateSession(&other), 0);
@@ -196,10 +197,10 @@ TEST_F(StepsTest, ANewEditionIsKeptWhenSomebodyOpensTheOldOneMeanwhile) {
               ElementsAre(tells("a (new).tav"), tells("a (new 2).tav"), tells("a (new 3).tav")));
   Tav_DestroySession(other);
   EXPECT_THAT(ListFiles(), ElementsAre("a (new 2).tav", "a (new 3).tav", "a (new).tav", "a.tav", "in"));
-  EXPECT_EQ(OptionsOf("a (new).tav").compression, 2u);
+  EXPECT_EQ(ReadOptions("a (new).tav").compression, 2u);
 }
 
-TEST_F(StepsTest, SaysInWordsWhatItDoes) {
+TEST_F(StepsTest, ShowsCurrentTaskAsText) {
   ASSERT_EQ(Create(), 0);
   statusTexts_.clear();
   EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}), 0);
@@ -207,20 +208,20 @@ TEST_F(StepsTest, SaysInWordsWhatItDoes) {
   EXPECT_THAT(statusTexts_, ElementsAre("Checking Infobase", "Optimizing Infobase"));
 }
 
-TEST_F(StepsTest, ANewPassPhraseProtectsUnlessThatIsRefusedAndIsRemembered) {
+TEST_F(StepsTest, ProtectsWithNewPasswordAndRemembersIt) {
   ASSERT_EQ(Create(), 0);
   EXPECT_EQ(RunStep("Optimize", "{Options:ChangeSecurity=1;Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0)
       << TavFlt_GetErrorA();
   EXPECT_EQ(build_.passPhrase, "");
   EXPECT_EQ(RunStep("Optimize", "{Options:Changepass=1;Passphrase=first}", {{"a.tav"}}), 0);
-  EXPECT_EQ(OptionsOf("a.tav", "first").encryption, 1u);
+  EXPECT_EQ(ReadOptions("a.tav", "first").encryption, 1u);
   EXPECT_EQ(RunStep("Optimize", "{Options:Changepass=1;Passphrase=second}", {{"a.tav"}}, {{"./a.tav"}}), 0);
   EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("second", FLTBUILD_PASSPHRASE));
-  EXPECT_EQ(OptionsOf("a.tav", "second").encryption, 1u);
-  EXPECT_EQ(OptionsOf("a.tav", "first").size, 0u);
+  EXPECT_EQ(ReadOptions("a.tav", "second").encryption, 1u);
+  EXPECT_EQ(ReadOptions("a.tav", "first").size, 0u);
 }
 
-TEST_F(StepsTest, OptimizingInPlaceKeepsAFileThatWouldNotBecomeSmaller) {
+TEST_F(StepsTest, OptimizeInPlaceReplacesFileOnlyIfSmaller) {
   ASSERT_EQ(Create(), 0);
   const std::string before = Get("a.tav");
   log_.clear();
@@ -230,7 +231,7 @@ TEST_F(StepsTest, OptimizingInPlaceKeepsAFileThatWouldNotBecomeSmaller) {
   EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));
 
   log_.clear();
-  EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), 0);
+  EXPECT_EQ(RunStep("Optimize", kAlwaysReplace, {{"a.tav"}}), 0);
   EXPECT_NE(Get("a.tav"), before);
   EXPECT_EQ(RunStep("Optimize", nullptr, {{"a.tav"}}, {{"b.tav"}}), 0);
   EXPECT_THAT(log_, testing::Not(
@@ -251,7 +252,7 @@ TEST_F(StepsTest, OptimizingInPlaceKeepsAFileThatWouldNotBecomeSmaller) {
   EXPECT_LT(Get("a.tav").size(), grown);
 }
 
-TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
+TEST_F(StepsTest, KeepsChangesSavedDuringOptimization) {
   tagTAVSESSION* other;
   ASSERT_EQ(Tav_CreateSession(&other), 0);
   ASSERT_EQ(Create(), 0);
@@ -267,7 +268,7 @@ TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
     Tav_CloseInfobase(infobase);
     return false;
   };
-  RunStep("Optimize", kRewriting, {{"a.tav"}});
+  RunStep("Optimize", kAlwaysReplace, {{"a.tav"}});
   ASSERT_EQ(Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase), 0);
   for (const std::string& name : saved) EXPECT_EQ(Tav_GetGroupIDA(infobase, name.c_str(), &id), 0) << name;
   EXPECT_EQ(Tav_AddGroupA(infobase, "Later", nullptr, &id), 0);
@@ -275,7 +276,7 @@ TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
 }
 
 // Others may also save changes at the very end, when the copy replaces the infobase.
-TEST_F(StepsTest, WhatOthersSaveBetweenOptimizationsIsNotLost) {
+TEST_F(StepsTest, KeepsChangesSavedBetweenOptimizations) {
   using std::chrono::steady_clock;
   const auto nameOf = [](int group) { return "Group " + std::to_string(group); };
   const auto end = steady_clock::now() + std::chrono::seconds(1);
@@ -295,7 +296,7 @@ TEST_F(StepsTest, WhatOthersSaveBetweenOptimizationsIsNotLost) {
     return saved;
   }});
   other.StartStep(0);
-  while (steady_clock::now() < end) RunStep("Optimize", kRewriting, {{"a.tav"}});
+  while (steady_clock::now() < end) RunStep("Optimize", kAlwaysReplace, {{"a.tav"}});
   const int saved = other.WaitForResult();
   ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
   int lost = 0;
@@ -304,7 +305,7 @@ TEST_F(StepsTest, WhatOthersSaveBetweenOptimizationsIsNotLost) {
   EXPECT_EQ(lost, 0) << "of " << saved;
 }
 
-TEST_F(StepsTest, OptimizingInPlaceLeavesAnInfobaseThatIsInUseAlone) {
+TEST_F(StepsTest, OptimizeInPlaceRejectsOpenInfobase) {
   ASSERT_EQ(Create(), 0);
   const std::string before = Get("a.tav");
   tagTAVSESSION* other;
@@ -313,11 +314,11 @@ TEST_F(StepsTest, OptimizingInPlaceLeavesAnInfobaseThatIsInUseAlone) {
   shouldStop_ = [&](uint32_t) {
     return !infobase && Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase) != 0;
   };
-  EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), TFERR_FILE) << "opened meanwhile";
-  EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), TFERR_FILE) << "open before";
+  EXPECT_EQ(RunStep("Optimize", kAlwaysReplace, {{"a.tav"}}), TFERR_FILE) << "opened meanwhile";
+  EXPECT_EQ(RunStep("Optimize", kAlwaysReplace, {{"a.tav"}}), TFERR_FILE) << "open before";
   Tav_DestroySession(other);
   shouldStop_ = [](uint32_t) { return true; };
-  EXPECT_EQ(RunStep("Optimize", kRewriting, {{"a.tav"}}), TFERR_CANCELLED);
+  EXPECT_EQ(RunStep("Optimize", kAlwaysReplace, {{"a.tav"}}), TFERR_CANCELLED);
   EXPECT_EQ(TakeProblems().size(), 3u);
   EXPECT_EQ(Get("a.tav"), before);
   EXPECT_THAT(ListFiles(), ElementsAre("a.tav", "in"));

@@ -8,7 +8,7 @@
 namespace framework {
 namespace {
 
-constexpr uint64_t kPositions = 32;
+constexpr uint64_t kMaxEntries = 32;
 
 std::vector<AttachedTool> ListBlocks(std::vector<flt::OptionBlock>& blocks, std::string_view section) {
   std::vector<AttachedTool> entries;
@@ -25,14 +25,14 @@ std::vector<AttachedTool> ListBlocks(std::vector<flt::OptionBlock>& blocks, std:
 }
 
 std::vector<AttachedTool> ListSubkeys(const uikit::Key& list) {
-  std::vector<std::pair<uint64_t, std::string>> placed;
+  std::vector<std::pair<uint64_t, std::string>> sorted;
   for (const std::string& name : list.Subkeys()) {
-    placed.emplace_back(list.GetSubkey(name).ReadNumber("").value_or(std::ssize(placed)), name);
+    sorted.emplace_back(list.GetSubkey(name).ReadNumber("").value_or(std::ssize(sorted)), name);
   }
-  std::ranges::stable_sort(placed, {}, [](const auto& entry) { return entry.first; });
+  std::ranges::stable_sort(sorted, {}, [](const auto& entry) { return entry.first; });
   std::vector<AttachedTool> entries;
-  for (const auto& [position, name] : placed) {
-    if (position < kPositions)
+  for (const auto& [position, name] : sorted) {
+    if (position < kMaxEntries)
       entries.push_back({name, flt::MakeKeyOptionReader(list.GetSubkey(name)), list.GetSubkey(name)});
   }
   return entries;

@@ -42,7 +42,7 @@ Match MatchPatterns(std::string_view patterns, std::string_view name) {
   return best;
 }
 
-ISMYFILE AskTransform(tagTOOLSESSION* tool, const AttachedTool& transform, const char* file) {
+ISMYFILE TestFileWithTransform(tagTOOLSESSION* tool, const AttachedTool& transform, const char* file) {
   const auto key = FindToolKey(tool, FLTTYPE_TRANSFORM, transform.name);
   if (!key) return ISMYFILE_UNKNOWN;
   if (const auto fixed = key->ReadNumber("IsMyFile")) return static_cast<ISMYFILE>(*fixed);
@@ -51,12 +51,12 @@ ISMYFILE AskTransform(tagTOOLSESSION* tool, const AttachedTool& transform, const
                                : ISMYFILE_UNKNOWN;
 }
 
-ISMYFILE Ask(tagTOOLSESSION* tool, const char* name, const char* file) {
+ISMYFILE TestFile(tagTOOLSESSION* tool, const char* name, const char* file) {
   const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
   if (!key) return ISMYFILE_UNKNOWN;
   for (const AttachedTool& transform : ListAttachedTools(tool, FLTTYPE_TRANSFORM, &*key, "")) {
-    if (const ISMYFILE answer = AskTransform(tool, transform, file); answer != ISMYFILE_UNKNOWN)
-      return answer;
+    if (const ISMYFILE result = TestFileWithTransform(tool, transform, file); result != ISMYFILE_UNKNOWN)
+      return result;
   }
   const auto test = LoadOptionalProcedure(tool, FLTTYPE_FROM, name, "IsMyFile");
   if (!test || !test->address) return ISMYFILE_UNKNOWN;
@@ -70,47 +70,50 @@ bool HasSilentTransforms(tagTOOLSESSION* tool, const char* name, const char* fil
   if (!key) return false;
   const auto transforms = ListAttachedTools(tool, FLTTYPE_TRANSFORM, &*key, "");
   return !transforms.empty() && std::ranges::all_of(transforms, [&](const AttachedTool& transform) {
-    return AskTransform(tool, transform, file) == ISMYFILE_UNKNOWN;
+    return TestFileWithTransform(tool, transform, file) == ISMYFILE_UNKNOWN;
   });
 }
 
 void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& candidates) {
-  const auto accepted = [&] { return std::ranges::count(candidates, ISMYFILE_YES, &Candidate::state); };
-  const auto dropLosers = [&] {
-    const bool hasWinner = accepted() > 0;
-    std::erase_if(candidates, [&](const Candidate& one) {
-      return hasWinner ? one.state != ISMYFILE_YES : one.state == ISMYFILE_NO;
+  const auto countAccepted = [&] { return std::ranges::count(candidates, ISMYFILE_YES, &Candidate::state); };
+  const auto removeRejected = [&] {
+    const bool hasWinner = countAccepted() > 0;
+    std::erase_if(candidates, [&](const Candidate& candidate) {
+      return hasWinner ? candidate.state != ISMYFILE_YES : candidate.state == ISMYFILE_NO;
     });
   };
-  const auto match = [&, name = platform::ToLower(flt::GetPtrToBaseFileName(file))](const Candidate& one) {
-    return MatchPatterns(platform::ToLower(GetPatterns(tool, FLTTYPE_FROM, one.name)), name);
+  const auto match = [&,
+                      name = platform::ToLower(flt::GetPtrToBaseFileName(file))](const Candidate& candidate) {
+    return MatchPatterns(platform::ToLower(GetPatterns(tool, FLTTYPE_FROM, candidate.name)), name);
   };
 
-  for (Candidate& one : candidates) {
-    const ISMYFILE answer = candidates.size() > 1 ? Ask(tool, one.name, file) : ISMYFILE_UNKNOWN;
-    if (answer == ISMYFILE_NO || answer == ISMYFILE_YES) one.state = answer;
-    if (answer == ISMYFILE_NO && match(one) == Match::kStrong && HasSilentTransforms(tool, one.name, file))
-      one.state = ISMYFILE_YES;
+  for (Candidate& candidate : candidates) {
+    const ISMYFILE result = candidates.size() > 1 ? TestFile(tool, candidate.name, file) : ISMYFILE_UNKNOWN;
+    if (result == ISMYFILE_NO || result == ISMYFILE_YES) candidate.state = result;
+    if (result == ISMYFILE_NO && match(candidate) == Match::kStrong &&
+        HasSilentTransforms(tool, candidate.name, file))
+      candidate.state = ISMYFILE_YES;
   }
   // Some filters are only a last resort, because they are slow. Exclude them if another filter has recognized
   // the content.
-  if (accepted() > 0) {
-    for (Candidate& one : candidates) {
-      if (one.state == ISMYFILE_UNDECIDED && ReadToolValue(tool, FLTTYPE_FROM, one.name, "LastResort") == "1")
-        one.state = ISMYFILE_NO;
+  if (countAccepted() > 0) {
+    for (Candidate& candidate : candidates) {
+      if (candidate.state == ISMYFILE_UNDECIDED &&
+          ReadToolValue(tool, FLTTYPE_FROM, candidate.name, "LastResort") == "1")
+        candidate.state = ISMYFILE_NO;
     }
   }
-  for (Candidate& one : candidates) {
-    if (one.state != ISMYFILE_UNDECIDED) continue;
-    const Match found = match(one);
-    if (found != Match::kWeak) one.state = found == Match::kStrong ? ISMYFILE_YES : ISMYFILE_NO;
+  for (Candidate& candidate : candidates) {
+    if (candidate.state != ISMYFILE_UNDECIDED) continue;
+    const Match found = match(candidate);
+    if (found != Match::kWeak) candidate.state = found == Match::kStrong ? ISMYFILE_YES : ISMYFILE_NO;
   }
-  dropLosers();
-  if (accepted() < 2) return;
-  for (Candidate& one : candidates) {
-    if (match(one) == Match::kNone) one.state = ISMYFILE_UNDECIDED;
+  removeRejected();
+  if (countAccepted() < 2) return;
+  for (Candidate& candidate : candidates) {
+    if (match(candidate) == Match::kNone) candidate.state = ISMYFILE_UNDECIDED;
   }
-  dropLosers();
+  removeRejected();
 }
 
 }  // namespace
@@ -133,9 +136,9 @@ int32_t TavFlt_GetFileInfo(tagTOOLSESSION* tool, const char* type, const char* n
   return flt::CatchExceptions(nullptr, [&]() -> int32_t {
     const std::unique_ptr<ToolSession> own = MakePrivateSession(tool);
     if (!own || !FindToolKey(own.get(), type, name)) return TFERR_GENERAL;
-    const auto teller = LoadOptionalProcedure(own.get(), type, name, "FileInfo");
-    if (!teller || !teller->address) return TFERR_NO_TOOL;
-    return teller->AddressAs<FLTFILEINFOPROC>()(
-        own.get(), flt::OpenOptions(&teller->key, flt::ToStringView(options)).get(), file, info);
+    const auto loaded = LoadOptionalProcedure(own.get(), type, name, "FileInfo");
+    if (!loaded || !loaded->address) return TFERR_NO_TOOL;
+    return loaded->AddressAs<FLTFILEINFOPROC>()(
+        own.get(), flt::OpenOptions(&loaded->key, flt::ToStringView(options)).get(), file, info);
   });
 }

@@ -17,11 +17,11 @@ struct Failures {
 
 // This isn't a thread_local variable, because that of the main thread would be destroyed too early: some
 // programs end their sessions while they exit.
-Failures& OfThisThread() {
+Failures& GetThreadFailures() {
   static const pthread_key_t key = [] {
-    pthread_key_t made;
-    pthread_key_create(&made, [](void* failures) { delete static_cast<Failures*>(failures); });
-    return made;
+    pthread_key_t newKey;
+    pthread_key_create(&newKey, [](void* failures) { delete static_cast<Failures*>(failures); });
+    return newKey;
   }();
   if (!pthread_getspecific(key)) pthread_setspecific(key, new Failures);
   return *static_cast<Failures*>(pthread_getspecific(key));
@@ -30,17 +30,17 @@ Failures& OfThisThread() {
 }  // namespace
 
 void SetLastFailure(std::string_view text) {
-  Failures& failures = OfThisThread();
+  Failures& failures = GetThreadFailures();
   ++failures.count;
   failures.last = flt::ToSingleLine(text);
 }
 
-Operation::Operation(tagTOOLSESSION* tool) : tool_(tool), failuresBefore_(OfThisThread().count) {
+Operation::Operation(tagTOOLSESSION* tool) : tool_(tool), failuresBefore_(GetThreadFailures().count) {
   tool->reason.clear();
 }
 
 bool Operation::HasLoggedFailure() const {
-  return OfThisThread().count != failuresBefore_;
+  return GetThreadFailures().count != failuresBefore_;
 }
 
 int32_t Operation::LogIfFailed(int32_t result, uint32_t messageId, std::string_view name) const {
@@ -55,5 +55,5 @@ int32_t Operation::LogIfFailed(int32_t result, uint32_t messageId, std::string_v
 }  // namespace framework
 
 const char* TavFlt_GetErrorA() {
-  return framework::OfThisThread().last.c_str();
+  return framework::GetThreadFailures().last.c_str();
 }

@@ -54,7 +54,7 @@ class CallbackLog final : public Log {
     return 0;
   }
   void EndLine() {
-    NameSource();
+    AnnounceSource();
     callback_(context_, std::exchange(line_, {}).c_str(), FLTLOG_PLAIN);
   }
   void EndPendingLine() {
@@ -66,18 +66,18 @@ class CallbackLog final : public Log {
   void ShowSource(const std::string& file) override {
     EndPendingLine();
     source_ = file;
-    if (GetHighestClass() == FLTLOG_ALL) NameSource();
+    if (GetHighestClass() == FLTLOG_ALL) AnnounceSource();
   }
-  void NameSource() {
-    if (named_ == source_) return;
-    named_ = source_;
-    callback_(context_, named_.c_str(), FLTLOG_SOURCE);
+  void AnnounceSource() {
+    if (announcedSource_ == source_) return;
+    announcedSource_ = source_;
+    callback_(context_, announcedSource_.c_str(), FLTLOG_SOURCE);
   }
   void ShowMessage(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
-                   const std::string& filled) override {
+                   const std::string& formattedText) override {
     EndPendingLine();
-    NameSource();
-    callback_(context_, LineOf(position, message, filled).c_str(), message.type);
+    AnnounceSource();
+    callback_(context_, FormatLogLine(position, message, formattedText).c_str(), message.type);
     if (message.type == FLTLOG_WITH_CARET && position && position->column >= 1 &&
         position->column <= kLastCaretColumn) {
       callback_(context_, (std::string(position->column - 1, ' ') + "^").c_str(), FLTLOG_CARET);
@@ -86,10 +86,10 @@ class CallbackLog final : public Log {
   void ShowSuppressed(FLTLOGTYPE type) override { callback_(context_, nullptr, type); }
 
   // Returns the message as a single line, with its class and position in the user's language.
-  std::string LineOf(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
-                     const std::string& filled) const {
+  std::string FormatLogLine(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
+                            const std::string& formattedText) const {
     const tagFLTPOSINFO place = position ? LocalizePosition(texts_, *position) : tagFLTPOSINFO{};
-    std::string line = message.FormatLine(position ? &place : nullptr, filled);
+    std::string line = message.FormatLine(position ? &place : nullptr, formattedText);
     if (const char* name = flt::GetLogClassName(message.type))
       line.replace(0, std::strlen(name), GetLocalizedClassName(texts_, message.type));
     return line;
@@ -99,7 +99,7 @@ class CallbackLog final : public Log {
   FLTLOGPROC callback_;
   void* context_;
   // An unfinished line, the file to which the next messages belong, and the file that was named last.
-  std::string line_, source_, named_;
+  std::string line_, source_, announcedSource_;
 };
 
 }  // namespace
@@ -150,18 +150,19 @@ void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, con
                         uintptr_t first, uintptr_t second) {
   RunEntryPoint(tool, [&] {
     const flt::ParsedMessage message = flt::ParseMessage(flt::ToStringView(text));
-    const std::string filled = message.FormatRawArguments(first, second);
-    if (Log* log = GetToolSession(tool).ownLog.get()) log->Write(position, text ? &message : nullptr, filled);
-    if (message.type == FLTLOG_FAILURE) SetLastFailure(filled);
+    const std::string formattedText = message.FormatRawArguments(first, second);
+    if (Log* log = GetToolSession(tool).ownLog.get())
+      log->Write(position, text ? &message : nullptr, formattedText);
+    if (message.type == FLTLOG_FAILURE) SetLastFailure(formattedText);
     return 0;
   });
 }
 
 int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context) {
   return RunEntryPoint(tool, [&] {
-    const int32_t ended =
+    const int32_t result =
         ReplaceLog(tool, callback ? std::make_unique<CallbackLog>(tool, callback, context) : nullptr);
-    return callback ? 0 : ended;
+    return callback ? 0 : result;
   });
 }
 

@@ -9,7 +9,7 @@
 //
 // For each library, the key "AutoRegister" contains the modification time of its file when it was last
 // registered. The key's default value is the time of the last registration. In the user's settings, it is a
-// copy that shows for which installation `BringBackRemoved` was last run.
+// copy that shows for which installation `RestoreRemovedTools` was last run.
 #include <fnmatch.h>
 #include <sys/stat.h>
 
@@ -63,7 +63,7 @@ void WriteText(tagTOOLSESSION* tool, const Key& key, const std::string& name, co
   if (!value.empty()) key.Write(name, value);
 }
 
-void EnterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLTREGISTERTOOL& entry) {
+void RegisterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLTREGISTERTOOL& entry) {
   if (ToStringView(entry.type).empty() || ToStringView(entry.name).empty()) return;
   const std::optional<Key> key = tool->tools.GetSubkey(entry.type).Create(entry.name);
   if (!key) return;
@@ -88,21 +88,22 @@ void EnterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLTREG
 // Runs `work` and saves everything that it writes below the session's key at once. The changes go to the
 // settings of the installation or, if that isn't possible, to those of the user.
 template <typename Work>
-int32_t InOneBatch(ToolSession& tool, Work work) {
-  const Key usual = tool.tools;
+int32_t RunInBatch(ToolSession& tool, Work work) {
+  const Key originalKey = tool.tools;
   int32_t result = 0;
-  const auto isWritten = [&](uikit::KeyRoot root) {
+  const auto runAndCommit = [&](uikit::KeyRoot root) {
     uikit::KeyBatch batch;
-    tool.tools = Key(root, usual.Path()).InBatch(batch);
+    tool.tools = Key(root, originalKey.Path()).InBatch(batch);
     tool.isRegistering = true;
     result = flt::CatchExceptions(&tool, work);
     tool.isRegistering = false;
-    tool.tools = usual;
+    tool.tools = originalKey;
     return batch.Commit();
   };
   using enum uikit::KeyRoot;
-  return isWritten(usual.Root() == kBoth ? kMachine : usual.Root()) || isWritten(kUser) ? result
-                                                                                        : TFERR_GENERAL;
+  return runAndCommit(originalKey.Root() == kBoth ? kMachine : originalKey.Root()) || runAndCommit(kUser)
+             ? result
+             : TFERR_GENERAL;
 }
 
 std::string GetFileTime(const std::string& path) {
@@ -115,21 +116,22 @@ std::string GetFileTime(const std::string& path) {
 
 int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path) {
   const std::unique_ptr<void, void (*)(void*)> module(platform::LoadModule(path), platform::FreeModule);
-  return InOneBatch(tool, [&]() -> int32_t {
+  return RunInBatch(tool, [&]() -> int32_t {
     tool.tools.GetSubkey(kFileTimes).Write(path, GetFileTime(path));
     tool.tools.GetSubkey(kFileTimes)
         .Write("", std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
     using Register = int32_t(tagTOOLSESSION*, void*, const char*, FLTREGISTERPROC);
-    auto* registers =
+    auto* registerTools =
         module ? reinterpret_cast<Register*>(platform::FindModuleProcedure(module.get(), kRegisterProcedure))
                : nullptr;
-    return registers ? registers(&tool, window, path.c_str(), TavFlt_RegisterToolsA) : TFERR_NO_LIBRARY;
+    return registerTools ? registerTools(&tool, window, path.c_str(), TavFlt_RegisterToolsA)
+                         : TFERR_NO_LIBRARY;
   });
 }
 
 // If the user has removed tools that belong to the installation, makes them available again after the next
 // installation.
-void BringBackRemoved(const ToolSession& tool) {
+void RestoreRemovedTools(const ToolSession& tool) {
   using platform::SettingsRoot;
   const std::string times = tool.tools.GetSubkey(kFileTimes).Path();
   const std::string installed = Key(uikit::KeyRoot::kMachine, times).Read().value_or("");
@@ -161,7 +163,7 @@ std::set<std::string> FindLibraries(const std::string& pattern) {
 
 // Runs `work` in the given session, or in a temporary one if `tool` is null.
 template <typename Work>
-int32_t InSession(tagTOOLSESSION* tool, Work work) {
+int32_t RunInSession(tagTOOLSESSION* tool, Work work) {
   tagTOOLSESSION* own = nullptr;
   if (const int32_t result = tool ? 0 : TavFlt_BeginToolSession(nullptr, nullptr, 0, &own)) return result;
   const int32_t result =
@@ -178,7 +180,7 @@ void CopyKey(const Key& source, const Key& destination) {
     CopyKey(source.GetSubkey(name), destination.GetSubkey(name));
 }
 
-Key KeyOf(tagTOOLSESSION* tool, const char* type, const char* name) {
+Key GetKey(tagTOOLSESSION* tool, const char* type, const char* name) {
   const Key key = tool->tools.GetSubkey(ToStringView(type));
   return ToStringView(name).empty() ? key : key.GetSubkey(name);
 }
@@ -191,24 +193,24 @@ int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, 
   return RunEntryPoint(tool, [&] {
     const std::string path(ToStringView(library));
     const std::span entries(tools, tools ? count : 0);
-    const auto enterAll = [&] {
-      for (const tagFLTREGISTERTOOL& entry : entries) EnterTool(tool, path, entry);
+    const auto registerAll = [&] {
+      for (const tagFLTREGISTERTOOL& entry : entries) RegisterTool(tool, path, entry);
       return 0;
     };
-    if (GetToolSession(tool).isRegistering) return enterAll();
-    const int32_t result = InOneBatch(GetToolSession(tool), enterAll);
+    if (GetToolSession(tool).isRegistering) return registerAll();
+    const int32_t result = RunInBatch(GetToolSession(tool), registerAll);
     // Tools that the user has deleted are marked in the user's settings. This hides the new entries in the
     // settings of the installation, so register such tools in the user's settings as well.
     for (const tagFLTREGISTERTOOL& entry : entries) {
       if (!FindToolKey(tool, ToStringView(entry.type), ToStringView(entry.name)))
-        EnterTool(tool, path, entry);
+        RegisterTool(tool, path, entry);
     }
     return result;
   });
 }
 
 void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* pattern) {
-  InSession(tool, [&](ToolSession& session) {
+  RunInSession(tool, [&](ToolSession& session) {
     for (const std::string& path : FindLibraries(pattern ? pattern : flt::FltFullPath("*.dll"))) {
       // Check this without loading the library, because other libraries may load the whole user interface
       // toolkit.
@@ -217,7 +219,7 @@ void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* p
         RegisterLibrary(session, window, path);
       }
     }
-    BringBackRemoved(session);
+    RestoreRemovedTools(session);
     return 0;
   });
 }
@@ -228,7 +230,8 @@ void TavFlt_AutoRegisterFilterDlls() {
 
 int32_t TavFlt_RegisterLibraryA(const char* library) {
   if (!library) return TFERR_PARAMETER;
-  return InSession(nullptr, [&](ToolSession& session) { return RegisterLibrary(session, nullptr, library); });
+  return RunInSession(nullptr,
+                      [&](ToolSession& session) { return RegisterLibrary(session, nullptr, library); });
 }
 
 int32_t TavFlt_UnRegisterToolA(tagTOOLSESSION* tool, const char* type, const char* name) {
@@ -244,7 +247,7 @@ int32_t TavFlt_RegOpenKeyA(tagTOOLSESSION* tool, const char* type, const char* n
                            std::optional<Key>* key) {
   if (!key) return TFERR_PARAMETER;
   return RunEntryPoint(tool, [&] {
-    const Key found = KeyOf(tool, type, name);
+    const Key found = GetKey(tool, type, name);
     *key = found.Exists() ? std::optional(found) : std::nullopt;
     return *key ? TFERR_OK : TFERR_NOT_FOUND;
   });
@@ -254,7 +257,7 @@ int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char*
                              std::optional<Key>* key) {
   if (!key) return TFERR_PARAMETER;
   return RunEntryPoint(tool,
-                       [&] { return (*key = KeyOf(tool, type, name).Create()) ? TFERR_OK : TFERR_GENERAL; });
+                       [&] { return (*key = GetKey(tool, type, name).Create()) ? TFERR_OK : TFERR_GENERAL; });
 }
 
 int32_t TavFlt_CopyReg(const Key* source, const Key* destination) {
@@ -269,7 +272,7 @@ int32_t TavFlt_CopyReg(const Key* source, const Key* destination) {
 }
 
 int32_t TavFlt_CreateFilterList(const char* type, char*** keys, char** filterText, uint32_t* count) {
-  return InSession(nullptr, [&](ToolSession& tool) {
+  return RunInSession(nullptr, [&](ToolSession& tool) {
     return TavFlt_CreateToolListA(&tool, type, nullptr, 0, keys, nullptr, filterText, count);
   });
 }

@@ -25,13 +25,13 @@ struct LiveSessions {
   std::map<const tagTOOLSESSION*, Origin> origins;
 };
 
-LiveSessions& Live() {
-  static auto* live = new LiveSessions;
-  return *live;
+LiveSessions& GetLiveSessions() {
+  static auto* sessions = new LiveSessions;
+  return *sessions;
 }
 
 // Loads the library of a tool. An empty path means the framework itself.
-void* LoadLibraryOf(ToolSession& tool, const std::string& path) {
+void* LoadToolLibrary(ToolSession& tool, const std::string& path) {
   void*& module = tool.modules[path];
   if (!module)
     module = platform::LoadModule(path.empty() ? platform::GetModulePathAt() : flt::FltFullPath(path));
@@ -40,12 +40,12 @@ void* LoadLibraryOf(ToolSession& tool, const std::string& path) {
 }
 
 // The library and the entry point of a tool, according to the key of its base tool.
-struct Binding {
+struct EntryPoint {
   std::string library, entryPoint;
 };
 
-std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
-                               std::string_view procedure, Binding* binding) {
+std::optional<LoadedTool> FindEntryPoint(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
+                                         std::string_view procedure, EntryPoint* entryPoint) {
   const flt::Messages messages(tool);
   std::string base;
   flt::IsMainFilter(name, &base);
@@ -54,15 +54,15 @@ std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std:
     messages.FltLogMessage(msg::kToolNotRegistered, {GetTypeName(tool, type), baseKey ? name : base});
     return std::nullopt;
   }
-  binding->library = baseKey->Read("DllPath").value_or("");
-  binding->entryPoint = std::string(type).append(procedure) + "_" + baseKey->Read("Postfix").value_or("");
-  void* module = LoadLibraryOf(GetToolSession(tool), binding->library);
+  entryPoint->library = baseKey->Read("DllPath").value_or("");
+  entryPoint->entryPoint = std::string(type).append(procedure) + "_" + baseKey->Read("Postfix").value_or("");
+  void* module = LoadToolLibrary(GetToolSession(tool), entryPoint->library);
   if (!module) {
-    messages.FltLogMessage(msg::kToolLibraryNotFound, {binding->library});
+    messages.FltLogMessage(msg::kToolLibraryNotFound, {entryPoint->library});
     messages.FltLogMessage(msg::kCannotLoadTool, {GetTypeName(tool, type), name});
     return std::nullopt;
   }
-  void* address = platform::FindModuleProcedure(module, binding->entryPoint.c_str());
+  void* address = platform::FindModuleProcedure(module, entryPoint->entryPoint.c_str());
   if (address)
     messages.FltLogMessage(msg::kToolLoaded, {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
   return LoadedTool{*key, module, address};
@@ -74,14 +74,14 @@ ToolSession::ToolSession(const uikit::Key& root, const uikit::ResourceModule* te
   tools = root;
   resources = texts;
   log = TavFlt_LogMessageA;
-  const std::lock_guard held(Live().lock);
-  Live().origins.insert({this, {root, texts}});
+  const std::lock_guard guard(GetLiveSessions().lock);
+  GetLiveSessions().origins.insert({this, {root, texts}});
 }
 
 ToolSession::~ToolSession() {
   {
-    const std::lock_guard held(Live().lock);
-    Live().origins.erase(this);
+    const std::lock_guard guard(GetLiveSessions().lock);
+    GetLiveSessions().origins.erase(this);
   }
   flt::CatchExceptions(nullptr, [&] { return ReplaceLog(this, nullptr); });
   keptObjects.clear();  // before their libraries are unloaded, which contain the destructors
@@ -89,11 +89,11 @@ ToolSession::~ToolSession() {
 }
 
 std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool) {
-  std::unique_lock held(Live().lock);
-  const auto found = Live().origins.find(tool);
-  if (found == Live().origins.end()) return nullptr;
+  std::unique_lock guard(GetLiveSessions().lock);
+  const auto found = GetLiveSessions().origins.find(tool);
+  if (found == GetLiveSessions().origins.end()) return nullptr;
   const LiveSessions::Origin origin = found->second;
-  held.unlock();
+  guard.unlock();
   return std::make_unique<ToolSession>(origin.root, origin.texts);
 }
 
@@ -137,19 +137,19 @@ std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string
 
 std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view type,
                                                 std::string_view name, std::string_view procedure) {
-  Binding binding;
-  return Bind(tool, type, name, procedure, &binding);
+  EntryPoint entryPoint;
+  return FindEntryPoint(tool, type, name, procedure, &entryPoint);
 }
 
 std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view type,
                                             std::string_view name, std::string_view procedure) {
-  Binding binding;
-  std::optional<LoadedTool> loaded = Bind(tool, type, name, procedure, &binding);
+  EntryPoint entryPoint;
+  std::optional<LoadedTool> loaded = FindEntryPoint(tool, type, name, procedure, &entryPoint);
   if (!loaded || loaded->address) return loaded;
   const flt::Messages messages(tool);
   messages.FltLogMessage(msg::kEntryPointNotFound,
-                         {binding.entryPoint, binding.library.empty() ? "TAVFLT" : binding.library});
-  if (binding.library.empty())
+                         {entryPoint.entryPoint, entryPoint.library.empty() ? "TAVFLT" : entryPoint.library});
+  if (entryPoint.library.empty())
     messages.FltLogMessage(msg::kToolLibraryNotNamed, {GetTypeName(tool, type), name});
   messages.FltLogMessage(msg::kCannotLoadTool, {GetTypeName(tool, type), name});
   return std::nullopt;

@@ -28,30 +28,30 @@ class PageWindow {
   }
 
   intptr_t operator()(ZWND window, uint32_t message, uintptr_t wparam) {
-    const int32_t answer = flt::CatchExceptions(sheet_.tool, [&] { return Handle(window, message, wparam); });
-    if (answer < 0) *failure_ = answer;
-    return std::max(answer, 0);
+    const int32_t result = flt::CatchExceptions(sheet_.tool, [&] { return Handle(window, message, wparam); });
+    if (result < 0) *failure_ = result;
+    return std::max(result, 0);
   }
 
  private:
   int32_t Handle(ZWND window, uint32_t message, uintptr_t wparam) {
     if (message == WM_INITDIALOG) {
       ShowIcon(Sheet_GetFromPage(window));
-      open_.emplace(page_.description, page_.flags, controls_.emplace(window));
+      openPage_.emplace(page_.description, page_.flags, controls_.emplace(window));
     }
-    if (!open_) return 0;
+    if (!openPage_) return 0;
     switch (message) {
       case WM_COMMAND:
         if (CommandCode(wparam) != kGotFocus && CommandCode(wparam) != kLostFocus)
-          open_->OnCommand(CommandId(wparam));
+          openPage_->OnCommand(CommandId(wparam));
         return 0;
       case WM_HELP:
         ShowHelp();
         return 0;
       case kPageLeaving:
-        return open_->OnLeave() ? 0 : kRefuse;
+        return openPage_->OnLeave() ? 0 : kRefuse;
       case kPageApply:
-        return open_->Apply();
+        return openPage_->Apply();
       default:
         return 0;
     }
@@ -77,7 +77,7 @@ class PageWindow {
   const SheetRequest::Page& page_;
   int32_t* failure_;
   std::optional<WindowControls> controls_;
-  std::optional<flt::OpenPage> open_;
+  std::optional<flt::OpenPage> openPage_;
 };
 
 int32_t RunSheet(const SheetRequest& request) {

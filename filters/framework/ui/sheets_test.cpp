@@ -33,7 +33,7 @@ class SheetsTest : public DeskTest {
     EXPECT_TRUE(Sheet_SelectPage(sheet, index));
     return Sheet_CurrentPage(sheet);
   }
-  static void OnSheet(std::function<void(ZWND)> work, int button = kIdOk) {
+  static void ExpectSheet(std::function<void(ZWND)> work, int button = kIdOk) {
     ExpectDialog(kSheetDialog, [=](ZWND sheet) {
       work(sheet);
       ClickControl(sheet, button);
@@ -57,7 +57,7 @@ class SheetsTest : public DeskTest {
   _FLTBUILDINFO build_{.capabilities = FLTBUILD_ALL, .passPhrase = "secret"};
 };
 
-TEST_F(SheetsTest, LookingAtEveryPageOfEveryToolChangesNothing) {
+TEST_F(SheetsTest, ViewingPagesChangesNoOptions) {
   int shown = 0;
   for (const char* type : {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM, FLTTYPE_STEP}) {
     for (const std::string& name : tool_->tools.GetSubkey(type).Subkeys()) {
@@ -66,7 +66,7 @@ TEST_F(SheetsTest, LookingAtEveryPageOfEveryToolChangesNothing) {
       EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, type, name.c_str(), &pages), 0) << name;
       if (!pages) continue;
       shown += pages;
-      OnSheet([&](ZWND sheet) {
+      ExpectSheet([&](ZWND sheet) {
         for (int i = 0; i < pages; ++i) Page(sheet, i);
       });
       const std::string options = Edit(type, name.c_str(), "{Options:Unknown=1}");
@@ -83,7 +83,7 @@ TEST_F(SheetsTest, LookingAtEveryPageOfEveryToolChangesNothing) {
   EXPECT_EQ(build_.changes, 0u);
 }
 
-TEST_F(SheetsTest, EachAttachedToolGetsItsOwnEntry) {
+TEST_F(SheetsTest, StoresOptionsOfEachAttachedTool) {
   const uikit::Key key(uikit::KeyRoot::kMachine, tool_->tools.Path() + "\\FromFlt\\Lines");
   key.GetSubkey("ChainFlt\\Remapper").Write("", "0");
   key.GetSubkey("ChainFlt\\Remapper\\Field Styles").Write("a", "b");
@@ -93,24 +93,24 @@ TEST_F(SheetsTest, EachAttachedToolGetsItsOwnEntry) {
     EXPECT_EQ(Dlg_Text(Page(sheet, 3), 100), "cp");
     TypeInto(Page(sheet, 2), 100, "A;B");
   };
-  OnSheet(changeLevel, kIdCancel);
+  ExpectSheet(changeLevel, kIdCancel);
   EXPECT_EQ(Edit(FLTTYPE_FROM, "Lines", nullptr), "-906");
-  OnSheet(changeLevel);
+  ExpectSheet(changeLevel);
   EXPECT_EQ(Edit(FLTTYPE_FROM, "Lines", "{Other:x=1}"),
             "{Other: x=1; } {Options: NoEmptyRecord=0; } {ChainFlt\\Remapper: [Field Styles] a=b; } "
             "{ChainFlt\\FileSplitter: Level=A;;B; } ");
   EXPECT_EQ(UserSettings(), "");
 
-  OnSheet(changeLevel);
+  ExpectSheet(changeLevel);
   EXPECT_EQ(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_FROM, "Lines", 0, nullptr, nullptr), 0);
   const uikit::Key user(uikit::KeyRoot::kUser, key.Path());
   EXPECT_EQ(user.GetSubkey("ChainFlt\\FileSplitter").Read("Level"), "A;B");
   EXPECT_EQ(user.GetSubkey("Options").Read("NoEmptyRecord"), std::nullopt);
 }
 
-TEST_F(SheetsTest, LevelStylesAreAddedMovedAndRemoved) {
+TEST_F(SheetsTest, AddsMovesAndRemovesLevelStyles) {
   tool_->tools.GetSubkey("ChainFlt\\Remapper\\Options\\Level Styles\\2").Write("C", "3");
-  OnSheet([](ZWND sheet) {
+  ExpectSheet([](ZWND sheet) {
     const ZWND page = Page(sheet, 1);
     TypeInto(page, 100, "a");
     EXPECT_FALSE(Dlg_IsEnabled(page, 102));
@@ -124,8 +124,8 @@ TEST_F(SheetsTest, LevelStylesAreAddedMovedAndRemoved) {
                                   "D=4; [Level Styles\\1] C=3; [Level Styles\\2] } "));
 }
 
-TEST_F(SheetsTest, APassPhraseMustBeConfirmedAndGoesIntoTheBuildInformation) {
-  OnSheet([](ZWND sheet) {
+TEST_F(SheetsTest, RequiresPasswordConfirmationAndStoresItInBuild) {
+  ExpectSheet([](ZWND sheet) {
     const ZWND page = Page(sheet, 1);
     ClickControl(page, 102);
     TypeInto(page, 103, "new");
@@ -137,18 +137,18 @@ TEST_F(SheetsTest, APassPhraseMustBeConfirmedAndGoesIntoTheBuildInformation) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("The password does not match"));
   EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("new", FLTBUILD_PASSPHRASE));
 
-  OnSheet([](ZWND sheet) {
+  ExpectSheet([](ZWND sheet) {
     for (const int field : {103, 104}) TypeInto(Page(sheet, 1), field, "typed");
   });
   EXPECT_EQ(Edit(FLTTYPE_STEP, "Create", ""), "{Options: Security=1; } ");
 
-  OnSheet([](ZWND sheet) { TypeInto(Page(sheet, 0), 10152, "a}b"); });
+  ExpectSheet([](ZWND sheet) { TypeInto(Page(sheet, 0), 10152, "a}b"); });
   EXPECT_EQ(Edit(FLTTYPE_FROM, "Infobase", ""), "{Options: RecID=0; PassPhrase=a}}b; } ");
-  OnSheet([](ZWND sheet) { EXPECT_FALSE(Dlg_IsShown(Page(sheet, 0), 10152)); });
+  ExpectSheet([](ZWND sheet) { EXPECT_FALSE(Dlg_IsShown(Page(sheet, 0), 10152)); });
   EXPECT_EQ(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_FROM, "Infobase", 1, nullptr, nullptr), 0);
 }
 
-TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
+TEST_F(SheetsTest, StartsWithPageOfCaller) {
   flt::OptionBlock own{"Mine"};
   const auto writer = flt::MakeBlockOptionWriter(&own);
   const flt::OptionPage page{.module = platform::LoadModule("linesfilter"),
@@ -160,7 +160,7 @@ TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
       {0, FLTTYPE_STEP, "Unknown"},
       {.flags = FLTENTRY_PAGES | FLTENTRY_START, .pages = &page, .pageCount = 1},
       {}};
-  OnSheet([](ZWND sheet) {
+  ExpectSheet([](ZWND sheet) {
     EXPECT_EQ(Wnd_GetText(sheet), "Book Properties");
     ClickControl(Sheet_CurrentPage(sheet), 100);
   });
@@ -169,7 +169,7 @@ TEST_F(SheetsTest, ACallersOwnPageCanBeTheFirstToShow) {
   EXPECT_EQ(flt::FormatOptionString({own}), "{Mine: Box=1; } ");
 }
 
-TEST_F(SheetsTest, NumbersPathsAndTreesWorkWithRealControls) {
+TEST_F(SheetsTest, EditsNumbersPathsAndTrees) {
   flt::OptionBlock own{"Mine"};
   const auto writer = flt::MakeBlockOptionWriter(&own);
   const flt::OptionPage page{
@@ -182,7 +182,7 @@ TEST_F(SheetsTest, NumbersPathsAndTreesWorkWithRealControls) {
                                            {.value = "B", .text = "Queries", .isCheckedByDefault = true}}}})},
       .writer = writer.get()};
   const std::string file = platform::GetBuildPath("bin/ValRpt.STY");
-  OnSheet([&](ZWND sheet) {
+  ExpectSheet([&](ZWND sheet) {
     const ZWND shown = Sheet_CurrentPage(sheet);
     Dlg_Focus(shown, 100);
     Press(VK_UP);
@@ -197,8 +197,8 @@ TEST_F(SheetsTest, NumbersPathsAndTreesWorkWithRealControls) {
   EXPECT_EQ(flt::FormatOptionString({own}), "{Mine: Size=140; File=" + file + "; [Checks] A=1; } ");
 }
 
-TEST_F(SheetsTest, CreateOffersTheLanguagesAndAChoiceLetsThePageTurn) {
-  OnSheet([](ZWND sheet) {
+TEST_F(SheetsTest, ListsLanguagesAndSwitchesPagesFromChoice) {
+  ExpectSheet([](ZWND sheet) {
     const ZWND first = Sheet_CurrentPage(sheet);
     EXPECT_GT(List_Count(first, 106), 1);
     Dlg_Focus(first, 106);
@@ -208,7 +208,7 @@ TEST_F(SheetsTest, CreateOffersTheLanguagesAndAChoiceLetsThePageTurn) {
   EXPECT_EQ(Edit(FLTTYPE_STEP, "Create", ""), "");
 }
 
-TEST_F(SheetsTest, UrlsAreCheckedQuotedAndRemembered) {
+TEST_F(SheetsTest, ChecksQuotesAndRemembersUrls) {
   const uikit::Key key = tool_->tools.GetSubkey("FromFlt\\Lines");
   key.GetSubkey("Options").Write("HistoryCount", "3");
   const char *const filters[] = {"Infobase", "Lines"}, *const names[] = {"Z", "A"};
@@ -238,7 +238,7 @@ TEST_F(SheetsTest, UrlsAreCheckedQuotedAndRemembered) {
 
   flt::AddToUrlHistory(key, {"b"});
   ExpectDialog(103, [](ZWND dialog) {
-    OnSheet([](ZWND) {});
+    ExpectSheet([](ZWND) {});
     ClickControl(dialog, 10006);
     Dlg_Focus(dialog, 1067);
     Press('A', kCtrlModifier);

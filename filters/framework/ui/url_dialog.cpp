@@ -20,9 +20,9 @@ using namespace desk;
 constexpr uint32_t kDialog = 103;
 enum Control {
   kUrl = 1062,
-  kOneOfHistory,
+  kHistory,
   kFilter,
-  kSeveralOfHistory = 1067,
+  kMultiSelectHistory = 1067,
   kConfigure = 10006,
   kHelp = 10108
 };
@@ -32,7 +32,7 @@ class UrlDialog {
   explicit UrlDialog(tagFLTURLREQUEST& request)
       : request_(request),
         messages_(request.tool),
-        history_(request.flags & FLTURL_SEVERAL ? kSeveralOfHistory : kOneOfHistory) {}
+        history_(request.flags & FLTURL_SEVERAL ? kMultiSelectHistory : kHistory) {}
 
   int32_t Handle(ZWND dialog, uint32_t message, uintptr_t wparam) {
     dialog_ = dialog;
@@ -50,7 +50,7 @@ class UrlDialog {
                   messages_.GetString(request_.flags & FLTURL_ADD ? msg::kAddButton : msg::kSelectButton));
     Dlg_Show(dialog_, kHelp, request_.flags & FLTURL_HELP);
     Dlg_Show(dialog_, kConfigure, request_.flags & FLTURL_CONFIGURE);
-    for (const int list : {kOneOfHistory, kSeveralOfHistory}) Dlg_Show(dialog_, list, list == history_);
+    for (const int list : {kHistory, kMultiSelectHistory}) Dlg_Show(dialog_, list, list == history_);
     Dlg_SetText(dialog_, kUrl, {request_.url, strnlen(request_.url, request_.urlSize)});
     for (uint32_t i = 0; request_.filters && i < request_.filterCount; ++i) {
       List_Add(dialog_, kFilter,
@@ -62,12 +62,12 @@ class UrlDialog {
 
   void OnCommand(int control, int code) {
     if (code == kGotFocus || code == kLostFocus) return;
-    if (control == kIdOk) Accept(Quoted(Dlg_Text(dialog_, kUrl)));
+    if (control == kIdOk) Accept(Quote(Dlg_Text(dialog_, kUrl)));
     if (control == kIdCancel) Dlg_End(dialog_, 0);
     if (control == kHelp) ShowHelp();
     if (control == kConfigure) Configure();
     if (control == kFilter && code == kSelectionChanged) ShowHistory();
-    if (control == history_ && (code == kSelectionChanged || code == kDoubleClicked)) TakeFromHistory();
+    if (control == history_ && (code == kSelectionChanged || code == kDoubleClicked)) UseHistorySelection();
     if (control == history_ && code == kDoubleClicked) Accept(Dlg_Text(dialog_, kUrl));
   }
 
@@ -76,7 +76,7 @@ class UrlDialog {
     const auto index = List_SelectedData(dialog_, kFilter);
     return index ? request_.filters[*index] : nullptr;
   }
-  std::optional<uikit::Key> FilterKey() const {
+  std::optional<uikit::Key> OpenFilterKey() const {
     std::optional<uikit::Key> key;
     if (Filter()) TavFlt_RegOpenKeyA(request_.tool, FLTTYPE_FROM, Filter(), &key);
     return key;
@@ -84,7 +84,7 @@ class UrlDialog {
 
   void ShowHistory() {
     List_Clear(dialog_, history_);
-    if (const auto key = FilterKey()) {
+    if (const auto key = OpenFilterKey()) {
       for (const std::string& url : flt::ReadUrlHistory(*key)) List_Add(dialog_, history_, url);
     }
     int32_t pages = 0;
@@ -93,13 +93,13 @@ class UrlDialog {
     Dlg_Enable(dialog_, kConfigure, pages > 0);
   }
 
-  void TakeFromHistory() {
+  void UseHistorySelection() {
     std::string text;
-    if (history_ == kOneOfHistory) {
+    if (history_ == kHistory) {
       text = List_Text(dialog_, history_, List_SelectedIndex(dialog_, history_));
     } else {
       for (const int row : List_SelectedIndices(dialog_, history_))
-        text += (text.empty() ? "" : " ") + Quoted(List_Text(dialog_, history_, row));
+        text += (text.empty() ? "" : " ") + Quote(List_Text(dialog_, history_, row));
     }
     Dlg_SetText(dialog_, kUrl, text);
   }
@@ -117,7 +117,7 @@ class UrlDialog {
     if (request_.helpTopic) uikit::HelpEx(request_.helpTopic);
   }
 
-  static std::string Quoted(const std::string& text) {
+  static std::string Quote(const std::string& text) {
     return text.starts_with('"') ? text : '"' + text + '"';
   }
 
@@ -135,7 +135,7 @@ class UrlDialog {
     flt::FltStrNCopy(request_.url, text, text.size() + 1);
     request_.urlSize = static_cast<uint32_t>(text.size());
     request_.chosenFilter = static_cast<uint32_t>(List_SelectedData(dialog_, kFilter).value_or(0));
-    if (const auto key = FilterKey()) flt::AddToUrlHistory(*key, urls);
+    if (const auto key = OpenFilterKey()) flt::AddToUrlHistory(*key, urls);
     Dlg_End(dialog_, 1);
   }
 

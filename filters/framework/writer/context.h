@@ -13,8 +13,8 @@ namespace framework::infobase {
 struct TextContext {
   enum class Kind { kRecords, kPopup, kNote, kNamedPopup, kCapture, kPageLayout, kInformation };
 
-  TextContext(const Host& host, Kind kind, std::unique_ptr<TokenSink> given)
-      : kind(kind), sink(std::move(given)), table(host, *sink) {}
+  TextContext(const Host& host, Kind kind, std::unique_ptr<TokenSink> tokenSink)
+      : kind(kind), sink(std::move(tokenSink)), table(host, *sink) {}
 
   bool Excludes(uint32_t codeClass) const;
   bool IsPopupLike() const {

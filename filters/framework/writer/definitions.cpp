@@ -20,32 +20,33 @@ namespace {
 
 constexpr tagTAVCHARA kNoFormat{sizeof(tagTAVCHARA)};
 
-struct Named {
+struct ItemFunctions {
   uint32_t text;
   decltype(&Tav_RenameLevelA) rename;
   decltype(&Tav_RemoveLevelA) remove;
 };
 // In the order of the codes TF_RENAME_* and TF_REMOVE_*. The codes for objects follow after these.
-constexpr Named kNamed[] = {{msg::kLevel, Tav_RenameLevelA, Tav_RemoveLevelA},
-                            {msg::kParagraphStyle, Tav_RenameParaStyleA, Tav_RemoveParaStyleA},
-                            {msg::kCharacterStyle, Tav_RenameCharStyleA, Tav_RemoveCharStyleA},
-                            {msg::kLinkStyle, Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA},
-                            {msg::kField, Tav_RenameFieldA, Tav_RemoveFieldA},
-                            {msg::kHighlighter, Tav_RenameHighlighterA, Tav_RemoveHighlighterA},
-                            {msg::kGroup, Tav_RenameGroupA, Tav_RemoveGroupA}};
+constexpr ItemFunctions kItemFunctions[] = {
+    {msg::kLevel, Tav_RenameLevelA, Tav_RemoveLevelA},
+    {msg::kParagraphStyle, Tav_RenameParaStyleA, Tav_RemoveParaStyleA},
+    {msg::kCharacterStyle, Tav_RenameCharStyleA, Tav_RemoveCharStyleA},
+    {msg::kLinkStyle, Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA},
+    {msg::kField, Tav_RenameFieldA, Tav_RemoveFieldA},
+    {msg::kHighlighter, Tav_RenameHighlighterA, Tav_RemoveHighlighterA},
+    {msg::kGroup, Tav_RenameGroupA, Tav_RemoveGroupA}};
 
 // The item or object that a code renames or removes.
-struct Subject {
-  Subject(const Host& host, size_t place, const void* data) : name(static_cast<const char*>(data)) {
-    if (place < std::size(kNamed)) {
-      named = &kNamed[place];
-      kind = host.Text(named->text);
-    } else if (place == TF_RENAME_CLASS_OBJECT - TF_RENAME_LEVEL) {
+struct RenamedItem {
+  RenamedItem(const Host& host, size_t index, const void* data) : name(static_cast<const char*>(data)) {
+    if (index < std::size(kItemFunctions)) {
+      functions = &kItemFunctions[index];
+      kind = host.Text(functions->text);
+    } else if (index == TF_RENAME_CLASS_OBJECT - TF_RENAME_LEVEL) {
       className = NullToEmpty(static_cast<const FLTOBJECTNAME*>(data)->className);
       name = NullToEmpty(static_cast<const FLTOBJECTNAME*>(data)->name);
       kind = host.Text(msg::kObject);
     } else {
-      kind = className = place == TF_RENAME_OLE_OBJECT - TF_RENAME_LEVEL ? kOleClass : kHandlerObjectsClass;
+      kind = className = index == TF_RENAME_OLE_OBJECT - TF_RENAME_LEVEL ? kOleClass : kHandlerObjectsClass;
     }
   }
 
@@ -59,7 +60,7 @@ struct Subject {
   }
 
   const char* name;
-  const Named* named = nullptr;  // null for an object
+  const ItemFunctions* functions = nullptr;  // null for an object
   const char* className = nullptr;
   const char* kind;
 };
@@ -151,40 +152,39 @@ int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& block) 
 
 uint32_t Definitions::FindFieldFormat(uint32_t type, const char* format) {
   const auto [entry, isNew] = fieldFormats_.try_emplace(type);
-  std::vector<std::string>& known = entry->second;
+  std::vector<std::string>& formats = entry->second;
   char text[kMaxFieldFormatSize];
-  while (isNew &&
-         Tav_GetFieldPictureA(infobase_, type, static_cast<uint32_t>(known.size()), text, nullptr) == TAV_OK)
-    known.emplace_back(text);
+  while (isNew && Tav_GetFieldPictureA(infobase_, type, static_cast<uint32_t>(formats.size()), text,
+                                       nullptr) == TAV_OK)
+    formats.emplace_back(text);
 
-  auto found = std::ranges::find(known, format);
-  if (found != known.end()) return static_cast<uint32_t>(found - known.begin());
+  auto found = std::ranges::find(formats, format);
+  if (found != formats.end()) return static_cast<uint32_t>(found - formats.begin());
   if (type == kDateField)
-    found =
-        std::ranges::find_if(known, [&](const auto& other) { return platform::EqualNoCase(other, format); });
-  if (found == known.end()) found = known.begin();
-  host_.Log(msg::kPictureStringNotFound, format, known.empty() ? "" : found->c_str());
-  return static_cast<uint32_t>(found - known.begin());
+    found = std::ranges::find_if(formats,
+                                 [&](const auto& other) { return platform::EqualNoCase(other, format); });
+  if (found == formats.end()) found = formats.begin();
+  host_.Log(msg::kPictureStringNotFound, format, formats.empty() ? "" : found->c_str());
+  return static_cast<uint32_t>(found - formats.begin());
 }
 
 int32_t Definitions::Rename(TFCODE code, const void* data, const char* newName) {
   if (code == TF_RENAME_LEVEL) {
-    if (!areLevelsHeld_() && levels_.RecreateLevel(static_cast<const char*>(data), newName)) return 0;
+    if (!areLevelsInUse_() && levels_.RecreateLevel(static_cast<const char*>(data), newName)) return 0;
     levels_.CreatePending();
   }
-  const Subject subject(host_, code - TF_RENAME_LEVEL, data);
-  const int32_t result = subject.named
-                             ? subject.named->rename(infobase_, subject.name, newName)
-                             : Tav_RenameObjectA(infobase_, subject.className, subject.name, newName);
-  return subject.Report(host_, result);
+  const RenamedItem item(host_, code - TF_RENAME_LEVEL, data);
+  const int32_t result = item.functions ? item.functions->rename(infobase_, item.name, newName)
+                                        : Tav_RenameObjectA(infobase_, item.className, item.name, newName);
+  return item.Report(host_, result);
 }
 
 int32_t Definitions::Remove(TFCODE code, const void* data) {
   if (code == TF_REMOVE_LEVEL) levels_.CreatePending();
-  const Subject subject(host_, code - TF_REMOVE_LEVEL, data);
-  const int32_t result = subject.named ? subject.named->remove(infobase_, subject.name)
-                                       : Tav_DestroyObjectA(infobase_, subject.className, subject.name);
-  return subject.Report(host_, result);
+  const RenamedItem item(host_, code - TF_REMOVE_LEVEL, data);
+  const int32_t result = item.functions ? item.functions->remove(infobase_, item.name)
+                                        : Tav_DestroyObjectA(infobase_, item.className, item.name);
+  return item.Report(host_, result);
 }
 
 }  // namespace framework::infobase

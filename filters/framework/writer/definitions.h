@@ -16,13 +16,13 @@ namespace framework::infobase {
 
 class Definitions {
  public:
-  // `areLevelsHeld` returns whether a record that isn't stored yet may have a level. It refers to the level
+  // `areLevelsInUse` returns whether a record that isn't stored yet may have a level. It refers to the level
   // by its ID, so the level can't be deleted and created again.
-  Definitions(const Host& host, tagTAV* infobase, Levels& levels, std::function<bool()> areLevelsHeld)
+  Definitions(const Host& host, tagTAV* infobase, Levels& levels, std::function<bool()> areLevelsInUse)
       : host_(host),
         infobase_(infobase),
         levels_(levels),
-        areLevelsHeld_(std::move(areLevelsHeld)),
+        areLevelsInUse_(std::move(areLevelsInUse)),
         properties_(infobase) {}
 
   // Returns the result for the code, or an empty result if the code must be handled elsewhere.
@@ -51,7 +51,7 @@ class Definitions {
   const Host& host_;
   tagTAV* infobase_;
   Levels& levels_;
-  const std::function<bool()> areLevelsHeld_;
+  const std::function<bool()> areLevelsInUse_;
   Properties properties_;
   // The infobase's formats for each type of field.
   std::map<uint32_t, std::vector<std::string>> fieldFormats_;

@@ -40,10 +40,10 @@ InfobaseWriter::InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infoba
 
 int32_t InfobaseWriter::Open(const std::string& path) {
   if (const int32_t result = Close()) return result;
-  std::string place;
-  if (const int32_t result = GetTemporaryPath(path, &place)) return result;
+  std::string temporaryPath;
+  if (const int32_t result = GetTemporaryPath(path, &temporaryPath)) return result;
   tagTAV* created = nullptr;
-  if (Tav_CreateInfobaseA(Tool()->manager, place.c_str(), nullptr, &created) == TAV_OK) {
+  if (Tav_CreateInfobaseA(Tool()->manager, temporaryPath.c_str(), nullptr, &created) == TAV_OK) {
     ownedInfobase_ = created;
     if (writer_.emplace(host_, ownedInfobase_, ReadOptions()).Start() == TAV_OK) return 0;
   }

@@ -78,21 +78,21 @@ int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   // Flat files and web pages use this English name in every language.
   if (name && platform::EqualNoCase(name, "Normal Level") && !FindPending(name) && !Find(name))
     name = normalName_.c_str();
-  Definition given(name ? name : normalName_, &block);
+  Definition definition(name ? name : normalName_, &block);
   if (tagTAVID id; name && Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK) {
-    if (given.mode != FLTDEF_REPLACE && std::ranges::count(existingLevels_, id)) {
-      keptDefinitions_.emplace_back(id, std::move(given));
+    if (definition.mode != FLTDEF_REPLACE && std::ranges::count(existingLevels_, id)) {
+      keptDefinitions_.emplace_back(id, std::move(definition));
       return 0;
     }
     // If the normal level still has a pending definition, write that first. Otherwise, it would later
     // overwrite this one.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
-    return First(earlier, MergeInto(id, given));
+    return First(earlier, MergeInto(id, definition));
   }
   Definition* entry = IsNormalLevel(name) ? &normal_ : FindPending(name);
   if (!entry) entry = &pending_.emplace_back(name, nullptr);
   if (entry->isDefined && block.mode != FLTDEF_REPLACE) return TFERR_NOT_REDEFINED;
-  *entry = std::move(given);
+  *entry = std::move(definition);
   needsNormalLevel_ |= entry == &normal_;
   return 0;
 }
@@ -122,13 +122,13 @@ int32_t Levels::CreatePending() {
 
 bool Levels::RecreateLevel(const char* name, const char* newName) {
   CreatePending();
-  tagTAVID before, id;
+  tagTAVID oldId, id;
   tagTAVSTYLE next = kNoNext;
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
-  if (IsNormalLevel(name) || Tav_GetLevelIDA(infobase_, name, &before) != TAV_OK ||
-      IsUsedAsNextLevel(before) ||  // the reference would become invalid
-      Tav_ReadLevelA(infobase_, &before, &next, &paraFormat, &charFormat) != TAV_OK ||
+  if (IsNormalLevel(name) || Tav_GetLevelIDA(infobase_, name, &oldId) != TAV_OK ||
+      IsUsedAsNextLevel(oldId) ||  // the reference would become invalid
+      Tav_ReadLevelA(infobase_, &oldId, &next, &paraFormat, &charFormat) != TAV_OK ||
       Tav_AddLevelA(infobase_, newName, name, &next, &paraFormat, &charFormat, nullptr, &id) != TAV_OK)
     return false;
   if (Tav_RemoveLevelA(infobase_, name) != TAV_OK) {  // because it has headings
@@ -136,12 +136,12 @@ bool Levels::RecreateLevel(const char* name, const char* newName) {
     return false;
   }
   for (Unlinked& item : unlinked_)
-    if (item.isLevel && item.id == before) item.id = id;
+    if (item.isLevel && item.id == oldId) item.id = id;
   return true;
 }
 
 bool Levels::IsUsedAsNextLevel(const tagTAVID& level) const {
-  const auto leadsThere = [&](CreateIterator create, auto getId, auto read) {
+  const auto refersToLevel = [&](CreateIterator create, auto getId, auto read) {
     std::vector<std::string> names;
     ListNames(infobase_, create, &names);
     return std::ranges::any_of(names, [&](const std::string& name) {
@@ -153,8 +153,8 @@ bool Levels::IsUsedAsNextLevel(const tagTAVID& level) const {
              read(infobase_, &id, &next, &paraFormat, &charFormat) == TAV_OK && next.next == level;
     });
   };
-  return leadsThere(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, Tav_ReadLevelA) ||
-         leadsThere(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_ReadParaStyleA);
+  return refersToLevel(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, Tav_ReadLevelA) ||
+         refersToLevel(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_ReadParaStyleA);
 }
 
 int32_t Levels::ApplyKeptDefinitions() {
@@ -228,10 +228,10 @@ int32_t Levels::WriteNormalLevel() {
 }
 
 int32_t Levels::MergePending() {
-  std::vector<std::string> present;
+  std::vector<std::string> existingNames;
   int32_t result =
-      host_.LogIfNotDefined(ListNames(infobase_, Tav_CreateLevelIteratorA, &present), msg::kLevel);
-  for (const std::string& name : present) {
+      host_.LogIfNotDefined(ListNames(infobase_, Tav_CreateLevelIteratorA, &existingNames), msg::kLevel);
+  for (const std::string& name : existingNames) {
     tagTAVID id;
     if (pending_.empty() || Tav_GetLevelIDA(infobase_, name.c_str(), &id) != TAV_OK || IsNone(id)) break;
     result = First(result, Write(name, pending_.front()));

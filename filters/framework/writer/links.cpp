@@ -15,14 +15,14 @@ using common::LinkType;
 
 constexpr std::string_view kWebCommand = "%@ ";  // a command that begins with this contains a web address
 
-std::string Cut(const char* text, size_t most) {
-  return text ? std::string(text, strnlen(text, most)) : std::string();
+std::string Truncate(const char* text, size_t maxLength) {
+  return text ? std::string(text, strnlen(text, maxLength)) : std::string();
 }
 
 template <class Block>
-bool TakeOtherInfobase(const Block& block, LinkData* link) {
+bool SetOtherInfobase(const Block& block, LinkData* link) {
   if (block.infobaseId) link->infobaseId = *block.infobaseId;
-  link->locator = Cut(block.locator, common::kMaxLinkLocator);
+  link->locator = Truncate(block.locator, common::kMaxLinkLocator);
   return block.infobaseId || block.locator;
 }
 
@@ -46,16 +46,17 @@ int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAV
   if (!IsEmpty(name) && Tav_GetLinkStyleIDA(infobase_, name, style) == TAV_OK) return 0;
 
   const flt::DefaultLinkStyle& defaults = *flt::FindDefaultLinkStyle(code);
-  const char* const usual = host_.Text(defaults.nameId);
-  if (!flt::UsesDefaultLinkStyle({code, data, number}, usual)) {
+  const char* const defaultName = host_.Text(defaults.nameId);
+  if (!flt::UsesDefaultLinkStyle({code, data, number}, defaultName)) {
     host_.Log(msg::kNotDefined, host_.Text(msg::kLinkStyle), name);
     return TFERR_NOT_DEFINED;
   }
-  if (Tav_GetLinkStyleIDA(infobase_, usual, style) == TAV_OK) return 0;
+  if (Tav_GetLinkStyleIDA(infobase_, defaultName, style) == TAV_OK) return 0;
   tagTAVCHARA format{sizeof format, TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR};
   format.underline = 1;
   format.textColor = defaults.color;
-  return host_.LogIfNotDefined(Tav_AddLinkStyleA(infobase_, usual, &format, nullptr, style), msg::kLinkStyle);
+  return host_.LogIfNotDefined(Tav_AddLinkStyleA(infobase_, defaultName, &format, nullptr, style),
+                               msg::kLinkStyle);
 }
 
 int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
@@ -112,32 +113,32 @@ int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
 }
 
 int32_t Links::DescribeJump(const FLTJUMPLINK& block, const tagTAVID* requestedId, LinkData* link) {
-  if (!TakeOtherInfobase(block, link)) {
+  if (!SetOtherInfobase(block, link)) {
     link->type = LinkType::kJump;
     return FindOrAddDestination(NullToEmpty(block.destination), requestedId, &link->id);
   }
   link->type = LinkType::kInterJump;
-  link->name = Cut(block.destination, common::kMaxLinkName);
+  link->name = Truncate(block.destination, common::kMaxLinkName);
   return 0;
 }
 
 int32_t Links::DescribeObject(const FLTOBJECTLINK& block, LinkData* link) {
   link->fitsWindow = block.fitsWindow != 0;
-  if (!TakeOtherInfobase(block, link)) {
+  if (!SetOtherInfobase(block, link)) {
     link->type = LinkType::kObject;
     const bool isEmbedded = platform::EqualNoCase(NullToEmpty(block.className), kOleClass);
     return FindObject(isEmbedded ? kOleClass : kHandlerObjectsClass, block.object, &link->id);
   }
   link->type = LinkType::kInterObject;
-  link->name = Cut(block.object, common::kMaxLinkName);
+  link->name = Truncate(block.object, common::kMaxLinkName);
   if (!platform::EqualNoCase(NullToEmpty(block.className), kHandlerObjectsClass))
-    link->className = Cut(block.className, common::kMaxLinkName);
+    link->className = Truncate(block.className, common::kMaxLinkName);
   return 0;
 }
 
 int32_t Links::DescribeQuery(const FLTQUERYLINK& block, LinkData* link) {
   link->showsOnlyHits = block.showsOnlyHits != 0;
-  const bool isOther = TakeOtherInfobase(block, link);
+  const bool isOther = SetOtherInfobase(block, link);
   link->type = isOther ? LinkType::kInterQuery : LinkType::kQuery;
   return Encode(isOther ? otherQueries_ : ownQueries_, block.query, link);
 }
@@ -146,7 +147,7 @@ int32_t Links::DescribeEndNote(const FLTQUERYNOTE& block, LinkData* link) {
   link->type = LinkType::kEndNote;
   link->width = PopupSizeOrDefault(block.width);
   link->height = PopupSizeOrDefault(block.height);
-  link->text = block.title ? Cut(block.title, common::kMaxLinkName) : host_.Text(msg::kEndNote);
+  link->text = block.title ? Truncate(block.title, common::kMaxLinkName) : host_.Text(msg::kEndNote);
   return Encode(ownQueries_, block.query, link);
 }
 

@@ -32,7 +32,7 @@ void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, co
   sink.WriteToken(token, ToInteger(&record), ToInteger(style));
 }
 
-bool TakeOne(size_t& count) {
+bool DecrementIfPositive(size_t& count) {
   if (count == 0) return false;
   --count;
   return true;
@@ -75,14 +75,14 @@ std::optional<int32_t> Writer::WriteLinkCode(TFCODE code, const void* data, uint
       context.sink->WriteToken(TXR_BOOKMARK, ToInteger(&id));
       return 0;
     case TF_START_LINK_TEXT:
-      return TakeOne(context.rejectedPopups) ? TFERR_REFUSED : EndContext(Kind::kPopup);
+      return DecrementIfPositive(context.rejectedPopups) ? TFERR_REFUSED : EndContext(Kind::kPopup);
     case TF_NOTE: {
       const int32_t result = BeginNote(static_cast<const FLTNOTE*>(data));
       if (&Current() == &context) ++context.rejectedNotes;
       return result;
     }
     case TF_END_NOTE:
-      return TakeOne(context.rejectedNotes) ? TFERR_REFUSED : EndContext(Kind::kNote);
+      return DecrementIfPositive(context.rejectedNotes) ? TFERR_REFUSED : EndContext(Kind::kNote);
     default:
       return std::nullopt;
   }
@@ -180,14 +180,14 @@ int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& block, const std::optional<
 int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* name, uint32_t mode,
                                 tagTAVID* id) {
   int32_t result = Tav_GetObjectIDA(infobase_, className, name, id);
-  std::string present;
+  std::string existing;
   if (result == TAV_NOT_FOUND) {
     result = CreateEmptyObject(infobase_, className, name, id);
   } else if (result == TAV_OK && mode != FLTDEF_REPLACE) {
-    result = ReadObject(infobase_, *id, &present, 1);
+    result = ReadObject(infobase_, *id, &existing, 1);
   }
   if (result != TAV_OK) return host_.LogFailure(result, msg::kCannotDefineObject, name);
-  if (!present.empty()) return TFERR_KEPT;
+  if (!existing.empty()) return TFERR_KEPT;
 
   MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, pendingResult_));
   Current().storeContent = [this, &content, id = *id] {
@@ -215,12 +215,12 @@ int32_t Writer::BeginNamedPopup(const FLTNOTE& block, uint32_t mode) {
 
 int32_t Writer::BeginInformation(const char* property, uint32_t mode) {
   const Properties properties(infobase_);
-  std::string present = mode == FLTDEF_REPLACE ? "" : properties.Read(property).value_or("");
-  if (present.ends_with('\0')) present.pop_back();
-  if (!present.empty() && mode != FLTDEF_APPEND) return TFERR_KEPT;
+  std::string existing = mode == FLTDEF_REPLACE ? "" : properties.Read(property).value_or("");
+  if (existing.ends_with('\0')) existing.pop_back();
+  if (!existing.empty() && mode != FLTDEF_APPEND) return TFERR_KEPT;
 
   PlainTextSink& content =
-      Push(Kind::kInformation, std::make_unique<PlainTextSink>(pendingResult_, std::move(present)));
+      Push(Kind::kInformation, std::make_unique<PlainTextSink>(pendingResult_, std::move(existing)));
   Current().storeContent = [this, &content, properties, property] {
     const int32_t stored = properties.Write(property, content.TakeText());
     return stored == TAV_OK ? 0 : host_.LogFailure(stored, msg::kCannotDefine, host_.Text(msg::kProperty));
@@ -241,11 +241,11 @@ int32_t Writer::ReplayCapture(uintptr_t handle) {
   const auto capture = captures_.find(handle);
   if (capture == captures_.end()) return TFERR_REFUSED;
   // Limits how much a record can grow, because even a small file can replay a text any number of times.
-  constexpr uint64_t kMostReplayed = 64 << 20;
-  if (replayedBytes_ > kMostReplayed) return 0;
+  constexpr uint64_t kMaxReplayedBytes = 64 << 20;
+  if (replayedBytes_ > kMaxReplayedBytes) return 0;
   replayedBytes_ += capture->second.size() + 1;
-  if (replayedBytes_ > kMostReplayed) {
-    host_.Log(msg::kTooMuchReplayed, uint32_t{kMostReplayed >> 20});
+  if (replayedBytes_ > kMaxReplayedBytes) {
+    host_.Log(msg::kTooMuchReplayed, uint32_t{kMaxReplayedBytes >> 20});
     return 0;
   }
   const auto write = [](void* self, uint32_t token, uintptr_t a, uintptr_t b) noexcept {

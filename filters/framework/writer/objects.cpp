@@ -12,7 +12,7 @@ namespace framework::infobase {
 namespace {
 
 // Returns the file extension of an object whose original file isn't known, and otherwise an empty string.
-std::string TypeOf(const FLTOBJECTDEF& block) {
+std::string GetFileExtension(const FLTOBJECTDEF& block) {
   if (!IsEmpty(block.originalFile)) return {};
   if (!IsEmpty(block.type)) return block.type;
   const std::string name = platform::GetFileName(NullToEmpty(block.file));
@@ -29,14 +29,14 @@ bool IsMacintoshPicture(const FLTOBJECTDEF& block) {
 }  // namespace
 
 int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
-  const std::optional<tagTAVID> present = LookUpObject(kHandlerObjectsClass, name);
-  if (present && block.mode != FLTDEF_REPLACE) {
-    if (!(block.flags & FLTOBJECT_LINKS_ONLY) && !HasSameContent(*present, name, block))
+  const std::optional<tagTAVID> existing = LookUpObject(kHandlerObjectsClass, name);
+  if (existing && block.mode != FLTDEF_REPLACE) {
+    if (!(block.flags & FLTOBJECT_LINKS_ONLY) && !HasSameContent(*existing, name, block))
       host_.Log(msg::kNotRedefined, kHandlerObjectsClass, name);
     return 0;
   }
-  const bool keepsImage = present && (block.flags & FLTOBJECT_LINKS_ONLY);
-  const int32_t result = keepsImage ? ReloadLinks(*present, block) : LoadByHandler(name, block);
+  const bool keepsImage = existing && (block.flags & FLTOBJECT_LINKS_ONLY);
+  const int32_t result = keepsImage ? ReloadLinks(*existing, block) : LoadByHandler(name, block);
   macintoshPictures_ += result == 0 && IsMacintoshPicture(block);
   if (result == 0 && platform::EqualNoCase(NullToEmpty(block.handler), kHypergraphicHandler))
     if (const std::optional<tagTAVID> id = LookUpObject(kHandlerObjectsClass, name))
@@ -50,15 +50,15 @@ bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOB
   if (HasFileContent(infobase_, existingId, block.file)) return true;
   if (!flt::ReadFileStart(NullToEmpty(block.file), 0)) return false;
   const Handler* const handler = FindHandler(host_, block.handler).handler;
-  const std::string spare = FindUnusedName(kHandlerObjectsClass);
+  const std::string temporaryName = FindUnusedName(kHandlerObjectsClass);
   tagTAVID id;
   block.id = nullptr;
-  if (!handler || Load(*handler, name, spare.c_str(), block, &id) != 0) return false;
+  if (!handler || Load(*handler, name, temporaryName.c_str(), block, &id) != 0) return false;
   std::string own, other;
   const bool isSame = ReadObject(infobase_, existingId, &own) == TAV_OK &&
                       ReadObject(infobase_, id, &other) == TAV_OK && own == other &&
                       handler->ReadLinks(infobase_, existingId) == handler->ReadLinks(infobase_, id);
-  Tav_DestroyObjectA(infobase_, kHandlerObjectsClass, spare.c_str());
+  Tav_DestroyObjectA(infobase_, kHandlerObjectsClass, temporaryName.c_str());
   return isSame;
 }
 
@@ -103,7 +103,7 @@ std::optional<tagTAVID> Objects::Find(const char* className, const char* name) {
 }
 
 std::optional<tagTAVID> Objects::FindPlacedObject(const char* className, const char* name) {
-  if (hasFallenBackOnOle_ && platform::EqualNoCase(className, kHandlerObjectsClass) &&
+  if (hasStoredAsOle_ && platform::EqualNoCase(className, kHandlerObjectsClass) &&
       !LookUpObject(className, name)) {
     if (const std::optional<tagTAVID> id = LookUpObject(kOleClass, name)) return id;
   }
@@ -117,25 +117,25 @@ std::optional<tagTAVID> Objects::LookUpObject(const char* className, const char*
 }
 
 std::string Objects::FindUnusedName(const char* className) const {
-  std::string spare = "~";
-  for (uint32_t number = 1; LookUpObject(className, spare.c_str()); ++number)
-    spare = "~" + std::to_string(number);
-  return spare;
+  std::string temporaryName = "~";
+  for (uint32_t number = 1; LookUpObject(className, temporaryName.c_str()); ++number)
+    temporaryName = "~" + std::to_string(number);
+  return temporaryName;
 }
 
 // Creates an object, or replaces the content of the existing object with this name. The existing one can't be
 // deleted and created again, because pictures and links refer to its ID, and new objects never get an old ID.
 int32_t Objects::MakeOrReplace(const char* className, const char* name, const Make& make) {
   tagTAVID id;
-  const std::optional<tagTAVID> present = LookUpObject(className, name);
-  if (!present) return make(name, &id);
+  const std::optional<tagTAVID> existing = LookUpObject(className, name);
+  if (!existing) return make(name, &id);
 
-  const std::string spare = FindUnusedName(className);
-  int32_t result = make(spare.c_str(), &id);
-  if (result == 0 && CopyObject(infobase_, id, *present) != TAV_OK)
+  const std::string temporaryName = FindUnusedName(className);
+  int32_t result = make(temporaryName.c_str(), &id);
+  if (result == 0 && CopyObject(infobase_, id, *existing) != TAV_OK)
     result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
-  if (LookUpObject(className, spare.c_str()) &&
-      Tav_DestroyObjectA(infobase_, className, spare.c_str()) != TAV_OK)
+  if (LookUpObject(className, temporaryName.c_str()) &&
+      Tav_DestroyObjectA(infobase_, className, temporaryName.c_str()) != TAV_OK)
     result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
   return result;
 }
@@ -155,7 +155,7 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
     // The handler has stored the path of the file that it has read. If this is a temporary file, keep only
     // its extension, in a name that readers recognize as temporary.
     const Properties properties(infobase_, *id);
-    if (const std::string type = TypeOf(block); !type.empty()) {
+    if (const std::string type = GetFileExtension(block); !type.empty()) {
       result = properties.WriteText(kOriginalFileProperty, "TMF1." + type);
     } else if (IsEmpty(block.originalFile)) {
       if (properties.Size(kOriginalFileProperty)) result = properties.Destroy(kOriginalFileProperty);
@@ -184,7 +184,7 @@ int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& bloc
     host_.Log(msg::kHandlerNotFound, block.handler, name);
     return TFERR_NOT_MADE;
   }
-  hasFallenBackOnOle_ = true;
+  hasStoredAsOle_ = true;
   const auto version =
       static_cast<uint16_t>(static_cast<uint8_t>(head[0]) << 8 | static_cast<uint8_t>(head[1]));
   return StoreOle(name, block, version, ole::kOle1HeaderSize);
@@ -206,9 +206,9 @@ int32_t Objects::StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t 
 
 int32_t Objects::StoreFile(const char* className, const char* name, const FLTOBJECTDEF& block,
                            size_t skippedBytes, const Describe& describe) {
-  const std::optional<tagTAVID> present = LookUpObject(className, name);
-  if (present && block.mode != FLTDEF_REPLACE) {
-    if (HasFileContent(infobase_, *present, block.file, skippedBytes)) return 0;
+  const std::optional<tagTAVID> existing = LookUpObject(className, name);
+  if (existing && block.mode != FLTDEF_REPLACE) {
+    if (HasFileContent(infobase_, *existing, block.file, skippedBytes)) return 0;
     host_.Log(msg::kNotRedefined, className, name);
     return TFERR_NOT_REDEFINED;
   }

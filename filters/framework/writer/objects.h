@@ -54,7 +54,7 @@ class Objects {
 
   const Host& host_;
   tagTAV* infobase_;
-  bool hasFallenBackOnOle_ = false;
+  bool hasStoredAsOle_ = false;
   std::vector<tagTAVID> hypergraphics_;
   size_t macintoshPictures_ = 0;
 };

@@ -10,7 +10,7 @@ std::string_view View(const common::ByteWriter& bytes) {
   return {reinterpret_cast<const char*>(bytes.Get().data()), bytes.Size()};
 }
 
-void PutId(common::ByteWriter& bytes, const tagTAVID& id) {
+void WriteId(common::ByteWriter& bytes, const tagTAVID& id) {
   for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) bytes.WriteU32(word);
 }
 
@@ -31,7 +31,7 @@ int32_t Definitions::SetObjectProperty(const char* property, const char* object,
     return TFERR_NOT_DEFINED;
   }
   common::ByteWriter value;
-  PutId(value, id);
+  WriteId(value, id);
   value.Append(suffix);
   return host_.LogIfNotDefined(properties_.Write(property, View(value)), msg::kProperty);
 }
@@ -51,17 +51,17 @@ int32_t Definitions::SetDefaultPartition(const char* level, uint32_t mode) {
     host_.Log(msg::kNoSuchLevel, level);
     return TFERR_NOT_DEFINED;
   }
-  tagTAVID present{};
-  Tav_GetDefPartitionID(infobase_, &present);
-  if (mode != FLTDEF_REPLACE && !IsNone(present)) return 0;
+  tagTAVID current{};
+  Tav_GetDefPartitionID(infobase_, &current);
+  if (mode != FLTDEF_REPLACE && !IsNone(current)) return 0;
   return host_.LogIfNotDefined(Tav_SetDefPartitionID(infobase_, &*id), msg::kLevel);
 }
 
 int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& block) {
   uint32_t size = 0;
-  const bool isSet =
+  const bool hasValue =
       Tav_GetPropertySizeA(infobase_, block.item, block.itemKind, name, &size) == TAV_OK && size > 0;
-  if (isSet && block.mode != FLTDEF_REPLACE) return TFERR_KEPT;
+  if (hasValue && block.mode != FLTDEF_REPLACE) return TFERR_KEPT;
   return host_.LogIfNotDefined(Tav_WritePropertyA(infobase_, block.item, block.itemKind, name, block.data,
                                                   block.data ? block.length : 0),
                                msg::kProperty);
@@ -77,7 +77,7 @@ int32_t Definitions::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListSet
       continue;
     }
     for (const uint32_t settings : {kColumnSize, column.width, column.kind}) value.WriteU32(settings);
-    PutId(value, field);
+    WriteId(value, field);
   }
   if (value.Size() == 0) return 0;
   FLTPROPERTYDEF block{};

@@ -8,8 +8,8 @@ namespace framework::infobase {
 
 class RecordOutput {
  public:
-  RecordOutput(const Host& host, PendingResult& trouble, tagTAV* infobase)
-      : host_(host), pendingResult_(trouble), infobase_(infobase) {}
+  RecordOutput(const Host& host, PendingResult& pendingResult, tagTAV* infobase)
+      : host_(host), pendingResult_(pendingResult), infobase_(infobase) {}
   RecordOutput(const RecordOutput&) = delete;
   RecordOutput& operator=(const RecordOutput&) = delete;
 

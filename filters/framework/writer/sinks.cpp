@@ -57,7 +57,8 @@ void RecordSink::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
   host_.Log(msg::kImportStopped);
 }
 
-MemorySink::MemorySink(const Host& host, PendingResult& trouble) : host_(host), pendingResult_(trouble) {
+MemorySink::MemorySink(const Host& host, PendingResult& pendingResult)
+    : host_(host), pendingResult_(pendingResult) {
   write = [](tagTAVWRITE* sink, const void* bytes, uint32_t count) noexcept {
     try {
       static_cast<MemorySink*>(sink)->bytes_.append(static_cast<const char*>(bytes), count);

@@ -46,8 +46,8 @@ class TokenSink {
 // Passes the tokens of all records to a procedure, until the procedure asks to stop.
 class RecordSink : public TokenSink {
  public:
-  RecordSink(const Host& host, PendingResult& trouble, TXRPROC proc, void* context)
-      : host_(host), pendingResult_(trouble), proc_(proc), context_(context) {}
+  RecordSink(const Host& host, PendingResult& pendingResult, TXRPROC proc, void* context)
+      : host_(host), pendingResult_(pendingResult), proc_(proc), context_(context) {}
 
   // The first record exists from the start, so no TXR_RECORD_BREAK is written for it.
   void BeginRecord(const tagTAVID* requestedId);
@@ -72,7 +72,7 @@ class RecordSink : public TokenSink {
 // Creates the record text of a popup, a page header or the like in memory.
 class MemorySink : public TokenSink, private tagTAVWRITE {
  public:
-  MemorySink(const Host& host, PendingResult& trouble);
+  MemorySink(const Host& host, PendingResult& pendingResult);
   ~MemorySink() override;
   MemorySink(const MemorySink&) = delete;
   MemorySink& operator=(const MemorySink&) = delete;
@@ -91,8 +91,8 @@ class MemorySink : public TokenSink, private tagTAVWRITE {
 // Keeps only text, tabs and line ends, and rejects all other tokens.
 class PlainTextSink : public TokenSink {
  public:
-  PlainTextSink(PendingResult& trouble, std::string start)
-      : pendingResult_(trouble), text_(std::move(start)) {}
+  PlainTextSink(PendingResult& pendingResult, std::string start)
+      : pendingResult_(pendingResult), text_(std::move(start)) {}
 
   std::string TakeText();
 

@@ -74,8 +74,8 @@ int32_t TableWriter::BreakCell() {
   return ignoresBreaks_ ? TFERR_NOT_HANDLED : MoveToNextCell();
 }
 
-void TableWriter::WriteFormat(const tagTAVTABLE& given) {
-  tagTAVTABLE format = given;
+void TableWriter::WriteFormat(const tagTAVTABLE& tableFormat) {
+  tagTAVTABLE format = tableFormat;
   format.columnCount = std::min<uint32_t>(format.columnCount, TAVTABLE_MAX_COLUMNS);
   sink_.WriteToken(TXR_TABLEFORMAT, ToInteger(&format));
   hasFormat_ = true;

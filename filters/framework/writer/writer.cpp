@@ -33,8 +33,8 @@ int32_t Writer::Start() {
 template <class Work>
 int32_t Writer::CatchExceptions(Work work) noexcept {
   int32_t result = flt::CatchExceptions(&host_.Tool(), work);
-  if (const int32_t below = pendingResult_.TakeResult(); result == 0 || (result > 0 && below < 0))
-    result = below;
+  if (const int32_t pending = pendingResult_.TakeResult(); result == 0 || (result > 0 && pending < 0))
+    result = pending;
   if (result < 0 && currentError_ == 0) {
     currentError_ = result;
     ++disableCount_;
@@ -83,9 +83,9 @@ int32_t Writer::Finish(const char* title) noexcept {
 // Returns 0 if the code has all required arguments and is allowed at this position.
 int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
   const flt::CodeInfo& info = flt::GetCodeInfo(code);
-  if (const int32_t lack = flt::Code{code, data, number}.CheckArguments()) {
-    host_.Log(lack == TFERR_NEEDS_NUMBER ? msg::kCodeNeedsNumber : msg::kCodeNeedsData, info.name);
-    return lack;
+  if (const int32_t missing = flt::Code{code, data, number}.CheckArguments()) {
+    host_.Log(missing == TFERR_NEEDS_NUMBER ? msg::kCodeNeedsNumber : msg::kCodeNeedsData, info.name);
+    return missing;
   }
   if (Current().Excludes(info.classes)) return TFERR_REFUSED;
   if ((info.classes & TFCLASS_IN_RECORD) && IsInRecords() && !records_->IsOpen()) {
@@ -98,7 +98,7 @@ int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
 
 int32_t Writer::DispatchCode(TFCODE code, const void* data, uintptr_t number) {
   if (code < flt::kFirstCode - 1 || code > TF_GET_RECORD_COUNT) return TFERR_NOT_HANDLED;
-  if (const int32_t refusal = Check(code, data, number)) return refusal;
+  if (const int32_t rejection = Check(code, data, number)) return rejection;
 
   std::optional<int32_t> result = WriteTextCode(code, data, number);
   if (!result) result = WriteFormatCode(code, data);
@@ -157,10 +157,11 @@ std::optional<int32_t> Writer::WriteObjectCode(TFCODE code, const void* data, ui
 }
 
 int32_t Writer::PlaceObject(const char* className, const char* name, uintptr_t placement) {
-  static constexpr tagTAVXPICTURE kAsItIs{sizeof(tagTAVXPICTURE)};
+  static constexpr tagTAVXPICTURE kDefaultPlacement{sizeof(tagTAVXPICTURE)};
   const std::optional<tagTAVID> id = objects_.FindPlacedObject(className, name);
   if (!id) return TFERR_NOT_DEFINED;
-  Current().WriteContentToken(TXR_PICTURE, ToInteger(&*id), placement ? placement : ToInteger(&kAsItIs));
+  Current().WriteContentToken(TXR_PICTURE, ToInteger(&*id),
+                              placement ? placement : ToInteger(&kDefaultPlacement));
   return 0;
 }
 

@@ -14,7 +14,7 @@ using testing::Not;
 class WriterTest : public InfobaseBench {
  protected:
   struct Case {
-    const char *codes, *records, *answers = "", *log = "", *options = "";
+    const char *codes, *records, *results = "", *log = "", *options = "";
   };
   // Runs each case in a new infobase that has a level and some styles.
   void Check(std::initializer_list<Case> cases) {
@@ -23,14 +23,14 @@ class WriterTest : public InfobaseBench {
     for (const Case& test : cases) {
       SCOPED_TRACE(test.codes);
       CreateEmptyInfobase();
-      EXPECT_EQ(ImportCodes(definitions + test.codes, test.options), test.answers);
+      EXPECT_EQ(ImportCodes(definitions + test.codes, test.options), test.results);
       EXPECT_EQ(TakeLogMessages(), test.log);
       EXPECT_EQ(ExportRecords(), test.records);
     }
   }
 };
 
-TEST_F(WriterTest, ARenamedLevelStillFollowsItsStyles) {
+TEST_F(WriterTest, RenamedLevelStillFollowsStyle) {
   ImportCodes("ADD_LEVEL('X') DEFINE_PARA_STYLE('P', {nextKind=1 nextName='X'}) RENAME_LEVEL('X', 'Y')");
   EXPECT_THAT(ExportCodes(), HasSubstr("nextName='Y'"));
 }
@@ -116,7 +116,7 @@ TEST_F(WriterTest, Tables) {
   });
 }
 
-TEST_F(WriterTest, LinksAndWhatIsNested) {
+TEST_F(WriterTest, LinksPopupsAndNotes) {
   Check({
       {"RECORD_NEW PROGRAM_LINK({command='%@ http://a'}) 'a' END_LINK END_LINK",
        "RECORD_NEW WWW_URL_LINK('http://a', 'Program') 'a' END_LINK", "END_LINK=101"},
@@ -143,7 +143,7 @@ TEST_F(WriterTest, LinksAndWhatIsNested) {
   });
 }
 
-TEST_F(WriterTest, StoresLongScriptsWholeAndGoesOnAfterOneThatIsTooLong) {
+TEST_F(WriterTest, StoresLongScriptsAndContinuesAfterTooLongOne) {
   const std::string script(30000, 's');
   EXPECT_EQ(
       ImportCodes("RECORD_NEW SCRIPT_LINK('" + script + "') 'a' SCRIPT_LINK('" + script + script + "') 'b'"),
@@ -152,13 +152,13 @@ TEST_F(WriterTest, StoresLongScriptsWholeAndGoesOnAfterOneThatIsTooLong) {
   EXPECT_EQ(ExportRecords(), "RECORD_NEW SCRIPT_LINK('" + script + "', 'Script') 'a' END_LINK 'b'");
 }
 
-TEST_F(WriterTest, QueriesOfTheOlderSyntaxAreRewrittenAndWrongOnesReported) {
+TEST_F(WriterTest, ConvertsOldQueriesAndReportsInvalidOnes) {
   ImportCodes("RECORD_NEW QUERY_LINK({query='[Group g: a]'}) 'a' QUERY_LINK({query='[CQC:Nobody]b'}) 'b'");
   EXPECT_THAT(TakeLogMessages(), HasSubstr("Cannot encode Query \"[CQC:Nobody]b\""));
   EXPECT_EQ(ExportRecords(), "RECORD_NEW QUERY_LINK({style='Query' query='([Group g]a)'}) 'a' END_LINK 'b'");
 }
 
-TEST_F(WriterTest, QueriesMayBeInAnotherLanguageThanTheInfobase) {
+TEST_F(WriterTest, AcceptsQueriesInOtherLanguages) {
   ImportCodes(
       "RECORD_NEW QUERY_LINK({query='[Gruppe g] oder a'}) 'a' END_LINK QUERY_LINK({query='a oder b'}) 'b'");
   EXPECT_EQ(TakeLogMessages(), "");
@@ -167,7 +167,7 @@ TEST_F(WriterTest, QueriesMayBeInAnotherLanguageThanTheInfobase) {
             "QUERY_LINK({style='Query' query='a or b'}) 'b' END_LINK");
 }
 
-TEST_F(WriterTest, DefinitionsAreKeptUnlessTheirModeReplaces) {
+TEST_F(WriterTest, KeepsDefinitionsUnlessModeReplacesThem) {
   const std::string first =
       "TITLE('a\\x09b') AUTHOR 'A' END_RESOURCE HEADER 'h' END_HEADER DEFINE_CHAR_STYLE('C', "
       "{char={bold=1}}) DEFINE_FIELD('F', {type=1}) ";
@@ -186,7 +186,7 @@ TEST_F(WriterTest, DefinitionsAreKeptUnlessTheirModeReplaces) {
   EXPECT_THAT(codes, HasSubstr("DEFINE_CHAR_STYLE('C', {char={italic=1}})"));
 }
 
-TEST_F(WriterTest, LevelsTakeThePlacesOfThoseThatAreThere) {
+TEST_F(WriterTest, MapsNewLevelsToExistingOnes) {
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('x')"), "ADD_LEVEL=113");
   ImportCodes("ADD_LEVEL('B') ADD_LEVEL('A') ADD_LEVEL('C') RECORD_NEW('A') RECORD_NEW('B') RECORD_NEW('C')",
               "{Options:MergeLevels=1}");
@@ -194,7 +194,7 @@ TEST_F(WriterTest, LevelsTakeThePlacesOfThoseThatAreThere) {
   EXPECT_EQ(ExportRecords(), "RECORD_NEW('Y') RECORD_NEW('X') RECORD_NEW('C') RECORD_NEW");
 }
 
-TEST_F(WriterTest, ImportedTextLeavesTheLookOfLevelsAlone) {
+TEST_F(WriterTest, KeepsFormatOfExistingLevels) {
   ImportCodes("ADD_LEVEL('X') DEFINE_LEVEL_STYLE('X', {char={size=300}}) RECORD_NEW('X') 'a'");
   const auto size = [&](const std::string& codes) {
     ImportCodes(codes, "{Options:KeepLevels=1}");
@@ -206,7 +206,7 @@ TEST_F(WriterTest, ImportedTextLeavesTheLookOfLevelsAlone) {
   EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {mode=1 char={size=200}}) RECORD_NEW('X') 'b'"), "size=200");
 }
 
-TEST_F(WriterTest, HeadingsOfNewLevelsAreRefusedWhileOthersHaveTheInfobase) {
+TEST_F(WriterTest, RejectsNewLevelsWhileOthersUseInfobase) {
   ImportCodes("ADD_LEVEL('X')");
   Save();
   ReopenInfobase();
@@ -224,14 +224,14 @@ TEST_F(WriterTest, HeadingsOfNewLevelsAreRefusedWhileOthersHaveTheInfobase) {
   EXPECT_THAT(ExportRecords(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
 }
 
-TEST_F(WriterTest, AFileThatNoInfobaseCanStoreIsRefusedAtOnce) {
+TEST_F(WriterTest, RejectsFilesLargerThan4GB) {
   WriteTestFile("film", "");
   std::filesystem::resize_file("film", uint64_t{1} << 32);
   ImportCodes("DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='film'})");
   EXPECT_THAT(TakeLogMessages(), testing::HasSubstr("'film' is larger than 4 GB"));
 }
 
-TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
+TEST_F(WriterTest, ReplacesObjectInPlaceAndKeepsItAfterFailure) {
   WriteTestFile("old", "Picture old"), WriteTestFile("new", "HyperGraphic new"),
       WriteTestFile("bad", "damaged"), WriteTestFile("links", "p");
   const auto define = [](const char* block) {
@@ -259,7 +259,7 @@ TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
   EXPECT_THAT(codes, testing::EndsWith("BRIXA_OBJECT('p', {}) DATA_LINK('d', 'Data') 'a' END_LINK"));
 }
 
-TEST_F(WriterTest, OnlyAnotherFileOfAKnownNameIsReported) {
+TEST_F(WriterTest, WarnsOnlyIfRedefinedObjectHasDifferentContent) {
   // The handler stores only the first line of a file.
   for (const char* file : {"one", "same"}) WriteTestFile(file, "HyperGraphic q\nmore");
   WriteTestFile("other", "Picture");
@@ -268,32 +268,32 @@ TEST_F(WriterTest, OnlyAnotherFileOfAKnownNameIsReported) {
                     data = "DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='";
   const struct {
     const char* file;
-    std::string answers, said;
+    std::string results, messages;
   } kDefinitions[] = {
       {"one", "", ""},
       {"same", "", ""},
       {"other", "DEFINE_OLE_OBJECT=113 DEFINE_CLASS_OBJECT=113",
        "Brixa Objects 'p' Not ReDefined, new def ignored\nOle 'o' Not ReDefined, new def ignored\n"
        "Data 'd' Not ReDefined, new def ignored"}};
-  for (const auto& [file, answers, said] : kDefinitions) {
+  for (const auto& [file, results, messages] : kDefinitions) {
     std::string codes;
     for (const std::string& code : {picture, ole, data}) codes += code + file + "'}) ";
-    EXPECT_EQ(ImportCodes(codes), answers);
-    EXPECT_EQ(TakeLogMessages(), said);
+    EXPECT_EQ(ImportCodes(codes), results);
+    EXPECT_EQ(TakeLogMessages(), messages);
   }
   std::vector<std::string> names;
   ListObjects(infobase_, kHandlerObjectsClass, &names);
   EXPECT_THAT(names, testing::ElementsAre("p"));
 }
 
-TEST_F(WriterTest, PicturesThatCannotBeShownAreCounted) {
+TEST_F(WriterTest, CountsUnsupportedPictures) {
   WriteTestFile("mac", "Picture p");
   const std::string define = "DEFINE_BRIXA_OBJECT('p', {file='mac' type='pct' handler='Picture'}) ";
   ImportCodes(define + define + "DEFINE_BRIXA_OBJECT('q', {file='mac' type='PICT' handler='Picture'})");
   EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kMacintoshPictures, {2}));
 }
 
-TEST_F(WriterTest, APictureKeepsItsTypeWithoutItsFile) {
+TEST_F(WriterTest, StoresPictureTypeWithoutFileName) {
   WriteTestFile("TMF7.png", "Picture p"), WriteTestFile("q", "Picture q");
   ImportCodes(
       "DEFINE_BRIXA_OBJECT('p', {file='TMF7.png' handler='Picture'}) "
@@ -304,7 +304,7 @@ TEST_F(WriterTest, APictureKeepsItsTypeWithoutItsFile) {
                              HasSubstr("OK_BRIXA_OBJECT('q', {type='gif' handler='Picture'})")));
 }
 
-TEST_F(WriterTest, HypergraphicsFindWhatComesBehindThem) {
+TEST_F(WriterTest, ResolvesHypergraphicLinksToLaterObjects) {
   WriteTestFile("map", "HyperGraphic plan"), WriteTestFile("plan", "Picture");
   ImportCodes(
       "DEFINE_BRIXA_OBJECT('map', {file='map' handler='hypergraphic'}) "
@@ -314,7 +314,7 @@ TEST_F(WriterTest, HypergraphicsFindWhatComesBehindThem) {
   EXPECT_EQ(Properties(infobase_, map).Read("FOUND"), "+");
 }
 
-TEST_F(WriterTest, AnOlderEmbeddedObjectNeedsNoHandler) {
+TEST_F(WriterTest, StoresOle1ObjectWithoutHandler) {
   WriteTestFile("ole", std::string("\1\2Static\0\0\0\0\0\0\0\0\0\0bytes", 23));
   EXPECT_EQ(
       ImportCodes(
@@ -326,7 +326,7 @@ TEST_F(WriterTest, AnOlderEmbeddedObjectNeedsNoHandler) {
   EXPECT_THAT(files_, testing::ElementsAre("bytes"));
 }
 
-TEST_F(WriterTest, ReplaysWhatItHasCaptured) {
+TEST_F(WriterTest, ReplaysCapturedText) {
   InfobaseWriter writer(Start(), infobase_, nullptr, nullptr);
   uintptr_t capture = 0;
   for (const flt::Code& code : {flt::Code{TF_RECORD_NEW},
@@ -343,7 +343,7 @@ TEST_F(WriterTest, ReplaysWhatItHasCaptured) {
   EXPECT_EQ(ExportRecords(), "RECORD_NEW 'ba' TABS(-, 1) 'a' TABS(-, 1)");
 }
 
-TEST_F(WriterTest, ARecordRepeatsOnlySoMuch) {
+TEST_F(WriterTest, LimitsRepeatedTextPerRecord) {
   const std::string text(10 << 20, 'a');
   InfobaseWriter writer(Start(), infobase_, nullptr, nullptr);
   uintptr_t capture = 0;
@@ -360,7 +360,7 @@ TEST_F(WriterTest, ARecordRepeatsOnlySoMuch) {
   EXPECT_EQ(TakeLogMessages(), flt::GetMessageText(msg::kTooMuchReplayed, {64}));
 }
 
-TEST_F(WriterTest, ARecordWhoseIdIsTakenGetsAnother) {
+TEST_F(WriterTest, AssignsNewIdIfRequestedOneIsTaken) {
   ImportCodes("RECORD_NEW(-, #70) 'a' RECORD_NEW(-, #70) 'b' RECORD_NEW(-, #50) 'c'");
   EXPECT_THAT(TakeLogMessages(), testing::StartsWith("Duplicate Record ID: "));
   EXPECT_THAT(ExportCodes("RejectDef=1", "RecID=1"),
@@ -368,23 +368,23 @@ TEST_F(WriterTest, ARecordWhoseIdIsTakenGetsAnother) {
                   R"(RECORD_NEW\(-, #70\) 'a' RECORD_NEW\(-, #7[1-9]\) 'b' RECORD_NEW\(-, #50\) 'c')"));
 }
 
-TEST_F(WriterTest, AStopStandsUntilTheWriterIsEnabledAndIsTheResultOfTheClose) {
+TEST_F(WriterTest, StaysStoppedUntilEnabledAndReportsStopOnClose) {
   int tokens = 0;
   InfobaseWriter writer(
       Start(), infobase_,
       [](void* count, uint32_t, uintptr_t, uintptr_t) { return int{++*static_cast<int*>(count) != 1}; },
       &tokens);
-  std::vector<int32_t> answers;
+  std::vector<int32_t> results;
   for (const TFCODE code : {TF_RECORD_NEW, TF_TAB, TF_TAB, TF_DISABLE, TF_ENABLE, TF_TAB, TF_ENABLE, TF_TAB})
-    answers.push_back(writer.WriteCode({code}));
-  EXPECT_THAT(answers, testing::ElementsAre(0, -911, -911, -911, -911, -911, 0, 0));
+    results.push_back(writer.WriteCode({code}));
+  EXPECT_THAT(results, testing::ElementsAre(0, -911, -911, -911, -911, -911, 0, 0));
   EXPECT_EQ(tokens, 2);
   EXPECT_EQ(TakeLog().size(), 1);
   EXPECT_EQ(writer.Close(), TFERR_RECORD_STOPPED);
   EXPECT_EQ(writer.Close(), 0);
 }
 
-TEST_F(WriterTest, AFullDiskIsTheResultOfTheClose) {
+TEST_F(WriterTest, CloseReportsFullDisk) {
   InfobaseWriter writer(Start());
   ASSERT_EQ(writer.Open("full.tav"), 0);
   rlimit usual;
@@ -402,7 +402,7 @@ TEST_F(WriterTest, AFullDiskIsTheResultOfTheClose) {
   EXPECT_THAT(TakeLog(), testing::SizeIs(testing::AllOf(testing::Ge(1), testing::Le(3))));
 }
 
-TEST_F(WriterTest, AConversionGetsTheTitleOfItsBuildAndSaysWhyItCannotOpen) {
+TEST_F(WriterTest, UsesTitleOfBuildAndReportsWhyOutputCannotOpen) {
   _FLTBUILDINFO build{.title = "Built"};
   tool_.buildInfo = &build;
   ImportCodes("TITLE('Source')");

@@ -68,7 +68,7 @@ class InfobaseFilters : public platform::TestFolder {
   tagTOOLSESSION* tool_ = nullptr;
 };
 
-TEST_F(InfobaseFilters, ConvertAnInfobaseIntoACopyAndIntoItsWords) {
+TEST_F(InfobaseFilters, ConvertInfobaseToCopyAndToWordList) {
   for (const char* reader : {"Infobase", "InfobaseTerms"}) {
     const tagFLTFILENODE from{.file = "a.tav", .tool = reader}, to{.file = reader, .tool = "Infobase"};
     const tagFLTFILELIST input{.first = &from}, output{.first = &to};
@@ -79,7 +79,7 @@ TEST_F(InfobaseFilters, ConvertAnInfobaseIntoACopyAndIntoItsWords) {
   EXPECT_THAT(TextsOf(Open("InfobaseTerms")), ElementsAre("onethreetwo"));
 }
 
-TEST_F(InfobaseFilters, ImportIntoAnOpenInfobaseOrForItsOwner) {
+TEST_F(InfobaseFilters, ImportIntoOpenInfobaseOrProcedure) {
   Make("b.tav", {"own"});
   tagTAV* const infobase = Open("b.tav");
   Texts taken(1);
@@ -96,7 +96,7 @@ TEST_F(InfobaseFilters, ImportIntoAnOpenInfobaseOrForItsOwner) {
   EXPECT_TRUE(Tav_IsModified(infobase));
 }
 
-TEST_F(InfobaseFilters, GoOnWithTheNextSourceAfterOneThatHasStoppedTheWriter) {
+TEST_F(InfobaseFilters, ContinueWithNextSourceAfterProcedureStopped) {
   struct Stopper {
     Texts texts = Texts(1);
     bool hasStopped = false;
@@ -115,7 +115,7 @@ TEST_F(InfobaseFilters, GoOnWithTheNextSourceAfterOneThatHasStoppedTheWriter) {
   EXPECT_THAT(stopper.texts, ElementsAre("", "one", "two", "three"));
 }
 
-TEST_F(InfobaseFilters, ExportChosenRecordsOfSeveralInfobases) {
+TEST_F(InfobaseFilters, ExportSelectedRecordsFromSeveralInfobases) {
   Make("b.tav", {"four"});
   tagTAV *const first = Open("a.tav"), *const second = Open("b.tav");
   TXRPROC proc = nullptr;
