@@ -16,7 +16,8 @@ class Remapper final : public flt::ChainFilter {
   int32_t WriteCode(const flt::Code& code) override;
 
   static constexpr std::string_view kLevelSection = "Level Styles", kUsesLevelsOption = "Use Level Styles";
-  // Returns the styles that are converted to levels, with their levels, from the highest to the lowest.
+  // Returns all styles that are converted to levels, each with the name of its level. The highest level is
+  // first.
   static flt::OptionEntries ReadOrderedLevels(const tagFLTOPTREAD* options);
   static std::string GetLevelSection(size_t number);
 
@@ -45,7 +46,7 @@ class FileSplitter final : public flt::ChainFilter {
  private:
   std::string level_, pattern_;
   bool resendsDefinitions_;
-  // The code that announces a heading comes before the heading's record. It must be held back, because this
+  // The code that announces a heading comes before the record with the heading. It is held back, because the
   // record may begin the next output.
   bool holdsHeading_ = false;
 };
@@ -59,7 +60,8 @@ int32_t ConvertFiles(const flt::StepCall& call);
 int32_t ExtractInfobase(const flt::StepCall& call);
 int32_t TransformFiles(const flt::StepCall& call);
 
-// These values of the options "Language" and "Compression" mean that the user has not chosen anything else.
+// Values of the options "Language" and "Compression" that stand for the default language and the current
+// compression.
 constexpr char kDefaultLanguage[] = "Default";
 constexpr int32_t kKeepCompression = 83;
 

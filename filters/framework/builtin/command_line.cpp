@@ -13,8 +13,8 @@ namespace {
 
 constexpr uint64_t kStatusInterval = 200;
 
-// Splits the command line into arguments. The paths are inserted only afterward, and as full paths, so that
-// no part of a file name can become an argument or option.
+// Splits the command line into arguments, and then inserts the full paths of the input and output. Because of
+// this order, no part of a file name can become an argument or option.
 std::vector<std::string> MakeArguments(const std::string& line, const flt::TransformCall& call) {
   std::vector<std::string> arguments = platform::SplitCommandLine(line);
   for (std::string& argument : arguments) {
@@ -60,8 +60,8 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
     messages.FltLogMessage(msg::kCannotStartCommand, {line, result.code});
     return TFERR_GENERAL;
   }
-  // If a program in a script crashes, the shell returns 128 plus the signal. Use the same code for programs
-  // that have been started directly.
+  // If a program crashes in a script, the shell returns 128 plus the number of the signal. Use the same
+  // numbers if the program itself has crashed.
   constexpr int kSignalBase = 128, kMaxSignal = 64;
   const int code = result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0);
   messages.FltLogMessage(msg::kCommandReturned, {name, code});
@@ -78,8 +78,7 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
         TFERR_GENERAL, common::FormatPrintf(messages.GetString(msg::kCommandWroteNothing), {code}));
   }
   messages.FltLogMessage(msg::kCommandMayBeIncomplete, {name, code});
-  // The output may be incomplete. Make it older than the input, so that the next run doesn't consider it up
-  // to date.
+  // The output may be incomplete. Make it older than the input, so that the next run creates it again.
   std::filesystem::last_write_time(call.output, GetFileTime(call.input) - std::chrono::seconds(2), missing);
   return 0;
 }

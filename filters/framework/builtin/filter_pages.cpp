@@ -49,8 +49,8 @@ class LevelStylesPage final : public PageProcedure {
       writer.BeginSection(Remapper::GetLevelSection(i), false);
       writer.WriteEntry(rows_[i].name, rows_[i].text);
     }
-    // The registered options may contain a longer list. In that case, an empty section marks the end of the
-    // new list, so that no old entries follow it.
+    // The registered options may contain a longer list. An empty section after the last level keeps its
+    // remaining entries from being added to the new list.
     const std::string next = Remapper::GetLevelSection(rows_.size());
     if (!FltOptGetEntries(data_.reader, next).empty()) writer.BeginSection(next, false);
   }

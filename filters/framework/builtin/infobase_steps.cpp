@@ -46,8 +46,8 @@ class InfobaseStep : protected flt::Messages {
     if (result == TAV_OK) return;
     const std::string reason = Tav_GetErrorA();
     const FLTLOGTYPE type = flt::ParseMessage(GetString(message)).type;
-    // The log may leave out messages of this class. In that case, return the reason, so that the message
-    // about the failed step contains it.
+    // The log may hide messages of this class. In that case, the reason is included in the message about the
+    // failed step.
     if (Tool()->logObject && type > Tool()->logObject->GetHighestClass())
       Fail(FailWithReason(TFERR_GENERAL, reason));
     FltLogMessage(message, {reason});
@@ -65,7 +65,7 @@ class InfobaseStep : protected flt::Messages {
     Fail(TFERR_FILE);
   }
 
-  // Ends the step if somebody has the file open. This is checked before the work begins.
+  // Ends the step if somebody else has the file open. Called before the work begins.
   void CheckNotOpenElsewhere(const std::string& path) const {
     const int problem = platform::CheckNotOpen(path);
     if (problem != platform::kFileNotFound) CheckFile(problem, path);
@@ -87,7 +87,7 @@ class InfobaseStep : protected flt::Messages {
     CheckFile(error, output);
   }
 
-  // Shows the user what the step is doing now. Returns `stage`.
+  // Shows the user what the step is doing now. Returns `stage` for use as the context of progress callbacks.
   ProgressStage BeginStage(const ProgressStage& stage, uint32_t text) const {
     if (!UpdateStatus(stage.base, 0, "", GetString(text))) Fail(TFERR_CANCELLED);
     return stage;
@@ -183,8 +183,8 @@ class CreateStep : InfobaseStep {
     return options;
   }
 
-  // Opens the master infobase, on which the new edition is based. Without a master, the shadows that contain
-  // the readers' notes would not fit the new edition.
+  // Opens the master infobase, which is the edition that readers have now. Without it, their notes, which are
+  // stored in shadow files, would not fit the new edition.
   void OpenMaster() {
     if (Build().master.empty()) return FltLogMessage(msg::kNoMaster);
     const int32_t result = TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_);
@@ -193,8 +193,8 @@ class CreateStep : InfobaseStep {
     CheckCall(result, msg::kCannotOpenMaster);
   }
 
-  // Warns the user if the infobase that is about to be replaced is a different edition than the master. The
-  // notes of its readers would then appear in the wrong places.
+  // If the infobase that is about to be replaced is a different edition than the master, warns the user. The
+  // notes of people who read this edition would end up at the wrong text.
   void WarnOfOtherEdition(const std::string& output) {
     InfobasePtr replaced;
     if (TryOpen(output, Build().passPhrase, kFileAlone, &replaced) != TAV_OK) return;
@@ -292,8 +292,8 @@ class OptimizeStep : InfobaseStep {
     // Opening the infobase undoes changes that a crashed program has left unfinished. This requires write
     // access, so do it before the file is locked.
     Open(path);
-    // Keep others from saving changes that would be missing from the copy. The engine itself locks the file
-    // only for part of the time.
+    // Lock the file, so that nobody can save changes that would be missing from the copy. The engine itself
+    // locks it only for part of the time.
     platform::CFile guard;
     CheckFile(guard.TryOpen(platform::kOpenWrite, path), path);
     InfobasePtr infobase = Open(path);
@@ -345,7 +345,7 @@ class OptimizeStep : InfobaseStep {
     newPassPhrase_ = newPassword;
   }
 
-  std::string newPassPhrase_;  // the password of the copy, if it is a new one
+  std::string newPassPhrase_;  // the new password of the copy, if it changes
 };
 
 }  // namespace

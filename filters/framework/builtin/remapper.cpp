@@ -1,5 +1,6 @@
-// Each section of the options converts styles to one kind of item. An entry such as "style=target" specifies
-// the new name. An entry such as "style=<HR> <GR:group>" specifies what happens to records with this style.
+// Each section of the options converts styles to one kind of item. "style=target" specifies the name of the
+// new item. "style=<HR> <GR:group>" specifies how a record with this style ends, and the group to which it
+// belongs.
 #include <utility>
 
 #include "filters/framework/builtin/builtin.h"
@@ -7,7 +8,7 @@
 
 namespace framework {
 
-// The codes that replace the codes of a style.
+// The codes that are sent instead of the codes of a paragraph or character style.
 struct Remapper::Kind {
   std::string_view section;
   TFCODE definePara, defineChar, applyPara, applyChar, endChar;
@@ -96,7 +97,7 @@ void Remapper::Add(const Kind& kind, const flt::OptionEntry& entry) {
 }
 
 int32_t Remapper::WriteCode(const flt::Code& code) {
-  // The levels can't be sent earlier, because no output is open when the constructor runs.
+  // Send the levels with the first code and not in the constructor, because no output was open then.
   for (const std::string& level : std::exchange(unsentLevels_, {}))
     flt::Check(next_(TF_ADD_LEVEL, level.c_str()));
   if (!(flt::GetCodeInfo(code.code).classes & TFCLASS_STYLE_NAME) || !code.data) return next_(code);

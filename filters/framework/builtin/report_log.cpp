@@ -20,8 +20,8 @@ class ReportLog : public Log {
   ~ReportLog() override { EndImport(); }
 
   int32_t Begin(tagTOOLSESSION* owner, tagTAV* infobase, TXRPROC procedure, void* context) {
-    // The report needs a session of its own. Otherwise, messages from the infobase writer would be added to
-    // the report while the writer is busy with it.
+    // Use a separate session. Otherwise, the infobase writer would log its own messages to the report that it
+    // is writing.
     tool_ = MakePrivateSession(owner);
     tagFLTSESSION* session = nullptr;
     if (const int32_t result =
@@ -119,8 +119,8 @@ class ReportFile final : public ReportLog {
   }
 
  private:
-  // Rejected tokens are just left out, so errors are ignored here. More serious problems are reported when
-  // the record is closed.
+  // Ignores errors. If a token is rejected, it is just missing from the report, and more serious problems are
+  // reported when the record is closed.
   static int WriteToken(void* log, uint32_t token, uintptr_t a, uintptr_t b) {
     Tav_WriteRecordA(static_cast<ReportFile*>(log)->record_, token, a, b);
     return 1;

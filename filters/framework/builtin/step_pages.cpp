@@ -34,7 +34,8 @@ enum SecurityControl {
   kChangePhrase
 };
 
-// A page that shows a part of the build information, if the application lets the user change this part.
+// The base class of pages that show a part of the build information. The user can change this part only if
+// the application allows it.
 class BuildPage : public PageProcedure {
  public:
   BuildPage(const tagFLTOPTDATA& data, uint32_t capability)
@@ -59,7 +60,7 @@ class BuildPage : public PageProcedure {
     return page.GetText(kPhrase) == page.GetText(kConfirmation) ||
            ShowError(page, msg::kPasswordsDiffer, kConfirmation);
   }
-  // If the user types a password but has selected no protection, selects protection by password.
+  // If the user types a password although no protection is selected, selects protection by password.
   static void SelectProtection(PageControls& page, int control) {
     if (control != kPhrase || page.GetText(kPhrase).empty() || !page.IsChecked(kNone)) return;
     page.SetChecked(kNone, false);
@@ -140,7 +141,7 @@ class OptimizeSecurityPage final : public BuildPage {
   void OnApply(PageControls& page) override { Store(page, kCurrentPhrase, &_FLTBUILDINFO::passPhrase); }
 
  private:
-  // False if the options go into the settings, because passwords aren't stored there.
+  // False if the options are stored in the settings, because these never contain passwords.
   bool canChangePassword_;
 };
 

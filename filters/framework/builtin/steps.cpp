@@ -14,7 +14,7 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Sets the members of the tool session that describe the current step. Restores the old values at the end.
+// Stores the current step in the tool session, and restores the previous one at the end.
 class StepScope {
  public:
   StepScope(tagTOOLSESSION* tool, tagFLTOPTREAD* options, const char* optionString, uint32_t type)
@@ -51,7 +51,7 @@ FilterSessionPtr BeginConversion(tagTOOLSESSION* tool, const tagFLTFILELIST* out
 int32_t ConvertFilesTo(tagFLTSESSION* session, const tagFLTFILELIST* input, const tagFLTFILELIST& output) {
   if (!input) return TFERR_PARAMETER;
   const char* const file = output.first->file;
-  // There is neither a To tool nor an output file if the reader only writes to the log.
+  // If there is neither a To tool nor an output file, the reader only writes to the log.
   if (session->toName.empty() && file && !*file) return TavFlt_ParseFileListA(session, input);
   const int32_t result = TavFlt_OpenOutputFileA(session, file);
   return result ? result : ParseAndClose(session, input);

@@ -5,9 +5,9 @@
 namespace framework {
 namespace {
 
-// "Type" determines in which lists of `atelier` a step appears, and "Input" and "Output" are of the type
-// STEPIOTYPE. "convert" marks writers that can create a complete copy of an infobase. They must not be used
-// by anyone who isn't allowed to see the infobase's definitions.
+// "Type" determines in which lists of `atelier` a step appears. "Input" and "Output" are a STEPIOTYPE.
+// "convert" marks export filters that can copy a whole infobase. Users who may not see its definitions can't
+// use these filters.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_STEP, "Create", nullptr, msg::kCreate, nullptr, "{:Type=4;Input=4;Output=1}"},
     {FLTTYPE_STEP, "Convert", nullptr, msg::kConvert, nullptr, "{:Type=2;Input=4;Output=3}"},

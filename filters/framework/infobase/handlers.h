@@ -1,5 +1,5 @@
-// Lets the infobase writer and reader use object handlers. These are libraries that load, save and display
-// objects in an infobase, such as pictures.
+// Gives the infobase writer and reader access to object handlers. An object handler is a library that loads,
+// saves and displays a class of objects, such as pictures.
 #pragma once
 
 #include <memory>
@@ -35,7 +35,7 @@ class Handler {
   // only the links that can be read.
   std::vector<common::LinkData> ReadLinks(tagTAV* infobase, const tagTAVID& id) const;
   int32_t LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* path) const;
-  // Looks up the targets of links that contain only the name of their target, and stores the IDs.
+  // For links that contain only the name of their target, finds the target and stores its ID.
   int32_t ResolveLinkTargets(tagTAV* infobase, const tagTAVID& id) const;
 
  private:
@@ -43,8 +43,8 @@ class Handler {
 };
 
 struct FoundHandler {
-  // If `handler` is null: true if it isn't installed, and false if it is installed but could not be started,
-  // which has been logged.
+  // If there is no handler, reports whether it isn't installed. Otherwise, it could not be started, and this
+  // has been logged.
   const Handler* handler = nullptr;
   bool isMissing = false;
 };

@@ -44,19 +44,19 @@ class Host {
     Log(messageId, inserts..., std::string(Tav_GetErrorA()));
     return result;
   }
-  // Logs the manager's last error and returns a code that ends the run. The manager's own error code isn't
-  // suitable, because it is positive, and a reader continues after positive results.
+  // Logs the manager's last error, and returns an error that ends the run. The manager's own error codes
+  // can't be returned, because they are positive, and readers continue after positive results.
   int32_t FailWithManagerError(uint32_t messageId) const {
     const std::string reason = Tav_GetErrorA();
     Log(messageId, reason);
     return messages_.FailWithReason(TFERR_GENERAL, reason);
   }
-  // Ends the run. The text is logged as the reason.
+  // Ends the run with an error. The text with this number is the reason.
   [[noreturn]] void Fail(uint32_t textId) const {
     flt::Fail(messages_.FailWithReason(TFERR_GENERAL, messages_.GetString(textId)));
   }
-  // Checks the result of a function that defines an item. If it isn't 0, logs an error with the text
-  // `kindTextId`, which says what kind of item it was.
+  // Checks the result of a function that defines an item, such as a style. If it has failed, logs an error.
+  // The text with the number `kindTextId` says what kind of item it was.
   int32_t LogIfNotDefined(int32_t result, uint32_t kindTextId) const {
     return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindTextId));
   }

@@ -1,5 +1,5 @@
-// Converts the queries in query links. Filters exchange queries as a user would type them, but an infobase
-// stores them in the binary form of a query component (a library that implements a query language).
+// Converts the queries of links. Filters exchange queries in the form in which users type them. Infobases
+// store queries in the binary form of a query component, which is a library for one query language.
 #pragma once
 
 #include <optional>
@@ -11,16 +11,15 @@
 
 namespace framework::infobase {
 
-// Converts queries that search one infobase. For links to another infobase, which isn't open, `infobase` is
-// null.
+// Converts the queries of links to one infobase. `infobase` is null if this infobase isn't open.
 class LinkQueries {
  public:
   LinkQueries(const Host& host, tagTAV* infobase);
 
-  // Returns the stored form of a query. If the text isn't valid, it may be in another language, for example
-  // because a flat file comes from abroad; this language is then used for all further queries, too. If no
-  // installed language fits, the query is converted from the syntax of version 3.1. Logs an error and returns
-  // an empty result if the query can't be stored.
+  // Returns the stored form of a query. A query that isn't valid may be written in another language, for
+  // example if a flat file comes from another country. In this case, the language is also used for all
+  // further queries. If no installed language fits, the query is converted from the syntax of version 3.1.
+  // Logs an error and returns an empty result if the query can't be stored.
   std::optional<std::string> EncodeQuery(const char* text);
   // Returns an empty result if the stored form is damaged or its query component is missing.
   std::optional<std::string> DecodeQuery(std::string_view stored);
@@ -39,7 +38,7 @@ class LinkQueries {
   tagTAV* infobase_;
   uint32_t locale_;
   uint32_t version_;
-  query::Components* components_;  // for the language in which the queries are written
+  query::Components* components_;  // for the language of the queries
 };
 
 }  // namespace framework::infobase

@@ -14,8 +14,8 @@ namespace {
 
 constexpr size_t kPieceSize = 1 << 20;
 
-// An open object that is closed automatically after reading or a failed write. After a successful write, the
-// object must be closed explicitly, because closing can fail, too.
+// Closes the object automatically after reading or a failed write. After a successful write, close it
+// explicitly, and check the result.
 using OpenObject = std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)>;
 
 int32_t Open(tagTAV* infobase, const tagTAVID& id, uint32_t mode, OpenObject* object) {
@@ -30,8 +30,8 @@ int32_t Write(const OpenObject& object, std::string_view bytes) {
                        : Tav_WriteObject(object.get(), bytes.data(), static_cast<uint32_t>(bytes.size()));
 }
 
-// Passes the object's bytes to `processPiece`, piece by piece. Stops when `processPiece` returns a value
-// other than 0, and returns that value.
+// Reads an object in pieces and passes them to `processPiece`. Stops if `processPiece` doesn't return 0, and
+// returns its result.
 int32_t ReadPieces(tagTAV* infobase, const tagTAVID& id, size_t maxSize,
                    const std::function<int32_t(std::string_view)>& processPiece) {
   OpenObject object(nullptr, Tav_CloseObject);
@@ -132,8 +132,8 @@ int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* n
   return result != TAV_OK ? result : Tav_CloseObject(object);
 }
 
-// Reads the whole source before it opens the target. If the copy were interrupted after that, the target
-// would lose its old bytes.
+// Reads the whole source before opening the target, because the target would lose its old bytes if reading
+// failed after that.
 int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& target) {
   std::string bytes;
   if (const int32_t result = ReadObject(infobase, source, &bytes)) return result;

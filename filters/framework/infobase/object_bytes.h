@@ -13,7 +13,8 @@ namespace framework::infobase {
 // Reads at most `maxSize` bytes from the start of the object.
 int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t maxSize = SIZE_MAX);
 int32_t ReplaceObject(tagTAV* infobase, const tagTAVID& id, std::string_view bytes);
-// Reports whether the object has the same bytes as the file without the first `skippedBytes` ones.
+// Reports whether the object contains the same bytes as the file, not counting the first `skippedBytes` bytes
+// of the file.
 bool HasFileContent(tagTAV* infobase, const tagTAVID& id, const char* path, size_t skippedBytes = 0);
 int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* name, tagTAVID* id);
 // Replaces the bytes and properties of `target` by those of `source`. The target keeps its ID and name.
@@ -22,11 +23,11 @@ int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& tar
 // ---- These functions log the reason if they fail, and return 0 or a TFERR.
 
 int32_t ReadFileHead(const Host& host, const char* path, size_t maxSize, std::string* bytes);
-// Creates an object that contains the file without its first `skippedBytes` bytes. If this fails, the
+// Creates an object from the bytes of a file, but skips the first `skippedBytes`. If an error occurs, the
 // incomplete object is deleted.
 int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skippedBytes,
                      const char* className, const char* name, tagTAVID* id);
-// If the file can't be written completely, it is deleted.
+// If an error occurs, the incomplete file is deleted.
 int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path);
 
 }  // namespace framework::infobase

@@ -1,5 +1,4 @@
-// Classes and properties of objects in an infobase, and functions that read and write properties, lists of
-// names and record text.
+// The names of objects and properties in an infobase, and functions that read and write them.
 #pragma once
 
 #include <cstdint>
@@ -16,13 +15,14 @@
 
 namespace framework::infobase {
 
-// Classes of objects. Objects with a handler have the class kHandlerObjectsClass (uikit/base/obj.h) instead.
+// Classes of objects. Another one is kHandlerObjectsClass (uikit/base/obj.h), for all objects that have a
+// handler.
 constexpr char kOleClass[] = "Ole", kDataClass[] = "Data", kNamedPopupClass[] = "Named Popup",
                kTemplateClass[] = "Query Template", kLayoutClass[] = "Page Layout";
 constexpr char kHeaderObject[] = "Header", kFooterObject[] = "Footer";
 constexpr char kHypergraphicHandler[] = "HyperGraphic", kBitmapHandler[] = "Bitmap";
 
-// Properties of the infobase, with the content of their values.
+// Names of the infobase's properties. The comments describe their values.
 constexpr char kTitleProperty[] = "TTL";      // text with a terminating zero
 constexpr char kTitlePageProperty[] = "TPG";  // object ID
 // The last letter of this property is different for each pane of the window.
@@ -31,8 +31,8 @@ constexpr char kReconcileProperty[] = "RECONCILE";  // kReconcileSize bytes
 // For each column: kColumnSize, width and kind (32 bits each), and the field's ID.
 constexpr char kHitListProperty[] = "HIT";
 constexpr char kFontProperty[] = "FON";  // size (16 bits), character set, family, name
-// Properties with texts about the infobase, which have no terminating zero, and the codes that begin these
-// texts.
+// The properties that contain a text about the infobase, such as its author, with the filter code for each.
+// The texts have no terminating zero.
 struct InformationProperty {
   TFCODE code;
   const char* property;
@@ -50,12 +50,12 @@ constexpr char kOleVersionProperty[] = "VERSION", kOleLinkedProperty[] = "LINKED
                kOleIconProperty[] = "ICONIC";
 constexpr char kDataNameProperty[] = "NME", kDataTypeProperty[] = "TYP";
 
-// Types of fields, and the buffer size for a field's format, which determines how its values are displayed.
+// Types of fields. A field also has a format, which determines how its values are displayed.
 constexpr uint32_t kTextField = 1, kDateField = 4;
 constexpr size_t kMaxFieldFormatSize = 2048;
 
 constexpr size_t kMaxNameLength = TAV_NAME_SIZE - 1;
-// How deeply popups and notes can be nested.
+// maximum number of popups and notes that are nested in each other
 constexpr size_t kMaxPopupDepth = 32;
 
 struct IdHash {
@@ -90,8 +90,8 @@ class Properties {
   std::optional<tagTAVID> owner_;
 };
 
-// Calls `visit` for each name until it returns false, and destroys the iterator. Returns 0, or the manager's
-// error if the list could not be read completely.
+// Calls `visit` for each name until it returns false. Destroys the iterator. Returns 0, or the manager's
+// error if not all names could be read.
 int32_t VisitNames(tagTAVITERATOR* iterator, const std::function<bool(const char*)>& visit);
 
 using CreateIterator = int32_t (*)(tagTAV*, const char* mask, tagTAVITERATOR**);

@@ -15,9 +15,8 @@
 namespace framework {
 namespace {
 
-// Reports whether `path` or a folder between it and the chosen file is hidden, that is, has a name that
-// begins with a dot. In a home folder, hidden files can start programs, so the user must confirm even new
-// ones.
+// Reports whether `path` or a folder between it and the chosen file is hidden. Names of hidden files begin
+// with a dot. In a home folder, such files can start programs, so the user must confirm even new ones.
 bool IsHidden(const std::string& path, const std::string& chosenPath) {
   const auto relativePath = std::filesystem::path(path).lexically_relative(platform::GetDir(chosenPath));
   return std::ranges::any_of(relativePath, [](const std::filesystem::path& component) {
@@ -41,8 +40,8 @@ int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> output
   const auto fail = [&](uint32_t reason, const std::string& path) {
     return messages.FailWithReason(TFERR_FILE, common::FormatPrintf(messages.GetString(reason), {path}));
   };
-  // The question lists only the first few files. Files in the folder of the chosen one come first, because
-  // there may be many pictures in subfolders.
+  // The question shows only the first few files. List those in the folder of the chosen file first, because
+  // subfolders may contain many pictures.
   std::ranges::sort(outputPaths, {},
                     [](const std::string& path) { return std::pair(std::ranges::count(path, '/'), path); });
   std::vector<std::string> foreign, hidden;

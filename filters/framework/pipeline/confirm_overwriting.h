@@ -1,4 +1,4 @@
-// Checks whether a run may write its files to their final paths.
+// Protects existing files from being replaced by an output without the user's consent.
 #pragma once
 
 #include <string>
@@ -8,10 +8,10 @@
 
 namespace framework {
 
-// Asks the user before files are replaced that somebody else has made or changed, and before hidden files are
-// created. The file that the user has chosen, `chosenPath`, needs no question, and only this file may be a
-// link. If `fileKind` is given, the question names it, and one answer applies to all files of this kind that
-// the run replaces.
+// Asks the user before the files in `outputPaths` replace files that somebody else has made or changed, and
+// before hidden files are created. `chosenPath` is the output file that the user has chosen. It needs no
+// question, and it is the only one that may be a link. If `fileKind` is given, the question names it, and one
+// answer applies to all files of this kind that the run replaces.
 //
 // Returns 0, TFERR_CANCELLED if the user answers No, or TFERR_FILE with the reason in `tool->reason`.
 int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> outputPaths,

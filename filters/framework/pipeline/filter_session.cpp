@@ -12,8 +12,8 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Reads an included file. Errors become positive results, because a negative one would stop the file that
-// includes it.
+// Reads an included file. Returns errors as positive numbers, because a negative result would stop the file
+// that includes it.
 int32_t IncludeFile(FilterSession& session, const char* filter, const char* file) {
   session.isIncluding = true;
   const int32_t result = TavFlt_ImportFileA(&session, filter, file);
@@ -190,13 +190,13 @@ void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position
              TavFlt_RequestFromFilter(session, FLTREQUEST_POSITION, &located, 0) == 0) {
     position = &located;
   }
-  // An error or warning needs its file. Otherwise, the log would attribute it to the last file that was
-  // named.
+  // Errors and warnings must name their file. Otherwise, the log would attribute them to the file that was
+  // named last.
   const FilterSession& own = GetFilterSession(session);
   const bool isProblem = message.type >= FLTLOG_FAILURE && message.type <= FLTLOG_WARNING;
   const std::string_view file = ToStringView(located.file);
-  // The user wouldn't recognize the name of an intermediate file that transforms have made. Name the original
-  // file instead.
+  // If transforms have converted the file, the message names an intermediate file, which the user wouldn't
+  // recognize. Replace it by the original file.
   if ((file.empty() ? isProblem : file == own.transformedFile) && !own.currentFile.empty()) {
     located.file = own.currentFile.c_str();
     position = &located;

@@ -13,15 +13,15 @@
 
 namespace framework {
 
-// Reports to a status callback how much of the sources has been read.
+// Reports to a status callback how far the sources have been read.
 class Progress {
  public:
   explicit Progress(tagTOOLSESSION* tool)
       : tool_(tool), callback_(tool->status), context_(tool->statusContext) {}
 
   void SetCallback(FLTSTATUSPROC callback, void* context);
-  // Sets the position of the current file in a list of `count` files. For a file that isn't in a list, pass 0
-  // and 1.
+  // Specifies which file of a list is read next, so that the overall progress can be calculated. For a single
+  // file, pass 0 and 1.
   void SetFile(size_t index, size_t count);
   // These functions return 0, or TFERR_CANCELLED if the callback wants to stop.
   int32_t BeginFile(const char* file) { return ReportProgress(0, 0, file, ""); }
@@ -40,13 +40,13 @@ class Progress {
 };
 
 struct Output {
-  platform::FileTransaction draft;  // all files of the run, until it is complete
+  platform::FileTransaction draft;  // all output files; they replace old files when the run is complete
   bool isOpen = false;
   uikit::StreamPtr stream;    // created by the framework if the writer needs a stream
-  std::string temporaryPath;  // what the writer has written, if transforms follow
+  std::string temporaryPath;  // the writer's output, if transforms have to process it
   std::optional<std::string> firstName;
   std::set<std::string> fullNames;  // full paths of all outputs so far
-  // The error that occurred while the output was being split. There is no open output then.
+  // The error that occurred when the output was split into several files. In this case, no output is open.
   int32_t splitFailure = 0;
 };
 
@@ -59,8 +59,8 @@ struct FilterSession : tagFLTSESSION {
   std::string transformedFile;  // output of the transforms for the current file
   bool isIncluding = false;
   bool hasFailed = false;  // a filter could not be loaded or a file could not be read
-  // The last attempt to open an output or read a file. If a writer logs a failure then, it may return the
-  // same failure again when it is closed. These members prevent it from being logged twice.
+  // The last operation that opened an output or read a file. If a writer has failed in it, it may return the
+  // same failure when it is closed. These members prevent this failure from being logged again.
   Operation lastOperation;
   int32_t lastOperationResult = 0;
 
@@ -71,10 +71,11 @@ struct FilterSession : tagFLTSESSION {
   std::unique_ptr<Link<tagFLTTOINFO>> writer;
   FilterChain chain;
   OpenElements openElements{chain};
-  // Exists only while several sources are merged with each other, or one with an existing infobase.
+  // Exists only while several sources are combined into one document, or while a source is added to an
+  // existing infobase.
   std::optional<SourceMerger> sourceMerger;
   std::vector<std::unique_ptr<tagFLTLINK>> readers;
-  std::unique_ptr<tagFLTLINK> ownReader;  // in an export: reads the infobase
+  std::unique_ptr<tagFLTLINK> ownReader;  // reads the infobase in an export session
 };
 
 inline FilterSession& GetFilterSession(tagFLTSESSION* session) {

@@ -8,8 +8,8 @@
 
 namespace framework {
 
-// Begins an import that sends all codes to the writer that `makeWriter` returns. Its output counts as open
-// from the start, so the caller must not open one.
+// Begins an import that sends all codes to the writer that `makeWriter` returns. The output of this writer is
+// open from the start, so the caller must not open one.
 int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,
                            std::function<tagFLTTOINFO(const flt::FilterStartInfo&)> makeWriter,
                            tagFLTSESSION** session);
@@ -19,8 +19,8 @@ int32_t BeginExportSession(tagTOOLSESSION* tool, const char* toName, const char*
                            std::function<tagFLTFROMINFO(const flt::FilterStartInfo&)> makeReader,
                            tagFLTSESSION** session);
 
-// Returns the first receiver of a session's codes: the first of its chain filters, or the writer if there are
-// no chain filters.
+// Returns the filter that receives the session's codes first. If the session has no chain filters, this is
+// the writer.
 flt::CodeSink GetChainHead(tagFLTSESSION* session);
 
 }  // namespace framework

@@ -12,8 +12,8 @@ FilterChain::~FilterChain() {
   TruncateTo(0);
 }
 
-// Ends filters in the order in which they get the codes, because a filter may still send codes to the next
-// one while it ends.
+// Ends all filters but the `count` that were loaded first. The filter that gets the codes first must also end
+// first, because it may still send codes to the next one.
 void FilterChain::TruncateTo(size_t count) {
   while (filters_.size() > count) filters_.pop_back();
 }

@@ -1,4 +1,4 @@
-// The filters that a session has loaded. When a `Link` is destroyed, it ends its filter.
+// The filters that a session has loaded. A filter ends when its `Link` is destroyed.
 #pragma once
 
 #include <memory>

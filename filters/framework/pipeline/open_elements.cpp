@@ -42,8 +42,8 @@ TFCODE GetEndCode(TFCODE begin) {
   }
 }
 
-// Reports whether this code ends a link, a character style, a field or a pen. These also end with the record
-// that contains them.
+// Reports whether this code ends a link, character style, field or pen. The end of a record also ends these
+// elements.
 bool IsSpan(TFCODE end) {
   return end == TF_END_LINK || (end >= TF_END_CHAR_STYLE && end <= TF_END_PEN);
 }
@@ -70,7 +70,8 @@ void OpenElements::Note(const flt::Code& code, int32_t result) {
   isRemapped_ |= code.code == TF_REMAP_RECORD_NEW && code.number != 0;
   if (!elements_.empty()) EndElement(code);
   const TFCODE end = GetEndCode(code.code);
-  // If the writer rejects a note or popup, the reader still sends its text and the code that ends this text.
+  // If the writer rejects a note or popup, the reader still sends its text and the code that ends it. So
+  // treat it as an open element.
   if (end != TF_NONE && (result <= 0 || end == TF_END_NOTE)) BeginElement(end, code);
   if (code.code == TF_POPUP_LINK) BeginElement(TF_START_LINK_TEXT);
 }
@@ -93,8 +94,8 @@ void OpenElements::EndElement(const flt::Code& code) {
   const auto found = std::ranges::find_if(elements_ | std::views::reverse, isEnded);
   if (found == elements_.rend()) return;
   const auto element = std::prev(found.base());
-  // The end of a nested text, such as a note, also ends everything that is open in it. The end of a link,
-  // style, field, pen or table ends only this element.
+  // The end of a note or another nested text also ends everything that is open in it. In contrast, the end of
+  // a link, style, field, pen or table ends nothing else.
   elements_.erase(element,
                   IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(element) : elements_.end());
 }
@@ -110,8 +111,8 @@ void OpenElements::EndElementsAfter(uint64_t count) {
 }
 
 void OpenElements::BeginSource(uintptr_t recordCode) {
-  // Codes from the session's chain filters don't pass through this object. So if there are any, they may have
-  // changed what TF_RECORD_NEW stands for.
+  // The session's chain filters send their codes directly to the writer. Any of these codes may have changed
+  // what TF_RECORD_NEW stands for.
   const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();
   if (std::exchange(hasSource_, true) && mayBeRemapped)
     next_.Head()(TF_REMAP_RECORD_NEW, nullptr, recordCode);

@@ -17,8 +17,8 @@ class OpenElements {
 
   flt::CodeSink GetSink() { return {Write, this}; }
   uint64_t GetBegunCount() const { return begunCount_; }
-  // Ends all open elements that began after the first `count` ones. If the writer has stopped because of an
-  // error, this also makes it continue.
+  // Ends all open elements that have begun since `GetBegunCount` returned `count`. If an error has stopped
+  // the writer, it continues.
   void EndElementsAfter(uint64_t count);
   // Must be called before each source. A chain filter may have changed what TF_RECORD_NEW stands for while
   // the previous source was read; this resets it to `recordCode`.
@@ -29,7 +29,7 @@ class OpenElements {
 
  private:
   struct Element {
-    uint64_t number;  // counted from 1 in the order in which elements began
+    uint64_t number;  // position in the order in which elements began, from 1
     TFCODE end;
     std::string name;  // must be repeated by the end code
     TFCODE begin;
@@ -44,7 +44,7 @@ class OpenElements {
   std::vector<Element> elements_;  // the innermost element is last
   uint64_t begunCount_ = 0;
   bool hasSource_ = false, isRemapped_ = false;
-  bool hasContent_ = false, hasRecords_ = false, hasDefinitions_ = false;  // what the current source has sent
+  bool hasContent_ = false, hasRecords_ = false, hasDefinitions_ = false;  // sent by the current source
 };
 
 }  // namespace framework

@@ -77,12 +77,12 @@ int32_t Open(FilterSession& session, std::string name) {
   session.outputName = name;
   const bool hasTransforms = !ListTransforms(session).empty();
   std::string written = hasTransforms ? flt::GiveNewExtension(name, "TR0") : name;
-  // Only the first output may be a link, because the user has chosen it. This must be checked before the
-  // writer opens any further output and follows the link.
+  // The user may choose a link for the first output, but further outputs must not lead through links. Check
+  // this before the writer opens the file, because opening it follows the link.
   int32_t result =
       platform::FindLink(name, *output.firstName).empty() ? 0 : FailWithFileError(session, platform::kIsLink);
-  // The transaction treats the file that is added first as the one that the user has chosen, so this must be
-  // the final output.
+  // Add the final output to the transaction before any other file, because the transaction treats its first
+  // file as the one that the user has chosen.
   if (!result && hasTransforms) result = GetTemporaryPath(session, name, &output.temporaryPath);
   if (!result) result = CallOpen(session, written);
   if (!result && hasTransforms) result = GetTemporaryPath(session, written, &output.temporaryPath);
@@ -104,15 +104,15 @@ int32_t TransformOutput(FilterSession& session) {
   if (!result)
     result =
         TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), temporaryPath);
-  // The writer's file is the source of the transforms. It is kept like any other source unless the run has
-  // failed.
+  // The file that the writer has written is now the source of the transforms. Like other sources, it isn't
+  // deleted, unless something has failed in this session.
   if (result == 0 && !session.hasFailed) session.output.temporaryPath.clear();
   return operation.LogIfFailed(result > 0 ? TFERR_GENERAL : result, msg::kNoTransformOutput,
                                session.outputName);
 }
 
-// Returns the first negative result of the reader, the chain filters and the writer. A positive result of the
-// writer is only logged.
+// Closes the writer. Returns the first negative result of the reader, the chain filters and the writer. If
+// the writer returns a positive result, this is only logged.
 int32_t CloseWriter(FilterSession& session) {
   const std::string reason = session.tool->reason;
   const Operation operation(session.tool);
@@ -157,7 +157,8 @@ void KeepIncompleteOutput(FilterSession& session) {
 int32_t CommitOutput(FilterSession& session) {
   const std::string chosenPath = MakeFullPath(session.output.firstName.value_or(session.outputName));
   std::vector<std::string> paths = session.output.draft.ListTargetPaths();
-  // A new infobase is moved to its final path only later, so it isn't among these files yet.
+  // An import creates its infobase under a temporary name, and the file isn't in this list yet. So ask about
+  // the final path here.
   const bool isImport = session.kind == FLTSESSION_IMPORT && !chosenPath.empty();
   if (const int32_t result =
           ConfirmOverwriting(session.tool, isImport ? std::vector{chosenPath} : paths, chosenPath))
@@ -169,7 +170,7 @@ int32_t CommitOutput(FilterSession& session) {
   return 0;
 }
 
-// Ends a run. Either all of its files are moved to their final paths, or none.
+// Ends a run. Either all of its files get their final names, or none of them does.
 int32_t EndRun(FilterSession& session, int32_t result) {
   const FLTOUTCOME outcome = std::exchange(session.outcome, FLTOUTCOME_REPLACES_OLD);
   session.keptOutputFolder.clear();
@@ -189,7 +190,7 @@ std::string MakeNextName(const FilterSession& session, std::string_view pattern,
   const std::string& first = *session.output.firstName;
   const std::string_view name = flt::GetPtrToBaseFileName(first);
   const std::string stem = flt::GiveNewExtension(name, "");
-  // The text comes from the document, so it must not be able to specify another folder.
+  // This text comes from the document, so it must not be able to lead to another folder.
   std::ranges::replace_if(
       text, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; }, '_');
   if (text.find_first_not_of('.') == std::string::npos) text.assign(text.size(), '_');

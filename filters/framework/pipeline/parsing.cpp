@@ -17,13 +17,14 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Returns a source as the user may see it. Only the reader gets the password that a URL may contain.
+// Returns the source as it may be shown. If a URL contains a password, only the reader gets it.
 std::string RemoveUrlPassword(const std::string& source) {
   return source.find("://") == source.npos ? source : flt::WithoutPassword(source);
 }
 
-// Reports whether the source is a folder. In that case, the reader creates the report of the link checker.
-// Errors and warnings are part of the report's text, so they must not be attributed to the folder.
+// Reports whether the source is a folder. Only the link checker stores its results in a folder, from which
+// its reader creates a report. The messages in this report are about other files and must not be attributed
+// to the folder.
 bool IsReportFolder(const std::string& source) {
   std::error_code unknown;
   return std::filesystem::is_directory(source, unknown);
@@ -33,8 +34,8 @@ void BeginSource(FilterSession& session, const tagFLTLINK& link) {
   session.sourceMerger->BeginSource(flt::FltOptGetInt(link.reader.options.get(), "MergeLevels", 0) != 0);
 }
 
-// Notes the result of loading a filter or reading a file. A failure discards the whole output, unless only an
-// included file failed or the readable part of a damaged source is to be kept.
+// Stores the result of loading a filter or reading a file. A failure normally discards the whole output. It
+// doesn't if only an included file has failed, or if the readable part of a damaged source is kept.
 void UpdateOutcome(FilterSession& session, int32_t result) {
   session.hasFailed |= result != 0;
   const bool isDamaged = session.outcome == FLTOUTCOME_KEPT_SEPARATELY && result != TFERR_CANCELLED;
@@ -102,7 +103,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   const int32_t flushed = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
   transforms.Finish();
   if (result || flushed < 0) return result ? result : flushed;
-  // Infobases may change while they are read, because several people can edit them at the same time.
+  // For infobases, this isn't an error, because several people can edit an infobase at the same time.
   if (platform::EqualNoCase(std::string_view(reader.name).substr(0, 8), "Infobase") || !source.HasChanged())
     return 0;
   const flt::Messages messages(tool);

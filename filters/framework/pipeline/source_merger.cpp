@@ -94,8 +94,8 @@ int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
   return result;
 }
 
-// A reader may rename a level after it has found out the real name. If an existing level replaces this one,
-// only the old paragraph style needs to be removed: the reader defines the style with the new name itself.
+// Some readers learn the real name of a level only after they have defined it. If an existing level is used
+// instead, just remove the old paragraph style. The reader itself defines a style with the real name.
 int32_t SourceMerger::RenameLevel(const flt::Code& code) {
   if (const std::string* const mappedLevel = FindMappedLevel(code.Name())) {
     source_.mappedLevels.emplace(ToLower(code.SecondName()), *mappedLevel);

@@ -40,10 +40,11 @@ class SourceMerger {
  private:
   struct Source {
     bool isLaterDocument = false, mergesLevels = false;
-    // The existing levels that replace levels of this source, by the names of the latter in lowercase.
+    // The levels of this source that are replaced by existing ones. The keys are in lowercase, and the values
+    // are the names of the existing levels.
     std::map<std::string, std::string> mappedLevels;
-    std::string lastLevel;               // level that was defined last, as the output calls it
-    size_t documentNumber = 0;           // counts the documents from 1; 0 for other sources
+    std::string lastLevel;      // name in the output of the last level that was defined
+    size_t documentNumber = 0;  // position among all documents, from 1; 0 if the source isn't a document
     std::set<std::string> destinations;  // names of this source's link destinations, in lowercase
   };
 
@@ -67,7 +68,7 @@ class SourceMerger {
   std::vector<std::string> levels_;         // all levels of the output, from the highest to the lowest
   size_t previousLevelCount_ = 0;           // number of levels when the current source began
   bool isFirst_ = true;
-  bool hasRecords_ = false, hasHeadings_ = false;  // in the current source and the files that it includes
+  bool hasRecords_ = false, hasHeadings_ = false;  // for the current source, including its included files
   size_t documentCount_ = 0;
   std::set<std::string> destinations_;  // names of link destinations in earlier documents, in lowercase
   Source source_;

@@ -149,8 +149,8 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
                                             currentFile_.path.c_str(), writtenPath->c_str());
   LogUnload(tool_, FLTTYPE_TRANSFORM, transform.name);
   const bool isWritten = GetTime(*writtenPath) != timeBefore;
-  // A transform may skip a file that is up to date, and this isn't an error. But a numbered file (*.TR1)
-  // doesn't prove that: any other command may have written it.
+  // A transform may write nothing because its output is up to date. That isn't an error. But numbered files
+  // (*.TR1) must always be written, because an existing one may come from any other command.
   if (result == 0 && !isWritten && target.kind != Target::kNumbered && !target.isShared &&
       IsUpToDate(currentFile_.path, target.path)) {
     *writtenPath = target.path;
@@ -169,8 +169,8 @@ void TransformRun::Finish() {
   if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
   const std::string reason = tool_->reason;  // the reader's error, which ConfirmOverwriting may overwrite
   const std::string finalPath = std::filesystem::absolute(currentFile_.finalName);
-  if (currentFile_.isNumbered)
-    flt::GetRunFiles(tool_).replaceablePaths.insert(finalPath);  // only transforms write *.TR1
+  // Only transforms write *.TR1 files, so the user need not be asked.
+  if (currentFile_.isNumbered) flt::GetRunFiles(tool_).replaceablePaths.insert(finalPath);
   const bool isKept =
       !currentFile_.isDeleted && ConfirmOverwriting(tool_, {finalPath}, source_, currentFile_.kind) == 0;
   tool_->reason = reason;

@@ -15,7 +15,7 @@ namespace framework {
 struct IntermediateFile {
   std::string path;       // where the file is now
   std::string finalName;  // where `Finish` moves the file
-  std::string kind;       // describes all outputs of this transform in the question about replacing files
+  std::string kind;       // how the question about replacing files describes the output of this transform
   bool isNumbered = false;
   bool isDeleted = false;  // `Finish` deletes the file instead of moving it
 };
@@ -43,7 +43,7 @@ class TransformRun {
   struct Target {
     std::string path;
     enum { kNamed, kTemporary, kNumbered, kFinal } kind = kNamed;
-    bool isShared = false;  // other sources use the same path
+    bool isShared = false;  // other sources write to the same path
   };
 
   Target ChooseTarget(const AttachedTool& transform);

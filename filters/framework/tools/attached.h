@@ -13,10 +13,10 @@ namespace framework {
 
 struct AttachedTool {
   std::string name;
-  // Options that this entry doesn't contain are read from the tool's own key.
+  // The options of this entry. Those that it doesn't contain are read from the tool's own key.
   flt::OptionReader options;
   std::optional<uikit::Key> key;  // key of this entry; empty if it comes from the option string
-  size_t blockIndex = 0;          // otherwise, position of its block in the option string
+  size_t blockIndex = 0;          // position of its block in the option string, if it comes from there
 };
 
 // Lists the attached tools of one type in their order. Transforms run in this order, but the last chain

@@ -63,8 +63,9 @@ ISMYFILE TestFile(tagTOOLSESSION* tool, const char* name, const char* file) {
   return test->AddressAs<FLTISMYFILEPROC>()(tool, flt::OpenOptions(&*key, "").get(), file);
 }
 
-// Reports whether the filter has transforms, but none of them can test files. In that case, the filter's own
-// test has examined the original file and not the converted one, so its result means little.
+// Reports whether the filter has transforms, and none of them can test files. In this case, the filter has
+// tested the original file, although it would read the converted one, so the result of the test isn't
+// reliable.
 bool HasSilentTransforms(tagTOOLSESSION* tool, const char* name, const char* file) {
   const auto key = FindToolKey(tool, FLTTYPE_FROM, name);
   if (!key) return false;
@@ -94,8 +95,8 @@ void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& c
         HasSilentTransforms(tool, candidate.name, file))
       candidate.state = ISMYFILE_YES;
   }
-  // Some filters are only a last resort, because they are slow. Exclude them if another filter has recognized
-  // the content.
+  // Some filters are marked as a last resort, because they are slow. Exclude them if another filter has
+  // recognized the content.
   if (countAccepted() > 0) {
     for (Candidate& candidate : candidates) {
       if (candidate.state == ISMYFILE_UNDECIDED &&

@@ -15,8 +15,8 @@ struct Failures {
   std::string last = "Error, No message set";
 };
 
-// This isn't a thread_local variable, because that of the main thread would be destroyed too early: some
-// programs end their sessions while they exit.
+// Returns the failures of this thread. A thread_local variable wouldn't work: that of the main thread would
+// already be destroyed when a program ends its sessions while it exits.
 Failures& GetThreadFailures() {
   static const pthread_key_t key = [] {
     pthread_key_t newKey;

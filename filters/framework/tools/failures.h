@@ -9,12 +9,11 @@
 
 namespace framework {
 
-// Stores the text as this thread's last error, and marks the failure as logged for all `Operation` objects of
-// this thread.
+// Stores the text as this thread's last error. All `Operation` objects of this thread then treat their
+// failure as logged.
 void SetLastFailure(std::string_view text);
 
-// A piece of work whose failure must be logged, such as loading a tool. The object must be created before the
-// work begins.
+// Logs the failure of an operation, such as loading a tool. Create this object before the operation begins.
 class Operation {
  public:
   explicit Operation(tagTOOLSESSION* tool);

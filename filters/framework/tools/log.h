@@ -49,7 +49,7 @@ class Log : public CLogMessage {
 // Returns the class of a message in the user's language, such as "Error", or null for types without a class
 // name. Counts and the fields of the report infobase use the English names of flt::GetLogClassName instead.
 const char* GetLocalizedClassName(const flt::Messages& texts, FLTLOGTYPE type);
-// Changes the position so that it is shown in the user's language.
+// Returns a copy of the position that is shown in the user's language.
 tagFLTPOSINFO LocalizePosition(const flt::Messages& texts, tagFLTPOSINFO position);
 
 // Completes the session's log and replaces it with `log`, which may be null. Returns 0, or the error that has

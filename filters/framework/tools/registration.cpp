@@ -129,8 +129,8 @@ int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path
   });
 }
 
-// If the user has removed tools that belong to the installation, makes them available again after the next
-// installation.
+// A user can remove tools that belong to the installation. After the next installation, this function makes
+// them available again.
 void RestoreRemovedTools(const ToolSession& tool) {
   using platform::SettingsRoot;
   const std::string times = tool.tools.GetSubkey(kFileTimes).Path();
@@ -199,8 +199,8 @@ int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, 
     };
     if (GetToolSession(tool).isRegistering) return registerAll();
     const int32_t result = RunInBatch(GetToolSession(tool), registerAll);
-    // Tools that the user has deleted are marked in the user's settings. This hides the new entries in the
-    // settings of the installation, so register such tools in the user's settings as well.
+    // If the user has deleted a tool before, a mark in the user's settings hides the entry that has just been
+    // added to those of the installation. Register the tool in the user's settings, too.
     for (const tagFLTREGISTERTOOL& entry : entries) {
       if (!FindToolKey(tool, ToStringView(entry.type), ToStringView(entry.name)))
         RegisterTool(tool, path, entry);
@@ -212,8 +212,8 @@ int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, 
 void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* pattern) {
   RunInSession(tool, [&](ToolSession& session) {
     for (const std::string& path : FindLibraries(pattern ? pattern : flt::FltFullPath("*.dll"))) {
-      // Check this without loading the library, because other libraries may load the whole user interface
-      // toolkit.
+      // Check the exports before loading the library. Other libraries than those with tools may load the
+      // whole user interface toolkit.
       if (session.tools.GetSubkey(kFileTimes).Read(path) != GetFileTime(path) &&
           platform::FileExports(path, kRegisterProcedure)) {
         RegisterLibrary(session, window, path);

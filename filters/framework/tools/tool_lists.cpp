@@ -1,4 +1,4 @@
-// Functions that tell programs which tools are registered.
+// Functions with which programs find out which tools are registered.
 #include <algorithm>
 #include <cstdlib>
 #include <tuple>
@@ -45,8 +45,8 @@ std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::s
   return tools;
 }
 
-// Returns an array of strings that ends with null. Pointers and strings are in a single allocated block, so
-// that a caller can reorder the pointers and still release everything with one free().
+// Returns an array of strings that ends with null. The pointers and the strings are in a single memory block.
+// So the caller can reorder the pointers, and release everything with a single free().
 template <typename Entry>
 char** MakeArray(const std::vector<Entry>& entries, std::string Entry::*member) {
   std::string bytes((entries.size() + 1) * sizeof(char*), '\0');

@@ -14,8 +14,8 @@
 namespace framework {
 namespace {
 
-// All sessions that haven't ended. Other threads can get from here what they need to create a session with
-// the same tools.
+// All tool sessions that haven't ended, with the data from which another thread can create a session of its
+// own.
 struct LiveSessions {
   struct Origin {
     uikit::Key root;
@@ -84,7 +84,8 @@ ToolSession::~ToolSession() {
     GetLiveSessions().origins.erase(this);
   }
   flt::CatchExceptions(nullptr, [&] { return ReplaceLog(this, nullptr); });
-  keptObjects.clear();  // before their libraries are unloaded, which contain the destructors
+  // Destroy these objects before unloading the libraries, which contain their code.
+  keptObjects.clear();
   for (const auto& [path, module] : modules) platform::FreeModule(module);
 }
 
@@ -106,7 +107,7 @@ std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view 
                                          std::string_view valueName) {
   const auto key = FindToolKey(tool, type, name);
   std::optional<std::string> text = key ? key->Read(valueName) : std::nullopt;
-  // Every key has a default value. An empty one means that there is none.
+  // Every key has a default value, which may be empty. That counts as no value.
   if (valueName.empty() && text == "") text.reset();
   std::string base;
   return text || flt::IsMainFilter(name, &base) ? text : ReadToolValue(tool, type, base, valueName);

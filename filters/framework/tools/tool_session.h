@@ -21,16 +21,17 @@ struct ToolSession : tagTOOLSESSION {
 
   uint32_t locale = 0;
   std::unique_ptr<Log> ownLog;
-  std::map<std::string, void*> modules;  // loaded libraries by the "DllPath" of their tools
-  bool isRegistering = false;            // a library is being registered; `tools` is then a key in a batch
+  std::map<std::string, void*> modules;  // loaded libraries, by the value "DllPath" of their tools
+  // While a library is being registered, `tools` is a key in a batch.
+  bool isRegistering = false;
 };
 
 inline ToolSession& GetToolSession(tagTOOLSESSION* tool) {
   return *static_cast<ToolSession*>(tool);
 }
 
-// Creates a session with the same tools and texts but without log, callbacks and other state, which can be
-// used on any thread. Returns null if `tool` has ended.
+// Creates a session that has the same tools as `tool`, but no log and no callbacks. It can be used on any
+// thread. Returns null if `tool` has ended.
 std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool);
 
 // Runs the body of an exported function that needs a tool session, and converts exceptions to error codes.
@@ -39,13 +40,13 @@ int32_t RunEntryPoint(tagTOOLSESSION* tool, Work&& work) {
   return tool ? flt::CatchExceptions(tool, work) : TFERR_PARAMETER;
 }
 
-// Returns an empty result if no such tool is registered.
+// Finds the settings key of a tool. Returns an empty result if the tool isn't registered.
 std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 // Reads a value from a tool's key. If a variant of a tool ("Base::Variant") doesn't have this value, reads
 // that of the base tool.
 std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
                                          std::string_view valueName);
-// Returns what the log calls a type of tool.
+// Returns the name that the log uses for a type of tool.
 std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type);
 std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
@@ -64,7 +65,8 @@ struct LoadedTool {
 // result.
 std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_view type,
                                             std::string_view name, std::string_view procedure);
-// Does the same for a function that the tool may not have. In that case, the address is null.
+// Loads the library of a tool and finds a function that not all tools have. If the tool doesn't have it, the
+// address is null.
 std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view type,
                                                 std::string_view name, std::string_view procedure);
 

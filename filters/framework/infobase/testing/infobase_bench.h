@@ -15,18 +15,18 @@ class InfobaseBench : public flt::Bench {
   InfobaseBench();
   ~InfobaseBench() override { Tav_Terminate(); }
 
-  // Creates an empty infobase, which replaces the open one.
+  // Creates and opens an empty infobase, in which the following codes are written.
   void CreateEmptyInfobase();
   // Writes the codes to the open infobase. Returns all results that aren't 0, such as "NOTE=101". If closing
   // the writer fails, its result follows after an arrow: "=> -901".
   std::string ImportCodes(std::string_view codes, std::string_view options = {});
-  // Saves the infobase and returns the codes that the reader creates from it. The reader takes
-  // `writerOptions` into account, which are options of the tool that receives the codes. Afterward, `files_`
-  // contains the bytes of each file that the reader has passed to this tool.
+  // Saves the infobase, and returns the codes that the infobase reader creates from it. `writerOptions` are
+  // options of the writer that affect what the reader sends, and `options` are those of the reader. `files_`
+  // then contains the bytes of each file that the reader has passed on.
   std::string ExportCodes(std::string_view writerOptions = {}, std::string_view options = {});
   // Returns only the codes for records, without definitions.
   std::string ExportRecords() { return ExportCodes("RejectDef=1"); }
-  // Exports the open infobase into a new one, which replaces it as the open infobase.
+  // Copies the open infobase by exporting it to a new one, which is open afterward.
   void Copy();
 
   void SetWriterOptions(std::string_view options);
@@ -39,7 +39,7 @@ class InfobaseBench : public flt::Bench {
   tagTAV* infobase_ = nullptr;
   std::string path_;
   std::vector<std::string> files_;
-  // Determines the result of each code that the reader sends, except for TF_OK_31_OBJECT.
+  // Determines how the writer responds to each code that the reader sends, except for TF_OK_31_OBJECT.
   std::function<int32_t(const flt::Code&)> getResult_;
 
  private:

@@ -1,6 +1,6 @@
-// An object handler for tests. Its files and objects contain a single line of words. The first one is the
-// class for which the handler is registered. In a hypergraphic, the names of the objects follow to which its
-// regions lead. If the line is "damaged", the handler returns an error.
+// An object handler for tests. Its files and objects contain a single line. The line begins with the class
+// for which the handler is registered. In a hypergraphic, this is followed by the names of the objects to
+// which its regions link. If the line is "damaged", the handler returns an error.
 #include <fstream>
 #include <sstream>
 
