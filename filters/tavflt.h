@@ -27,33 +27,34 @@ extern "C" {
 // language.
 int32_t TavFlt_BeginToolSession(tagTAVSESSION* manager, const uikit::Key* root, uint32_t locale,
                                 tagTOOLSESSION** tool);
-// All its filter sessions must have ended.
+// Ends a tool session. End all filter sessions that belong to it first.
 void TavFlt_EndToolSession(tagTOOLSESSION* tool);
 
 // Loads a tool's library, and finds the function whose name is type + procedure + "_" + postfix. The library
 // remains loaded until the session ends. `module` and `key` may be null.
 int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* name, const char* procedure,
                          void** module, void** address, std::optional<uikit::Key>* key);
-// Returns the length of the copied text, or 0 if there is no text with this number.
+// Copies a text of the framework in the user's language. Returns its length, or 0 if there is no text with
+// this number.
 int32_t TavFlt_LoadStringA(tagTOOLSESSION* tool, uint32_t number, char* buffer, uint32_t size);
-// Finds a resource of a kind such as "dialog" by its number. If `kind` is null, finds a text.
+// Finds a resource of the framework by its number. `kind` is a word such as "dialog", or null for a text.
 int32_t TavFlt_LoadResource(tagTOOLSESSION* tool, uint32_t number, const char* kind, const void** bytes);
-// Returns the last error of this thread.
+// Returns the text of the last error that occurred in this thread.
 const char* TavFlt_GetErrorA();
-// Sets whether the intermediate files of transforms are deleted (FLTDELETE_*). Returns the mode that applies
-// now.
+// Sets whether the files that transforms create as intermediate results are deleted (FLTDELETE_*). Returns
+// the mode that applies now, which is the old one if `mode` is invalid.
 uint32_t TavFlt_SetAutoFileDeleteOptionA(tagTOOLSESSION* tool, uint32_t mode);
 // Has no effect.
 void TavFlt_LogFileToDeleteA(tagTOOLSESSION* tool, const char* file, uint32_t flags);
 
-// ---- The registered tools
+// ---- The registered tools: filters, transforms, steps and others. Each one has a settings key.
 
 constexpr uint32_t FLT_NAME_SIZE = 128;  // size of a buffer for a name or for patterns of file names
 
 int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void* window, const char* library, uint32_t version,
                               uint32_t count, const tagFLTREGISTERTOOL* tools);
-// Registers the tools of all libraries that are new or have changed. All arguments may be null. Without a
-// pattern, this searches the folder of the framework.
+// Registers the tools of all libraries that match the file name pattern and are new or have changed. All
+// arguments may be null. Without a pattern, this searches the folder of the framework.
 void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* pattern);
 void TavFlt_AutoRegisterFilterDlls();
 // Registers the tools of one library, even if it hasn't changed.
@@ -75,24 +76,24 @@ int32_t TavFlt_GetPatternsA(tagTOOLSESSION* tool, const char* type, const char* 
 enum : uint32_t {
   FLTLIST_SORTED = 0x40000000,
   FLTLIST_AUTO_DETECT = 0x20000000,  // inserts an entry with an empty key at the beginning
-  // These bits contain the number that the value `valueName` of a tool must have. A missing value counts as
-  // 0.
+  // If `valueName` is given, only tools whose value of this name equals the lower 16 bits are listed. A
+  // missing value counts as 0.
   FLTLIST_VALUE = 0xFFFF,
 };
-// Lists the tools of one type. Both arrays end with null. The filter text contains the strings "Name
-// (patterns)" and "patterns" for each tool. Each string ends with a zero, and another zero follows at the
-// end. Any output may be null.
+// Lists the tools of one type that match `selector` (FLTLIST_*). Both arrays end with null. `filterText` is
+// for file dialogs. For each tool, it contains the strings "Name (patterns)" and "patterns". Each string ends
+// with a zero, and another zero follows at the end. Any output may be null.
 int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const char* valueName,
                                uint32_t selector, char*** keys, char*** names, char** filterText,
                                uint32_t* count);
 void TavFlt_DestroyToolListA(char** keys, char** names, char* filterText);
 int32_t TavFlt_CreateFilterList(const char* type, char*** keys, char** filterText, uint32_t* count);
 void TavFlt_DestroyFilterList(char** keys, char* filterText);
-// Returns 1 or 0.
+// Returns 1 if the list contains this name, and otherwise 0. The list ends with null.
 int32_t TavFlt_IsFilterInList(const char* name, const char* const* names);
-// Lists the chain filters or transforms (`section`) of a tool in their order. If the option string contains
-// any, the list consists of these, and otherwise of those in the tool's key. Release the array with
-// TavFlt_DestroyToolListA.
+// Lists the chain filters or transforms of a tool in the order in which they run. `section` is the type to
+// list. If the option string contains such tools, only these are listed, and otherwise those in the tool's
+// key. Release the array with TavFlt_DestroyToolListA.
 int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name,
                                    const char* section, const char* options, char*** keys, uint32_t* count);
 // Finds the import filter that replaces a filter library of version 3.1. The result may depend on the
@@ -100,7 +101,8 @@ int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const
 int32_t TavFlt_RemapV31FilterA(tagTOOLSESSION* tool, const char* remapType, const char* library,
                                const char* settingsFile, char* name);
 
-// Removes all import filters that can't read this file from `candidates`. This array ends with null.
+// Removes all import filters that can't read this file from `candidates`, an array of names that ends with
+// null.
 int32_t TavFlt_AutoDetectByEliminationA(tagTOOLSESSION* tool, const char* file, char** candidates);
 // Gets information about a file from the filter that reads it. Can be called from any thread at any time,
 // even if the session ends in the meantime.
@@ -115,8 +117,8 @@ int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, v
 int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path);
 int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure,
                                       void* context);
-// With either flag, the callback is also called for errors and warnings above the highest class, but without
-// a text.
+// If either bit is set in `flags`, the log callback is also called for errors and warnings that aren't logged
+// because of `highestClass`. It gets a null text for them, so it can count them.
 enum : uint32_t { FLTLOG_TELL_SUPPRESSED = 0x06000000 };
 void TavFlt_RegisterLogSeverity(tagTOOLSESSION* tool, uint32_t highestClass, uint32_t flags);
 CLogMessage* TavFltX_GetLogMessageClass(tagTOOLSESSION* tool);
@@ -127,22 +129,23 @@ void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position
                            uintptr_t first, uintptr_t second);
 
 void TavFlt_RegisterStatusCallBackA(tagTOOLSESSION* tool, FLTSTATUSPROC callback, void* context);
-// Until this is called, a filter session uses the callback of its tool session.
+// Sets the callback that shows the progress of this filter session. By default, the callback of the tool
+// session is used.
 void TavFlt_RegisterFltStatusCallBackA(tagFLTSESSION* session, FLTSTATUSPROC callback, void* context);
 FLTSTATUSRET TavFlt_UpdateStatusA(tagTOOLSESSION* tool, uint32_t overall, uint32_t filePercent,
                                   const char* file, const char* position);
-// Gets the position in the source from the filter that is reading it. Returns 1, or 0 if the position isn't
-// known. `text` and `filterName` may be null.
+// Gets the position in the source file from the filter that is reading it. Returns 1, or 0 if the position
+// isn't known. `text` and `filterName` may be null.
 int32_t TavFlt_GetFromPosInfoA(tagFLTSESSION* session, tagFLTPOSINFO* position, char* text, uint32_t textSize,
                                char* filterName);
 
 // ---- Options. The functions in filters/kit/options.h are easier to use.
 
-// Returns null if there are no options.
+// Opens the options in an option string or a settings key for reading. Returns null if there are no options.
 tagFLTOPTREAD* TavFlt_OpenParseOptA(const uikit::Key* key, const char* options);
 void TavFlt_CloseParseOpt(tagFLTOPTREAD* reader);
 int32_t TavFlt_OptGetIntA(tagFLTOPTREAD* reader, const char* name, int32_t otherwise);
-// These four functions return 1 if the option or section has been found, and otherwise 0.
+// The next four functions return 1 if the option or section exists, and otherwise 0.
 int32_t TavFlt_OptGetStrA(tagFLTOPTREAD* reader, const char* name, const char* otherwise, char* buffer,
                           uint32_t size);
 int32_t TavFlt_OptGetSectionStrA(tagFLTOPTREAD* reader, const char* section, const char* name,
@@ -156,36 +159,40 @@ int32_t TavFlt_OptWriteIntA(tagFLTOPTWRITE* writer, const char* name, int32_t nu
 // Creates a copy, which must be released with TavFlt_DestroyOptionStringA. If `options` is null, `copy`
 // doesn't change.
 int32_t TavFlt_NewOptionStringA(const char* options, char** copy);
-// Creates a copy without passwords, so that it can be stored.
+// Copies an option string without its passwords, so that the copy can be stored.
 int32_t TavFlt_StripPassPhrasesA(const char* options, char** copy);
 void TavFlt_DestroyOptionStringA(char* copy);
 
 // ---- Filter sessions
 
-// Begins a conversion of files to other files. If `toName` is empty, there is no output, and only the
-// framework itself handles the codes.
+// Begins a conversion of files to other files. `toName` is the export filter that writes them. If it is
+// empty, no files are written, and only the framework itself processes what the import filters send.
 int32_t TavFlt_BeginConversionSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                        tagFLTSESSION** session);
-// Begins an import of files into an infobase, which the caller has open and must save. If there is a
-// procedure, it receives the tokens of the records instead. TavFlt_CloseOutputFile returns the result of the
-// import. If it isn't called, the output is closed at the end of the session.
+// Begins an import of files into an infobase, which the caller has open and must save. If `procedure` isn't
+// null, it receives the tokens of the records instead of the infobase. TavFlt_CloseOutputFile returns the
+// result of the import. If it isn't called, the output is closed at the end of the session.
 int32_t TavFlt_BeginImportSessionA(tagTOOLSESSION* tool, const char* options, tagTAV* infobase,
                                    TXRPROC procedure, void* context, tagFLTSESSION** session);
-// Begins an export of records from an infobase to files. Open an output, pass the tokens of the records to
-// the procedure, and close the output. The procedure returns 0, or an error if it can't continue.
+// Begins an export of records from an infobase to files. Afterward, open an output file, pass the tokens of
+// the records to the returned procedure, and close the output file. The procedure returns 0, or an error if
+// it can't continue.
 int32_t TavFlt_BeginExportSessionA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                    tagTAV* infobase, TXRPROC* procedure, void** context,
                                    tagFLTSESSION** session);
-// Does the same, but the result of the procedure has the meaning that the manager expects from a TXRPROC.
+// Begins an export like TavFlt_BeginExportSessionA, but returns a procedure that can be passed to functions
+// of the manager, because its results have the meaning that they expect from a TXRPROC.
 int32_t TavFlt_FromTavApiToFilterA(tagTOOLSESSION* tool, const char* toName, const char* options,
                                    tagTAV* infobase, TXRPROC* procedure, void** context,
                                    tagFLTSESSION** session);
-// Must be called before tokens of another infobase follow.
+// Selects another infobase as the source of an export. Must be called before the first token of this
+// infobase.
 int32_t TavFlt_ResetExportTav(tagFLTSESSION* session, tagTAV* infobase);
 void TavFlt_EndFilterSession(tagFLTSESSION* session);
 
-// Inserts chain filters before the writer: those in the option string or, if it contains none, those of the
-// named tool. Must be called before a From filter (import filter) is loaded.
+// Inserts chain filters, which can change codes on their way to the writer. Uses the chain filters in the
+// option string or, if it contains none, those of the named tool. Must be called before an import filter is
+// loaded.
 int32_t TavFlt_LoadChainFiltersA(tagFLTSESSION* session, const char* type, const char* name,
                                  const char* options);
 int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const char* options,
@@ -199,14 +206,15 @@ int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char*
 int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list);
 
 int32_t TavFlt_OpenOutputFileA(tagFLTSESSION* session, const char* file);
-// For To filters (export filters) that write to a stream. The caller still owns the stream.
+// Begins an output to a stream instead of a file, for export filters that support this. The caller still owns
+// the stream.
 int32_t TavFlt_BeginOutputStream(tagFLTSESSION* session, uikit::IZRStream* stream);
 int32_t TavFlt_CloseOutputFile(tagFLTSESSION* session);
-// Closes the output and opens the next one. The pattern for its name can contain %D, %F and %X (folder, name
-// and extension of the first output), %C (the number of the output) and %S (`text`). If it is null,
-// "%D%F%C.%X" is used.
+// Closes the output file and opens the next one. The pattern for its name can contain %D, %F and %X (folder,
+// name and extension of the first output file), %C (the number of the output file) and %S (`text`). If the
+// pattern is null, "%D%F%C.%X" is used.
 int32_t TavFlt_SplitOutputFileA(tagFLTSESSION* session, const char* pattern, const char* text);
-// Lets a chain filter send a request to the From filter that is reading a file.
+// Sends a request from a chain filter to the import filter that is reading a file.
 int32_t TavFlt_RequestFromFilter(tagFLTSESSION* session, FLTREQUEST request, void* data, uintptr_t number);
 
 // ---- Steps
@@ -214,11 +222,13 @@ int32_t TavFlt_RequestFromFilter(tagFLTSESSION* session, FLTREQUEST request, voi
 // Runs a step of a build. The build information and the lists may be null if the step doesn't need them.
 int32_t TavFlt_DoStepA(tagTOOLSESSION* tool, const char* name, const char* options, STEPBUILDTYPE buildType,
                        _FLTBUILDINFO* buildInfo, const tagFLTFILELIST* input, const tagFLTFILELIST* output);
-// Converts the input files to the first file in the output list. Ignores `name`, `reader` and `buildType`.
+// Converts the input files to a single file, the first one in the output list. Ignores `name`, `reader` and
+// `buildType`.
 int32_t TavFlt_DoStepConvertA(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* reader,
                               STEPBUILDTYPE buildType, const tagFLTFILELIST* input,
                               const tagFLTFILELIST* output);
-// Does the same, and reports the progress as base + percent / divisor.
+// Converts files like TavFlt_DoStepConvertA, and reports the progress as base + percent / divisor, so that
+// the conversion can be one of several stages.
 int32_t TavFlt_DoStepConvertWithStatusA(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* reader,
                                         STEPBUILDTYPE buildType, const tagFLTFILELIST* input,
                                         const tagFLTFILELIST* output, uint32_t base, uint32_t divisor);
@@ -231,7 +241,7 @@ struct tagFLTSHEET {
   uint32_t flags = 0;
   void* parent = nullptr;
   uintptr_t icon = 0;             // const desk::Picture*, or the number of a picture in the framework
-  const char* caption = nullptr;  // null: the name of the first tool
+  const char* caption = nullptr;  // if null, the name of the first tool is shown
 };
 
 enum : uint32_t { FLTENTRY_PAGES = 1, FLTENTRY_START = 2 };
@@ -240,22 +250,23 @@ struct tagFLTSHEETENTRY {
   const char* type = nullptr;
   const char* name = nullptr;
   const char* options = nullptr;
-  // Receives a new string if the user clicks OK, which must be released with TavFlt_DestroyOptionStringA. If
-  // this is null, changes are stored in the user's settings.
+  // Receives the changed option string if the user clicks OK. Release it with TavFlt_DestroyOptionStringA. If
+  // `changed` is null, the changes are stored in the user's settings instead.
   char** changed = nullptr;
   uintptr_t callerValue = 0;
-  const flt::OptionPage* pages = nullptr;  // used instead of a tool with FLTENTRY_PAGES
+  // The pages to show. They are used only with FLTENTRY_PAGES, which replaces the tool by these pages.
+  const flt::OptionPage* pages = nullptr;
   uint32_t pageCount = 0;
 };
 
 // Shows the option pages of a tool and of its chain filters and transforms.
 int32_t TavFlt_OptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* sheet, const char* type,
                              const char* name, uintptr_t callerValue, const char* options, char** changed);
-// Shows the pages of several entries. The list ends after `count` entries, unless this is negative, or with
-// the first entry that has neither a type nor pages.
+// Shows the option pages of several entries in one sheet. The list ends after `count` entries or with the
+// first entry that has neither a type nor pages. If `count` is negative, only such an entry ends the list.
 int32_t TavFlt_BuildOptionDialogA(tagTOOLSESSION* tool, const tagFLTSHEET* sheet,
                                   const tagFLTSHEETENTRY* entries, int32_t count);
-// This function works without a display.
+// Counts the option pages of a tool. This function works without a display.
 int32_t TavFlt_OptionDialogPageCountA(tagTOOLSESSION* tool, const char* type, const char* name,
                                       int32_t* count);
 
@@ -282,11 +293,11 @@ struct tagFLTURLREQUEST {
   uint32_t flags = 0;
   const char* helpTopic = nullptr;
 };
-// Returns 1 if the user clicks OK, and 0 after Cancel.
+// Lets the user enter a URL. Returns 1 after OK, and 0 after Cancel.
 int32_t TavFlt_OpenUrlDlgA(tagFLTURLREQUEST* request);
 // Doesn't show a dialog, and returns -1.
 int32_t TavFlt_OpenUrlDlgExA(tagFLTURLREQUEST* request);
-// Shows a message that it isn't available, and returns 0.
+// Shows a message that this function isn't available, and returns 0.
 int32_t TavFlt_OpenUrlDlgW(void* request);
 }
 #pragma GCC visibility pop

@@ -17,13 +17,14 @@ struct InfobaseCloser {
 };
 using InfobasePtr = std::unique_ptr<tagTAV, InfobaseCloser>;
 
-// One of several stages of a step. Its progress (0 to 100) is reported as base + progress / divisor.
+// One stage of a step. To combine the progress of all stages, its own progress (0 to 100) is reported as base
+// + progress / divisor.
 struct ProgressStage {
   tagTOOLSESSION* tool;
   uint32_t base = 0, divisor = 1;
   bool isStopped = false;
 
-  // An FLTSTATUSPROC and a TavProgressProc. Their context is the `ProgressStage`.
+  // Callbacks of the types FLTSTATUSPROC and TavProgressProc. Their context must be the `ProgressStage`.
   static FLTSTATUSRET OnStatus(void* stage, uint32_t overallPercent, uint32_t filePercent, const char* file,
                                const char* text);
   static int OnProgress(void* stage, uint32_t percent, const char* text);

@@ -1,5 +1,5 @@
-// The exported functions that show dialogs. Everything that doesn't need a window is done here, and the
-// windows themselves are in another library.
+// The exported functions that show option sheets and other dialogs. They prepare the contents of a dialog,
+// and a second library shows the window, so that programs without a display don't have to load it.
 
 #include "filters/framework/sheets/tool_pages.h"
 #include "filters/framework/strings.enu.h"
@@ -12,7 +12,7 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Calls a function of the library that contains the windows. The library is never unloaded.
+// Calls a function of the second library, loading it if necessary. It is never unloaded.
 template <typename Procedure, typename... Arguments>
 int32_t CallWindows(const char* name, Arguments... arguments) {
   void* module = platform::LoadModule("TavFltUI4.dll");
@@ -75,7 +75,7 @@ class Sheet {
   std::vector<Tool> tools_;
   SheetRequest request_;
   std::string name_;
-  int32_t loadResult_ = 0;  // result of loading the last tool
+  int32_t loadResult_ = 0;  // result of loading the most recent tool
 };
 
 }  // namespace

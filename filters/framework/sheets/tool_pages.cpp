@@ -20,8 +20,9 @@ flt::OptionBlock ReadOptionBlock(const uikit::Key& key, std::string name) {
   return block;
 }
 
-// Reports whether a page has changed any options. Unchanged options aren't passed on unless `writesAll` is
-// set: in the user's settings, they would hide the defaults of later versions.
+// Passes only changed options on and remembers whether there are any. If unchanged options were stored in the
+// user's settings, they would hide the defaults of later versions. With `writesAll`, unchanged options are
+// passed on as well.
 class ChangeTrackingWriter final : public tagFLTOPTWRITE {
  public:
   ChangeTrackingWriter(std::unique_ptr<tagFLTOPTWRITE> target, const tagFLTOPTREAD* initialOptions,
@@ -51,12 +52,12 @@ class ChangeTrackingWriter final : public tagFLTOPTWRITE {
 
 }  // namespace
 
-// The main tool, or a chain filter or transform that is attached to it.
+// A tool whose pages are shown: the main tool, or a chain filter or transform that is attached to it.
 struct ToolPages::Owner {
   std::string type;
   flt::OptionReader reader;
-  flt::OptionBlock block;            // the part of the option string for this tool
-  std::optional<size_t> blockIndex;  // position of this part in the original string
+  flt::OptionBlock block;            // this tool's part of the option string
+  std::optional<size_t> blockIndex;  // position of this part in the original string, if it contains the tool
   std::optional<ChangeTrackingWriter> writer;
   tagFLTOPTDATA data;
 };
@@ -133,8 +134,8 @@ int32_t ToolPages::AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* 
 std::string ToolPages::GetOptionString() const {
   std::vector<flt::OptionBlock> blocks = originalBlocks_;
   for (const auto& owner : owners_) {
-    // A list of attached tools in the option string replaces the list in the tool's key. So if one of them
-    // has changed, the string must contain all of them.
+    // A list of attached tools in the option string replaces the list in the main tool's key. So if the
+    // options of one attached tool have changed, the string must contain all attached tools of this type.
     const auto hasChangedList = [&](const auto& other) {
       return other != owners_[0] && other->type == owner->type && other->writer->HasChanged();
     };

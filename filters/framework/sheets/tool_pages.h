@@ -1,5 +1,5 @@
-// Collects the option pages of a tool, its chain filters and its transforms. Their options are read from an
-// option string or the settings, and written back there.
+// Collects the option pages of a tool and of its attached tools, which are chain filters and transforms.
+// Their options are read from an option string or the settings, and changes are written back there.
 #pragma once
 
 #include "filters/framework/sheets/windows.h"
@@ -9,15 +9,16 @@ namespace framework {
 
 class ToolPages {
  public:
-  // Changes of the settings are written through `batch`.
+  // Reads the options from the entry's option string or from `key`, the tool's settings. Changes to the
+  // settings are collected in `batch`, and the caller stores them.
   ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key,
             const uikit::KeyBatch& batch);
   ~ToolPages();
 
-  // Returns the result of loading the main tool and getting its pages. The pages must be destroyed before
-  // this object.
+  // Loads the tools and adds their pages. Returns 0, or an error if the main tool or its pages can't be
+  // loaded. The pages must be destroyed before this object.
   int32_t AddPages(std::vector<SheetRequest::Page>* pages);
-  // Returns the option string of the entry with all changes.
+  // Returns the entry's option string with the changes that the user has made.
   std::string GetOptionString() const;
 
  private:

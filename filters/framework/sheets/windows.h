@@ -1,4 +1,4 @@
-// The functions of TavFltUI4, the library that contains the framework's windows.
+// The functions of TavFltUI4, a separate library that contains the framework's windows.
 #pragma once
 
 #include <string>
@@ -28,14 +28,14 @@ struct SheetRequest {
 
 #pragma GCC visibility push(default)
 extern "C" {
-// If there is no display, all these functions return TFERR_NO_LIBRARY. `TavFltUI_RunSheet` returns 0 if the
-// options have been applied, or TFERR_CANCELLED.
+// All these functions return TFERR_NO_LIBRARY if there is no display. `TavFltUI_RunSheet` returns 0 if the
+// user's changes have been applied, or TFERR_CANCELLED.
 int32_t TavFltUI_RunSheet(const framework::SheetRequest* request);
 int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request);
 int32_t TavFltUI_Tell(const char* text, const char* caption);
 
-// Asks for a URL on behalf of an import filter. Returns 0 if the user has entered a URL, 1 after Cancel,
-// `kNoHistoryDialog` if there is no display, or an error if the filter isn't registered.
+// Lets the user enter the URL that an import filter must read. Returns 0 if the user has entered a URL, 1
+// after Cancel, `kNoHistoryDialog` if there is no display, or an error if the filter isn't registered.
 int32_t TavFltUI_RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url);
 }
 #pragma GCC visibility pop

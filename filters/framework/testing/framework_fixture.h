@@ -1,5 +1,5 @@
-// The base class for tests of the framework. It begins a tool session with a manager, a log, a status
-// callback and the scripted tools.
+// The base class for tests of the framework. It begins a tool session with a log, a status callback and the
+// filters of scripted_tools.cpp, which can be made to fail.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -71,7 +71,7 @@ class FrameworkTest : public platform::TestFolder {
     return names;
   }
 
-  // Returns all failures, errors and warnings in the log, and clears the log.
+  // Returns the messages in the log that are failures, errors or warnings, and clears the log.
   std::vector<std::string> TakeProblems() {
     std::vector<std::string> lines;
     for (const auto& [type, text] : std::exchange(log_, {})) {
@@ -94,7 +94,8 @@ class FrameworkTest : public platform::TestFolder {
     const tagFLTFILELIST input = list(inputs), output = list(outputs);
     return TavFlt_DoStepA(tool_, name, options, 0, &build_, &input, &output);
   }
-  // Converts the codes to the file "out.cod". Returns its content, or the result if that isn't 0.
+  // Runs a conversion whose source consists of these codes (see scripted_tools.cpp). Returns the codes that
+  // were written, or the number of the error if the conversion fails.
   std::string ConvertCodes(std::string_view codes, const char* fromOptions = nullptr,
                            const char* toOptions = nullptr) {
     WriteTestFile("in.cod", codes);
@@ -110,7 +111,7 @@ class FrameworkTest : public platform::TestFolder {
   _FLTBUILDINFO build_{.capabilities = FLTBUILD_ALL};
   std::vector<std::pair<FLTLOGTYPE, std::string>> log_;
   std::vector<uint32_t> progress_;
-  std::set<std::string> statusTexts_;  // texts that were shown with the progress
+  std::set<std::string> statusTexts_;  // the texts that were shown with the progress
   std::function<bool(uint32_t overall)> shouldStop_;
 };
 

@@ -1,4 +1,4 @@
-// Tests what happens to existing files that an output would replace.
+// Tests that existing files are protected when an output would replace them.
 #include <sys/resource.h>
 #include <sys/stat.h>
 
@@ -151,15 +151,15 @@ TEST_F(OutputTest, KeepsOldFileIfTransformFails) {
   EXPECT_EQ(Outputs().size(), 1u);
 }
 
-// Before each run, the file `foreign` belongs to somebody else. The question whether it may be replaced is
-// first answered with No, and later with Yes.
+// In each run, the conversion would replace the file `foreign`, which it hasn't written itself. The user
+// first answers No to the question whether it may be replaced, and later Yes.
 TEST_F(OutputTest, NeverReplacesSourcesAndAsksBeforeReplacingForeignFiles) {
   constexpr char kTwoParts[] = "{ChainFlt\\FileSplitter:Level=Part;Format=";
   const std::string parts = "RECORD_NEW 'a' RECORD_NEW('Part') 'b'";
   const struct {
     std::string source, options;
     const char* foreign;
-    std::string named;  // in the question, or else in the failure
+    std::string named;  // the file that the question or, if there is none, the error message must name
     bool isAsked = true;
   } kRuns[] = {
       {"DEFINE_PROPERTY('P', {data='new'})", "", "out/a.OB/Property/P.IP", "out/a.OB/Property/P.IP"},

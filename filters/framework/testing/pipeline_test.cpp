@@ -55,8 +55,8 @@ TEST_F(PipelineTest, EndsOpenElementsOfFailedSource) {
   }
 }
 
-// The first source keeps its own levels. Levels that are defined in included files aren't treated like those
-// of a document.
+// The first document keeps its levels (the ranks of its headings). Levels of later documents are replaced by
+// them, except for those that ADD_LEVEL defines, because they come from included files.
 TEST_F(PipelineTest, MapsLevelsOfLaterDocumentsToExistingOnes) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
   WriteTestFile("manual",
@@ -222,7 +222,8 @@ TEST_F(PipelineTest, DetectsOldOrEmptyOutputOfCommand) {
 
 TEST_F(PipelineTest, ReportsCrashedCommandsAndWarnsOfErrorCodes) {
   WriteTestFile("die", "cat $2 > $1; kill -9 $$");
-  WriteTestFile("wrap", "sh die $1 $2");  // like the scripts that start converters
+  // Calls the script that crashes, as the start scripts of real converters do.
+  WriteTestFile("wrap", "sh die $1 $2");
   WriteTestFile("half", "cat $2 > $1; exit 3");
   WriteTestFile("in.cod", "'x'");
   for (const std::string target : {"", "Ext=new;", "Output=out.new;", "FltOpt_DeleteOutput=1;"}) {
@@ -300,7 +301,8 @@ TEST_F(PipelineTest, TransformsDoNotDisturbForeignFilesOrOtherRuns) {
     EXPECT_EQ(Get("in.txt") + Get("out"), "mine'x' TAB");
     EXPECT_THAT(question, testing::EndsWith(folder_ + "/in.txt"));
   }
-  // One answer must apply to all files that the transform writes.
+  // If a transform would replace several files, the user is asked only once, and the answer applies to all of
+  // them.
   for (const bool agrees : {false, true}) {
     int questionCount = 0;
     for (const char* name : {"one.txt", "two.txt", "one.TR1"}) WriteTestFile(name, "mine");
@@ -312,14 +314,14 @@ TEST_F(PipelineTest, TransformsDoNotDisturbForeignFilesOrOtherRuns) {
         0);
     EXPECT_EQ(questionCount, 1);
     EXPECT_EQ(Get("one.txt") + Get("two.txt"), agrees ? "'x' TAB'x' TAB" : "minemine");
-    // Only transforms write *.TR1 files, so there must not be a question.
+    // Files with the extension TR1 are always written by transforms, so they are replaced without a question.
     EXPECT_EQ(RunStep("Convert", nullptr, {{"one.cod", "Codes", "{Transform\\Append:}"}}, {{"out"}}), 0);
     EXPECT_EQ(Get("one.TR1") + std::to_string(questionCount), "'x' TAB1");
   }
   flt::GetRunFiles(tool_) = {};
 
-  // Another run converts the same source at the same time, and writes its own in.TR1 between the two
-  // transforms.
+  // Meanwhile, another run may convert the same source and write its own in.TR1. To simulate this, the first
+  // transform overwrites this file before the second one starts.
   WriteTestFile("other", "cp $1 $2; echo \"'wrong'\" > in.TR1");
   EXPECT_EQ(ConvertCodes("'x'", "{Transform\\CmdLine:CmdLine=sh other %I %O}{Transform\\Append:}"),
             "'x' TAB");

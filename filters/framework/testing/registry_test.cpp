@@ -67,7 +67,8 @@ TEST_F(RegistryTest, RegistersToolsAndKeepsUserOptions) {
 TEST_F(RegistryTest, PrefersUserOptionsToToolOptionsToGeneralOptions) {
   const std::string machine = getenv("BRIXA_SETTINGS") + std::string("/machine.txt");
   std::filesystem::remove(machine);
-  std::filesystem::create_directory(machine);  // prevents the file from being written
+  // A folder with the name of the settings file prevents the settings from being written.
+  std::filesystem::create_directory(machine);
   const auto registerTool = [&](const char* own) {
     Register({{"T", "A", "", "Name", nullptr, own, "{Options:Host=1;Note=1;Size=1;[Styles]a=1}"}});
   };
@@ -147,7 +148,7 @@ TEST_F(RegistryTest, CountsPagesWithoutDisplay) {
   int32_t pages = 0;
   EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, FLTTYPE_STEP, "Create", &pages), 0);
   EXPECT_EQ(pages, 2);
-  const auto show = [&] {  // runs in a separate process, which may load Qt
+  const auto show = [&] {  // runs in a separate process, because it may load Qt
     for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM", "XDG_RUNTIME_DIR"})
       unsetenv(variable);
     _exit(TavFlt_OptionDialogA(tool_, nullptr, FLTTYPE_STEP, "Create", 0, nullptr, nullptr) !=

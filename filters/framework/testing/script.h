@@ -1,8 +1,8 @@
-// Data that the tests and the scripted tools share.
+// Lets a test make the scripted tools fail and check how often they were called.
 #pragma once
 
 struct Script {
-  int calls = 0;               // number of calls to all tools
-  int failingCall = 0;         // this call fails; counted from 1
-  int started = 0, alive = 0;  // number of filters
+  int calls = 0;               // number of calls to all scripted tools
+  int failingCall = 0;         // number of the call that fails, counted from 1; 0 if none fails
+  int started = 0, alive = 0;  // number of filters that have started and that currently exist
 };

@@ -1,4 +1,5 @@
-// Tools for testing the framework. The files of the filters "Codes" contain codes as text.
+// Tools for testing the framework. The filters "Codes" read and write files in which each code is spelled
+// out, such as "RECORD_NEW 'text'".
 #include <fstream>
 #include <utility>
 
@@ -53,7 +54,8 @@ struct Writer : FileWriter, Counted {
   CodePrinter printer;
 };
 
-// Appends a mark to each text, and holds the text back until the next code. The mark is the option "Mark" or,
+// A chain filter that appends a mark to each text, so that tests can see which filters a text has passed. It
+// sends each text only when the next code arrives, as some real filters do. The mark is the option "Mark" or,
 // by default, the last letter of the filter's name.
 struct Marker : ChainFilter, Counted {
   using ChainFilter::ChainFilter;

@@ -9,7 +9,7 @@
 namespace framework {
 namespace {
 
-// With this option, the copy replaces the infobase even if it is larger.
+// With this option, the step "Optimize" replaces the infobase by its compact copy even if the copy is larger.
 constexpr char kAlwaysReplace[] = "{Options:Compression=1}";
 
 class StepsTest : public FrameworkTest {
@@ -19,7 +19,7 @@ class StepsTest : public FrameworkTest {
                   "ADD_LEVEL('Part') RECORD_NEW('Part') 'one' RECORD_NEW 'two' RECORD_NEW('Part') 'three'");
     return RunStep("Create", options, {{"in"}}, {{name}});
   }
-  // Returns an empty structure if the infobase can't be opened.
+  // Returns the options with which the infobase was created, or an empty structure if it can't be opened.
   tagTAVCREATEOPTIONSA ReadOptions(const char* name, const char* passPhrase = "") {
     auto open = flt::NewRecord<tagTAVOPENOPTIONSA>();
     auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
@@ -275,7 +275,8 @@ TEST_F(StepsTest, KeepsChangesSavedDuringOptimization) {
   EXPECT_THAT(ListFiles(), testing::Not(Contains(HasSubstr("~new"))));
 }
 
-// Others may also save changes at the very end, when the copy replaces the infobase.
+// While an infobase is optimized, other sessions can still save changes, even just before the compact copy
+// replaces it. This test does both repeatedly for a second.
 TEST_F(StepsTest, KeepsChangesSavedBetweenOptimizations) {
   using std::chrono::steady_clock;
   const auto nameOf = [](int group) { return "Group " + std::to_string(group); };

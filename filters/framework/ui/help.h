@@ -7,7 +7,7 @@
 
 namespace framework {
 
-// The help client can be used while an object of this type exists.
+// Starts the help client, so that dialogs can show help topics, and closes it when this object is destroyed.
 struct HelpScope {
   explicit HelpScope(const tagTOOLSESSION* tool) {
     uikit::g_hinstResource = tool->resources;

@@ -71,7 +71,7 @@ class UrlDialog {
     if (control == history_ && code == kDoubleClicked) Accept(Dlg_Text(dialog_, kUrl));
   }
 
-  // Returns null if there are no filters.
+  // Returns the name of the selected import filter, or null if there are no filters.
   const char* Filter() const {
     const auto index = List_SelectedData(dialog_, kFilter);
     return index ? request_.filters[*index] : nullptr;

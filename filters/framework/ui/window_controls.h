@@ -1,4 +1,4 @@
-// Gives an option page access to its controls if it is displayed in a window.
+// The controls of an option page that is displayed in a window.
 #pragma once
 
 #include <map>
