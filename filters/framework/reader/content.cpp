@@ -10,12 +10,13 @@ namespace {
 
 // Positions of a paragraph's format and counts, relative to the node for its style.
 constexpr size_t kFormatPlace = 1, kCountsPlace = 2;
-// The counts are a single number, with the line ends in its upper half and the tabs in the lower one.
+// A paragraph's counts are a single number: the upper half is the number of line ends, and the lower half the
+// number of tabs.
 constexpr uint32_t kOneLineEnd = 0x10000, kMaxCount = 0xFFFE;
 
 constexpr uint32_t kAllTableFlags = FLTTABLE_AUTOMATIC | FLTTABLE_NO_BREAKS | FLTTABLE_EARLY_FORMATS;
-// These flags in the kind of a TF_WAYPOST_DATA code say that its number points to a structure or a text,
-// which must be copied.
+// Flags in the kind of a TF_WAYPOST_DATA code. They specify that its second argument points to a structure or
+// a string, which must be copied.
 constexpr uint32_t kWaypostRecord = 0x80000000, kWaypostText = 0x40000000, kWaypostKind = 0x0FFFFFFF;
 
 }  // namespace
@@ -121,7 +122,8 @@ RecordContent::Heading RecordContent::GetHeading() const {
   return isCustom ? Heading::kFromStart : Heading::kDefault;
 }
 
-// Returns the position of the copy and not its address, because the address changes when more data is added.
+// Copies data for a node. Returns the position of the copy and not its address, because the address changes
+// when more data is added.
 uintptr_t RecordContent::Copy(const void* data, size_t size) {
   const size_t position = copies_.size();
   copies_.resize(position + size / sizeof(uint64_t) + 1);
@@ -185,7 +187,7 @@ void RecordContent::AddSpan(uint32_t token, uintptr_t isBegin, uintptr_t id) {
   SetSecondArgumentCopy<tagTAVID>(nodes_.back(), id);
 }
 
-// In the copy of a link, `data` and `content` are positions of copies, not pointers.
+// In the copied link structure, `data` and `content` don't contain pointers but positions in `copies_`.
 void RecordContent::AddLink(uint32_t token, const tagTAVLINKA* original, uintptr_t style) {
   if (!original) {
     if (token == TXR_LINK) nodes_.push_back({token});

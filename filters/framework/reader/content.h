@@ -1,8 +1,10 @@
-// Collects the tokens of one record, popup or header, in the order in which they will be sent as codes.
+// Collects the tokens of one record, popup or header. Tokens are the elements in which an infobase stores
+// text and formats, and the reader will convert them to filter codes.
 //
-// A paragraph's style and format can be anywhere among its tokens, and the extent of a heading or the width
-// of a table is known only at its end. The codes must contain all this at the beginning. Therefore, a node is
-// reserved there, and filled in as soon as the information is known.
+// In an infobase, the style and format of a paragraph can be anywhere among its tokens, and the extent of a
+// heading or the width of a table is known only at its end. In contrast, filter codes must specify all this
+// at the beginning. Therefore, nodes are reserved at the beginning and filled in as soon as the information
+// is known.
 #pragma once
 
 #include <cstdint>
@@ -17,17 +19,17 @@ class RecordContent {
  public:
   enum class Kind {
     kRecord,
-    kPopup,   // popup or note; its first field applies to the whole text
+    kPopup,   // a popup or note; if it begins with a field, this field applies to the whole text
     kObject,  // a header, a footer or a named popup
   };
-  // A token, or a code that is sent unchanged, with its arguments. If an argument is a copy, it is the
-  // position of the copied data.
+  // A token with its two arguments, or a code that is sent unchanged. If an argument pointed to data, the
+  // data has been copied, and the argument is the position of the copy in `copies_`.
   struct Node {
     uint32_t code;
     bool aIsCopy = false, bIsCopy = false;
     uintptr_t a = 0, b = 0;
   };
-  // Which part of a record is its heading.
+  // Specifies which part of a record is its heading.
   enum class Heading {
     kDefault,       // the first paragraph, as writers assume by default
     kFromStart,     // from the beginning of the record to the end mark
@@ -36,26 +38,28 @@ class RecordContent {
 
   explicit RecordContent(Kind kind) : kind_(kind) { Clear(); }
 
-  // Accepts all tokens except for the break between records, and also the code TF_WAYPOST_DATA.
+  // Adds a token. Accepts all tokens except for the break between records, and also the code TF_WAYPOST_DATA.
   void Add(uint32_t token, uintptr_t a, uintptr_t b);
-  // A TXRPROC whose context is the `RecordContent`.
+  // Does the same as `Add`, and can be passed to functions of the manager as a TXRPROC. `content` is the
+  // `RecordContent`.
   static int CollectToken(void* content, uint32_t token, uintptr_t a, uintptr_t b) noexcept;
-  // Ends a table that is still open. Throws std::bad_alloc if `CollectToken` could not store a token.
+  // Must be called after the last token. Ends a table that is still open. Throws std::bad_alloc if
+  // `CollectToken` could not store a token.
   void Finish();
   void Clear();
 
   bool HasTokens() const { return state_.hasTokens; }
   const std::vector<Node>& Nodes() const { return nodes_; }
-  // These functions return the arguments of a node. For copies, this is their current address. Copied text
-  // has a terminating zero.
+  // These functions return the arguments of a node. If an argument has been copied, they return the current
+  // address of the copy. Copied text has a terminating zero.
   uintptr_t FirstArgument(const Node& node) const {
     return node.aIsCopy ? ToInteger(&copies_[node.a]) : node.a;
   }
   uintptr_t SecondArgument(const Node& node) const {
     return node.bIsCopy ? ToInteger(&copies_[node.b]) : node.b;
   }
-  // Returns the link of a node with the token TXR_NOTE or TXR_LINK. In the second case, the node must begin a
-  // link and not end it.
+  // Returns the link of a node with the token TXR_NOTE or TXR_LINK. A node with TXR_LINK must be the
+  // beginning of a link, because its end has no data.
   tagTAVLINKA Link(const Node& node) const;
 
   const tagTAVID& Id() const { return state_.id; }
@@ -66,7 +70,9 @@ class RecordContent {
 
  private:
   struct Table {
-    size_t node, row = 0, cell = 0;  // positions of the nodes that begin them
+    size_t node,
+        row = 0,
+        cell = 0;  // positions of the nodes that begin the table, its current row and its current cell
     bool inFirstRow = true;
     uint32_t extraColumns = 0;
   };
@@ -77,7 +83,8 @@ class RecordContent {
     // Position of the node for the paragraph's style. The nodes for its format and its counts follow.
     size_t paragraph = 0;
     std::optional<Table> table;
-    bool hasContent = false;  // since the beginning of the record or the end of its heading
+    bool hasContent =
+        false;  // whether there is any content since the beginning of the record or the end of its heading
     bool headingBeginsInside = false, headingEnded = false, headingHasParagraphs = false;
   };
 

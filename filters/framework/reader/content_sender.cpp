@@ -9,8 +9,8 @@
 namespace framework::infobase {
 namespace {
 
-// Reports whether there is no code for this token. Such tokens are sent unchanged, but only to writers that
-// ask for tokens.
+// Reports whether a token has no corresponding filter code. Such tokens are sent unchanged, but only to
+// writers whose options request this.
 bool IsRawToken(uint32_t token) {
   constexpr uint32_t kUnnamedToken = 44;
   constexpr uint32_t kRaw[] = {TXR_MARK_A, TXR_VALUE_A, TXR_SPAN_A, TXR_SPAN_B,     TXR_SHORT_A,  TXR_VALUE_B,
@@ -52,8 +52,9 @@ void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const 
   ContentSender(source, objects, content, depth).SendContent();
 }
 
-// Sends a node unless it is hidden text. Notes and links are held back until visible text follows. If a
-// paragraph is empty, its note is sent nevertheless, but not if all text of the paragraph is hidden.
+// Sends a node unless it is hidden text. Notes and links are held back until visible text follows, so that
+// they are left out if their text is hidden. If a paragraph is empty, its note is sent nevertheless, but not
+// if the paragraph contains only hidden text.
 void ContentSender::SendVisible(const RecordContent::Node& node) {
   hidden_->ProcessToken(node.code, content_.FirstArgument(node), content_.SecondArgument(node));
   const bool isText = IsText(node.code);
@@ -109,7 +110,7 @@ void ContentSender::SendNode(const RecordContent::Node& node) {
   }
 }
 
-// Sends a node that doesn't refer to any item or object by its ID.
+// Sends a node whose arguments are plain numbers or data, without an ID that must be replaced by a name.
 void ContentSender::SendPlainCode(uint32_t code, uintptr_t a, uintptr_t b) {
   const void* const data = ToPointer<void>(a);
   switch (code) {

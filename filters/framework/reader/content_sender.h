@@ -1,5 +1,5 @@
-// Sends the content of a record, popup or header as codes. These contain names instead of IDs. Popups and
-// objects that the content refers to are sent as well.
+// Sends the content of a record, popup or header as filter codes. Infobases refer to styles and objects by
+// ID, and filter codes by name. Popups and objects that the content refers to are sent as well.
 #pragma once
 
 #include <optional>
@@ -12,11 +12,11 @@ namespace framework::infobase {
 
 class ContentSender {
  public:
-  // `depth` is the number of popups and notes around the content. A header or footer counts as one.
+  // `depth` is the number of popups and notes that surround the content. Headers and footers count as well.
   ContentSender(Source& source, ObjectExport& objects, const RecordContent& content, size_t depth = 0)
       : source_(source), objects_(objects), content_(content), depth_(depth) {
-    // Without the right to export fields, text that is hidden by a field would become visible, so it must be
-    // left out.
+    // If the user may not export fields, text that is hidden by a field would become visible in the output.
+    // So leave it out.
     if (source.options.omitsHiddenText || !source.allowsDefinitions)
       hidden_.emplace(source.infobase, content.Level());
   }
@@ -39,7 +39,8 @@ class ContentSender {
   void SendNamedPosition(TFCODE code, ItemName::Get getName, const tagTAVID& id);
   void SendObject(const tagTAVID& id, uintptr_t placement);
 
-  // Functions in links.cpp. Those that return a bool report whether the writer has begun a link.
+  // The following functions are in links.cpp. Those that return a bool report whether the writer has begun a
+  // link.
   void SendLink(const tagTAVLINKA& link, const tagTAVID* style);
   bool BeginLink(const tagTAVLINKA& link, const char* style);
   bool BeginJump(const common::LinkData& link, const char* style);
@@ -56,10 +57,12 @@ class ContentSender {
   ObjectExport& objects_;
   const RecordContent& content_;
   size_t depth_;
-  std::optional<HiddenTextTracker> hidden_;           // exists only if hidden text is left out
-  const RecordContent::Node* pendingNote_ = nullptr;  // held back until visible text follows in the paragraph
-  const RecordContent::Node* pendingLink_ = nullptr;  // held back until the link contains visible text
-  bool hasVisibleText_ = false, hasHiddenText_ = false;  // in the current paragraph
+  std::optional<HiddenTextTracker> hidden_;  // exists only if hidden text is left out
+  const RecordContent::Node* pendingNote_ =
+      nullptr;  // a note that is sent as soon as visible text follows in its paragraph
+  const RecordContent::Node* pendingLink_ =
+      nullptr;  // a link that is sent as soon as visible text follows in it
+  bool hasVisibleText_ = false, hasHiddenText_ = false;  // whether the current paragraph contains such text
   std::optional<ItemName> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;
 };

@@ -75,8 +75,7 @@ void DefinitionSender::SendEach(CreateIterator create, GetId getId,
   for (const std::string& name : names) {
     tagTAVID id;
     source_.Check(getId(infobase_, name.c_str(), &id));
-    // TFERR_NOT_REDEFINED only means that the writer keeps its own item of this name, so send the others,
-    // too.
+    // Continue after TFERR_NOT_REDEFINED. It only means that the writer keeps its own item of this name.
     if (const int32_t result = send(name.c_str(), id); result != 0 && result != TFERR_NOT_REDEFINED) return;
   }
 }
@@ -203,7 +202,8 @@ void DefinitionSender::SendFont() {
   source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxNameLength).c_str(), word.Pack());
 }
 
-// Sends all properties for which there is no special code. They were added by the author of the infobase.
+// Sends the properties that the author of the infobase has added. All others have special codes, which have
+// already been sent.
 void DefinitionSender::SendOtherProperties() {
   constexpr std::string_view kSent[] = {kTitleProperty, kTitlePageProperty, kReconcileProperty,
                                         kHitListProperty, kFontProperty};
@@ -252,7 +252,8 @@ void DefinitionSender::SendWallpapers() {
   }
 }
 
-// Returns an empty result if the writer doesn't get the object.
+// Exports an object that a definition refers to. Returns an empty result if the writer doesn't accept the
+// object.
 std::optional<DefinitionSender::ExportedObject> DefinitionSender::ExportObject(const tagTAVID& id) {
   if (IsNone(id)) return std::nullopt;
   const ItemName name(Tav_GetObjectNameA, infobase_, id);

@@ -13,10 +13,12 @@ class DefinitionSender {
       : source_(source), objects_(objects), infobase_(source.infobase), properties_(source.infobase) {}
 
   struct Scope {
-    bool information = true;  // title, header, footer, texts about the infobase and its appearance
-    bool allObjects = false;  // otherwise, each object is sent when it is first used
+    bool information = true;  // the title, header, footer, description and appearance of the infobase
+    bool allObjects = false;  // all objects are sent with the definitions; otherwise, each object is sent
+                              // when it is first used
   };
-  // Calls `onBegin` before the part that takes time.
+  // Sends the definitions. Calls `onBegin` before the part that can take long, so that the caller can show
+  // the progress.
   void SendDefinitions(Scope scope, const std::function<void()>& onBegin);
   // Sends the definitions of all groups that aren't in `usedGroups`.
   void SendUnusedGroups(const IdSet& usedGroups);
@@ -27,7 +29,8 @@ class DefinitionSender {
     ObjectExport::Kind kind;
   };
   using GetId = decltype(&Tav_GetLevelIDA);
-  // Calls `send` for each item of a kind. Stops if the result is neither 0 nor TFERR_NOT_REDEFINED.
+  // Calls `send` for each item, such as a style, that the iterator returns. Stops if the result is neither 0
+  // nor TFERR_NOT_REDEFINED.
   void SendEach(CreateIterator create, GetId getId,
                 const std::function<int32_t(const char*, const tagTAVID&)>& send);
 

@@ -6,8 +6,8 @@ using framework::infobase::InfobaseReader;
 
 namespace {
 
-// Looks up the first receiver for each code, because chain filters can still be loaded after the session has
-// begun.
+// Sends a code to the first filter of the session. Looks this filter up for each code, because chain filters
+// can still be loaded after the session has begun.
 int32_t SendToChain(void* session, TFCODE code, const void* data, uintptr_t number) {
   return framework::GetChainHead(static_cast<tagFLTSESSION*>(session))(code, data, number);
 }
@@ -17,8 +17,8 @@ int32_t SendToChain(void* session, TFCODE code, const void* data, uintptr_t numb
 FLT_READER(Infobase, InfobaseReader)
 FLT_FILE_TEST(FromFlt, Infobase, framework::infobase::IsInfobase)
 
-// A user who opens an infobase doesn't want the list of its words. Therefore, this filter rejects all files
-// when the framework looks for a suitable filter.
+// If the user opens an infobase without choosing a filter, the text is wanted and not the list of words.
+// Therefore, this filter doesn't recognize any files.
 FLT_READER(InfobaseTerms, framework::infobase::TermsReader)
 FLT_FILE_TEST(FromFlt, InfobaseTerms, [](const flt::FileCall&) { return ISMYFILE_NO; })
 

@@ -42,7 +42,7 @@ void HiddenTextTracker::ProcessToken(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-// Later formats override earlier ones, in the same order as on the screen.
+// A format that is checked later overrides those before it, as it does when text is displayed.
 bool HiddenTextTracker::IsTextHidden() const {
   HiddenState state = paragraph_;
   const auto applyState = [&state](HiddenState newState) { state = newState ? newState : state; };

@@ -1,5 +1,5 @@
-// Determines which text of a record is hidden by its format. Some document formats can't hide text. For
-// these, hidden text is left out, because it may be outdated.
+// Determines which text of a record is hidden by its format. The reader leaves such text out if the output's
+// format can't hide it, because it may be outdated.
 #pragma once
 
 #include "filters/framework/reader/content.h"
@@ -16,7 +16,7 @@ class HiddenTextTracker {
   bool IsTextHidden() const;
 
  private:
-  // Whether a format hides text. Empty if the format doesn't specify this.
+  // Whether a format hides text, or an empty value if the format doesn't specify this.
   using HiddenState = std::optional<bool>;
   struct Open {
     tagTAVID id;

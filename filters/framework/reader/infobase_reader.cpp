@@ -23,7 +23,7 @@ InfobaseReader::InfobaseReader(const flt::FilterStartInfo& start, tagTAV* infoba
 
 int32_t InfobaseReader::Parse(const std::string& path) {
   auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
-  options.access = options.fixedAccess = 1;  // read-only, and write access can't be gained later
+  options.access = options.fixedAccess = 1;  // read-only; users can't switch to write access later
   tagTAV* infobase = nullptr;
   if (flt::OpenInfobase(Tool()->manager, path, GetPassPhrase(), options, &infobase) != TAV_OK)
     return host_.LogFailure(TFERR_NOT_FOUND, msg::kCannotParseFile, path);
@@ -83,7 +83,8 @@ int32_t InfobaseReader::SendRecords(tagTAV* infobase, const std::string& path) {
   int32_t failure = 0;
   if (count.view > 0 && !read(0, count.view) && !reader_->HasFailed()) {
     failure = host_.LogFailure(TFERR_GENERAL, msg::kManagerFailure);
-    // Read the remaining records one by one, and skip those that are damaged.
+    // The manager stops at a damaged record. So read the remaining records one by one, and skip those that
+    // are damaged.
     if (reader_->HasRecord()) reader_->ProcessToken(TXR_RECORD_BREAK, 0, 0);
     for (uint32_t next = reader_->Start().record; next < count.view && !reader_->HasFailed(); ++next)
       if (read(next, 1)) reader_->ProcessToken(TXR_RECORD_BREAK, 0, 0);

@@ -11,23 +11,25 @@ namespace framework::infobase {
 
 class InfobaseReader : public flt::CFromFilter {
  public:
-  // Reads whole infobases from files.
+  // Creates a filter that reads infobases from files.
   explicit InfobaseReader(const flt::FilterStartInfo& start);
-  // Receives the tokens of an infobase that the caller has open. Throws an exception if the user may not
-  // export it.
+  // Creates a filter for an infobase that the caller has open. The caller passes the tokens of the records to
+  // one of the two procedures below. Throws an exception if the user may not export the infobase.
   InfobaseReader(const flt::FilterStartInfo& start, tagTAV* infobase);
 
   int32_t Parse(const std::string& path) override;
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
   int32_t Request(FLTREQUEST request, void* data, uintptr_t number) override;
 
-  // These procedures receive tokens. Their context is the `InfobaseReader`. The first one returns 0 or an
-  // error, and the second one returns 1 or 0, as the manager expects from a TXRPROC.
+  // Procedures to which the caller passes tokens. `reader` is the `InfobaseReader`. `FrTavTxrWrite` returns 0
+  // or an error. `ProcessManagerToken` returns 1 on success and 0 after an error, as the manager expects from
+  // a TXRPROC.
   static int FrTavTxrWrite(void* reader, uint32_t token, uintptr_t a, uintptr_t b);
   static int ProcessManagerToken(void* reader, uint32_t token, uintptr_t a, uintptr_t b);
 
  protected:
-  // Sends the records of an open infobase. May throw an exception with `flt::Fail`.
+  // Sends the records of an infobase that has been opened for `Parse`. Can report an error by its result or
+  // by an exception (`flt::Fail`).
   virtual int32_t SendRecords(tagTAV* infobase, const std::string& path);
   // Creates the `Reader` for an infobase. Throws an exception if the user may not export the infobase.
   void Attach(tagTAV* infobase, Reader::Walk walk);
@@ -41,7 +43,8 @@ class InfobaseReader : public flt::CFromFilter {
   std::optional<Reader> reader_;
 };
 
-// Sends the words in the index of an infobase as a single record, with one word in each line.
+// A filter that reads the list of all words in an infobase. It sends them as a single record with one word in
+// each line.
 class TermsReader : public InfobaseReader {
  public:
   explicit TermsReader(const flt::FilterStartInfo& start) : InfobaseReader(start) {}

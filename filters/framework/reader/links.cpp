@@ -19,7 +19,7 @@ Block AddOtherInfobase(const LinkData& link, Block block) {
   return block;
 }
 
-// The text of a popup or a note.
+// Reads the text of a popup or a note.
 class PopupText {
  public:
   PopupText(const Source& source, const tagTAVLINKA& link, size_t depth) {
@@ -142,8 +142,8 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
   return result == TFERR_NOT_HANDLED ? SendAsPopup(link.id, name.Text(), style) : result == 0;
 }
 
-// Sends a named popup as an ordinary one to a writer that doesn't support named popups. Named popups can link
-// to each other, so within other popups, each is sent only once.
+// Sends a named popup as an ordinary popup link, for a writer that doesn't support named popups. Named popups
+// can contain links to each other without end. So within another popup, each named popup is sent only once.
 bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
   const bool isFirst = objects_.IsFirstUse(id);
   if (depth_ > 0 && (!isFirst || depth_ >= kMaxPopupDepth)) return false;
@@ -153,8 +153,9 @@ bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char
   return source_.Send(TF_START_LINK_TEXT) == 0;
 }
 
-// Sends the text and the end of a popup even if the writer rejects its beginning. If the text is damaged,
-// only the end is sent. Within another popup, nothing is sent, because the writer would end the outer popup.
+// Sends the text of a popup, and then the code that ends it, even if the writer rejects the popup. If the
+// text is damaged, only the end is sent. If the damaged popup is inside another popup, nothing is sent,
+// because the writer would end the outer popup.
 bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, const char* style) {
   const PopupText text(source_, link, depth_);
   if (text.isReadable) {

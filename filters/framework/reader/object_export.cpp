@@ -12,7 +12,8 @@
 namespace framework::infobase {
 namespace {
 
-// If a bitmap is only linked, its object contains two zero bytes and the path of the file.
+// Some bitmaps aren't stored in the infobase. In this case, their object contains two zero bytes and the path
+// of the bitmap's file.
 constexpr size_t kLinkFlagSize = 2, kLinkedPathSize = 260;
 
 const char* OrNull(const std::optional<std::string>& text) {
@@ -31,15 +32,16 @@ bool WantsNoMore(int32_t result) {
   return result == TFERR_NOT_HANDLED || result == TFERR_NO_MORE_OBJECTS || result == TFERR_REFUSED;
 }
 
-// A writer may accept an object without needing its data. This counts as success.
+// Returns 0 if the writer has accepted an object without needing its data, and otherwise the unchanged
+// result.
 int32_t TreatAcceptanceAsSuccess(int32_t result) {
   return result == TFERR_TAKEN_WITHOUT_DATA ? 0 : result;
 }
 
 }  // namespace
 
-// Provides the file through which a writer gets the data of an object. If the writer hasn't specified a file,
-// a temporary one is used. It is deleted together with this `Transfer`.
+// Provides the file in which a writer gets the data of an object. The writer can specify this file.
+// Otherwise, the data is written to a temporary file, which is deleted together with this `Transfer`.
 class ObjectExport::Transfer {
  public:
   Transfer(ObjectExport& owner, FLTOBJECTDEF& block) {
@@ -79,8 +81,8 @@ ObjectExport::Exported ObjectExport::ExportDataObject(const tagTAVID& id, const 
           DefineClassObject(kDataClass, id, name, {.originalFile = OrNull(file), .handler = OrNull(type)})};
 }
 
-// Objects whose class was defined by the author of an infobase are exported when they are used, because there
-// is no way to list all such classes.
+// Exports an object whose class was defined by the author of the infobase. This always happens when the
+// object is used, because there is no way to list all such classes in advance.
 ObjectExport::Exported ObjectExport::ExportClassObject(const char* className, const tagTAVID& id,
                                                        const char* name) {
   const auto isOneOf = [&](const auto&... classes) {
@@ -122,7 +124,8 @@ std::string ObjectExport::GetHandlerName(const tagTAVID& id) const {
   return Properties(source_.infobase, id).ReadText(kHandlerProperty).value_or("");
 }
 
-// Returns true only once for each object.
+// Reports whether an object must still be sent, and remembers that it has been sent. So this function returns
+// true only once for each object.
 bool ObjectExport::NeedsExport(const tagTAVID& id) {
   return source_.options.sendsDefinitions && !allAreExported_ && exported_.insert(id).second;
 }
@@ -175,8 +178,8 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
       const flt::Messages messages(&source_.host.Session());
       if (failure == kObjFileNotWritten) flt::Fail(messages.FailWithReason(TFERR_FILE, reason));
       source_.host.Log(msg::kHandlerError, handlerName, reason);
-      // Some handlers don't report that the disk is full. Write the object's bytes as a test, because that
-      // ends the run if the disk is full.
+      // Some handlers don't report it if the disk is full. To detect this, write the object's bytes to
+      // another file, because this ends the run if the disk is full.
       const std::string testPath = std::string(block.file) + '~';
       if (WriteBytes(id, testPath) == 0) platform::DeleteFile(testPath);
       return kFailed;
@@ -201,7 +204,8 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
   FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
   const auto [kind, result] = OfferToWriter(name, block);
   if (result != 0) return {kind, TreatAcceptanceAsSuccess(result)};
-  // A writer that asks for the size needs a picture of the object, which only the handler could create.
+  // If the writer asks for the size of the object, it needs a picture of it, and only the handler could
+  // create this picture.
   if (block.flags & FLTOBJECT_WANTS_SIZE) {
     source_.host.Log(msg::kHandlerNotFound, handlerName, name);
     return {Kind::kNone, TFERR_NOT_MADE};
@@ -251,16 +255,17 @@ std::optional<std::string> ObjectExport::FindOriginalFile(const tagTAVID& id) co
   return file && !flt::IsTempFileObjName(*file) ? file : std::nullopt;
 }
 
-// Returns the extension of the file from which the object was created, if that was a temporary file. The rest
-// of such a name has no meaning.
+// Returns the extension of the file from which the object was created, such as ".bmp", but only if this was a
+// temporary file. The rest of such a name has no meaning.
 std::string ObjectExport::FindFileType(const tagTAVID& id) const {
   const std::string name = Properties(source_.infobase, id).ReadText(kOriginalFileProperty).value_or("");
   const size_t dot = name.rfind('.');
   return dot != name.npos && flt::IsTempFileObjName(name) ? name.substr(dot + 1) : "";
 }
 
-// Exports the objects in a hypergraphic. These can be hypergraphics, too, and form a chain of any length. To
-// avoid deep recursion, only the outermost call exports the objects, and the others add theirs to its list.
+// Exports the objects that a hypergraphic links to. These can be hypergraphics, too, and form a chain of any
+// length. To avoid deep recursion, nested calls only add their objects to a list, and the outermost call
+// exports them.
 void ObjectExport::ExportLinkedObjects(const Handler& handler, const tagTAVID& id) {
   for (const common::LinkData& link : handler.ReadLinks(source_.infobase, id))
     if (link.type == common::LinkType::kObject || link.type == common::LinkType::kData)
@@ -329,8 +334,8 @@ int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& i
   return TFERR_NOT_MADE;
 }
 
-// Writes the bytes of an object to a file. Ends the run if the disk is full. Otherwise, an export without its
-// objects could replace a complete one.
+// Writes the bytes of an object to a file. If the disk is full, the run ends, because an export without its
+// objects could otherwise replace a complete one.
 int32_t ObjectExport::WriteBytes(const tagTAVID& id, const std::string& path) const {
   const int32_t result = ObjectToFile(source_.host, source_.infobase, id, path.c_str());
   if (result == TFERR_FILE) flt::Fail(result);

@@ -1,5 +1,5 @@
-// Sends objects, such as pictures, to the writer as files. Each is sent only once: either when it is first
-// used, or together with all others before the records.
+// Sends the objects of an infobase, such as pictures, to the writer as files. Each object is sent only once:
+// either when the text first uses it, or together with all other objects before the text.
 #pragma once
 
 #include <optional>
@@ -18,31 +18,34 @@ class ObjectExport {
 
   enum class Kind { kNone, kByHandler, kOle, kVersion31, kClassObject };
   struct Exported {
-    Kind kind = Kind::kNone;  // how the text can refer to the object
+    Kind kind = Kind::kNone;  // determines which code places the object in the text
     // The writer's result, or an error that occurred before the object was sent.
     int32_t result = 0;
 
     // Reports whether the writer has an object of this name now, so that links can refer to it.
     bool IsAvailable() const { return result == 0 || result == TFERR_NOT_REDEFINED; }
   };
-  // These functions export an object if that hasn't been done yet.
+  // These functions send an object to the writer if that hasn't been done yet. `name` is the object's name.
   Exported ExportObject(const tagTAVID& id, const char* name);
   Exported ExportDataObject(const tagTAVID& id, const char* name);
 
   void ExportTemplates();
-  // Exports all objects of the classes that `ExportObject` and `ExportDataObject` handle.
+  // Sends all objects before the text, except for those whose class was defined by the author of the
+  // infobase. They are always sent when they are first used.
   void ExportAll();
-  // Returns true only when it is first called for an object. Used for objects that are sent as text instead
-  // of being exported.
+  // Returns true if this function is called for an object for the first time. It is used for named popups,
+  // which are sent as text.
   bool IsFirstUse(const tagTAVID& id) { return exported_.insert(id).second; }
-  // Must be called for each new output, because it doesn't contain any objects yet.
+  // Forgets which objects have been sent. Must be called for each new output file, because it doesn't contain
+  // any objects yet.
   void Reset();
 
-  // Calls `visit` for each object of a class. Stops if the result shows that the writer doesn't want any more
-  // of them.
+  // Calls `visit` for each object of a class. Stops as soon as the result of `visit` shows that the writer
+  // doesn't accept more objects of this class.
   void ForEachObjectOfClass(const char* className,
                             const std::function<int32_t(const tagTAVID&, const char*)>& visit);
-  // Returns the name of an object's handler, or an empty string if it has none.
+  // Returns the name of the handler, the library that processes this kind of object, or an empty string if
+  // the object has none.
   std::string GetHandlerName(const tagTAVID& id) const;
 
  private:
@@ -71,7 +74,8 @@ class ObjectExport {
   const Source& source_;
   IdSet exported_;
   bool allAreExported_ = false;
-  std::vector<tagTAVID> linked_;  // objects in hypergraphics that are still to be exported
+  std::vector<tagTAVID>
+      linked_;  // objects that are used in hypergraphics (pictures with links) and still have to be exported
   bool isFollowingLinks_ = false;
   platform::TempFolder folder_;
   uint32_t lastTempFile_ = 0;

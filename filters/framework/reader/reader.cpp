@@ -12,8 +12,8 @@ namespace {
 
 constexpr char kFlatFileWriter[] = "BrixaFlatFile";
 
-// Reports whether the output of the session's writer is only for reading, so that it can't be used to create
-// the infobase again.
+// Reports whether the session's writer creates documents that are only for reading, because an infobase can't
+// be created from them again.
 bool IsOutputForReadingOnly(const Host& host) {
   const std::string& name = host.Session().toName;
   std::string base;
@@ -65,7 +65,8 @@ int32_t Reader::BeginOutput() {
 }
 
 int32_t Reader::ResendDefinitions() {
-  // For the following filters, these definitions must look like those of an included file.
+  // Make the following filters treat these definitions like those of an included file, because the document
+  // has already begun.
   tagFLTSESSION& session = source_.host.Session();
   tagFLTLINK* const from = std::exchange(session.from, nullptr);
   ++session.parseDepth;

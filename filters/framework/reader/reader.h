@@ -6,15 +6,17 @@
 
 namespace framework::infobase {
 
-// After the first error, nothing more is sent, and all functions return this error.
+// After the first error, the reader doesn't send anything else, and all functions return this error.
 class Reader {
  public:
   struct Walk {
     std::string path;
     uint32_t records = 0;
-    bool hasOneOutput = false;  // the output isn't split; it also gets unused objects and groups
+    bool hasOneOutput = false;  // the output isn't split into several files; in this case, it also gets
+                                // objects and groups that no record uses
   };
-  // If `walk` is empty, the caller passes the tokens of any records.
+  // `walk` describes the records that will be read. If it is empty, the reader accepts the tokens of any
+  // records in any order.
   Reader(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next,
          Walk walk);
 
@@ -22,20 +24,22 @@ class Reader {
   // TFERR_SECURITY.
   int32_t CheckPermission();
 
-  // The first call sends the definitions. Later calls discard a record that has begun.
+  // Must be called before the first record. The first call sends the definitions of levels, styles and so on.
+  // Later calls discard a record that is incomplete.
   int32_t BeginOutput();
-  // Sends the definitions again, for a further output.
+  // Sends the definitions again when the output continues in another file.
   int32_t ResendDefinitions();
-  // Returns 0 or the error.
+  // Adds a token to the current record, or sends the record if it is complete. Returns 0 or the error.
   int32_t ProcessToken(uint32_t token, uintptr_t a, uintptr_t b);
-  // Sends the last record.
+  // Must be called after the last token. Sends the last record.
   int32_t EndOutput();
 
   bool HasFailed() const { return error_ != 0; }
   // Reports whether there are tokens of a record that hasn't been sent yet.
   bool HasRecord() const { return record_.HasTokens(); }
 
-  // Returns null if the output may be split, and until the first record has been sent.
+  // Returns the current record for messages and progress. Returns null if the output may be split, or if no
+  // record has been sent yet.
   const tagFLTPOSINFO* Position() const {
     return walk_.hasOneOutput && position_.record > 0 ? &position_ : nullptr;
   }
@@ -56,7 +60,8 @@ class Reader {
   RecordContent record_{RecordContent::Kind::kRecord};
   IdSet appliedGroups_;
   bool hasSentDefinitions_ = false;
-  // The output may be split while a record is being sent. The record then continues in the next output.
+  // If the output is split while a record is being sent, the rest of the record is written to the next file.
+  // So the record must not be discarded.
   bool isSendingRecord_ = false;
   int32_t error_ = 0;
 };

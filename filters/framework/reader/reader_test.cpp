@@ -26,7 +26,7 @@ class ReaderTest : public InfobaseBench {
     uint32_t code;
     flt::CodeArgument a = {}, b = {};
   };
-  // Returns the codes that a reader creates from these tokens.
+  // Sends tokens to a reader and returns the codes that it creates from them.
   std::string Feed(std::initializer_list<Token> tokens, std::string_view writerOptions = "RejectDef=1") {
     SetWriterOptions(writerOptions);
     InfobaseReader reader(Start(), infobase_);
@@ -141,7 +141,7 @@ TEST_F(ReaderTest, KeepsAllContentIfOutputIsSplitWithinRecord) {
   const std::string codes = printer_.TakeText();
   EXPECT_EQ(Count(codes, "DEFINE_LEVEL_STYLE"), 2);
   EXPECT_THAT(codes, EndsWith("BRIXA_OBJECT('a', {}) BRIXA_OBJECT('a', {})"));
-  // Pictures "a" and "b" refer to each other. Nothing refers to "c", so it isn't exported.
+  // The pictures "a" and "b" refer to each other, so both are exported. Nothing refers to "c".
   EXPECT_THAT(files_, ElementsAre("HyperGraphic b", "HyperGraphic a", "HyperGraphic b", "HyperGraphic a"));
 }
 

@@ -1,4 +1,5 @@
-// To run the random tests for a longer time, set the environment variable ROUNDS to a large number.
+// Exports infobases and imports the result again. To run the random tests longer, set the environment
+// variable ROUNDS to a large number.
 #include <random>
 
 #include "filters/framework/infobase/testing/infobase_bench.h"
@@ -24,7 +25,7 @@ constexpr char kDefinitions[] =
     "DEFINE_CLASS_OBJECT({className='Query Template' name='Form'}, {file='logo'}) "
     "DEFINE_CLASS_OBJECT({className='mine' name='Thing'}, {file='logo'}) ";
 
-// The export must contain these codes unchanged.
+// codes for properties that the export must contain unchanged
 constexpr const char* kProperties[] = {
     "RECONCILE_OPTION({kind=1 value=6})",
     "TITLE('B\\xFCcher') AUTHOR 'A' END_RESOURCE(-, AUTHOR) SUBJECT 'a' END_LINE 'b' END_RESOURCE(-, "
@@ -70,7 +71,8 @@ int Rounds(int defaultRounds) {
   return rounds ? atoi(rounds) : defaultRounds;
 }
 
-// Removes the IDs of groups and the names of temporary files, which are different in each run.
+// Removes the IDs of groups and the names of temporary files from a list of codes, because they are different
+// in each run.
 std::string RemoveVariableParts(std::string codes) {
   for (size_t at = 0; (at = codes.find("GROUP('", at)) != codes.npos; ++at) {
     const size_t end = codes.find('\'', at + 7) + 1;
@@ -81,7 +83,8 @@ std::string RemoveVariableParts(std::string codes) {
   return codes;
 }
 
-// Creates random records. Their codes are written exactly as the reader sends them.
+// Creates random records. The codes are formatted as the reader sends them, so that they can be compared with
+// the codes of an export.
 class RandomDocument {
  public:
   explicit RandomDocument(uint32_t seed) : random_(seed) {}
@@ -208,7 +211,8 @@ TEST_F(RoundTripTest, CopiesAllDefinitionsAndProperties) {
   std::string codes = kDefinitions + date;
   for (const char* property : kProperties) codes += std::string(" ") + property;
   EXPECT_EQ(ImportCodes(codes), "");
-  // In infobases that were created in another language, this level has a different name.
+  // Rename the level "Normal Level", because its name depends on the language in which the infobase was
+  // created.
   ASSERT_EQ(Tav_RenameLevelA(infobase_, "Normal Level", "Normalebene"), TAV_OK) << Tav_GetErrorA();
   Copy();
   EXPECT_EQ(TakeLogMessages(), "");
@@ -240,7 +244,8 @@ TEST_F(RoundTripTest, ExportsRandomDocumentsUnchanged) {
   }
 }
 
-// Sends codes from valid documents in random order, mixed with all other codes.
+// Sends codes that are valid by themselves in random order, as a defective filter could. The result must
+// still be a valid infobase.
 TEST_F(RoundTripTest, CreatesValidInfobaseFromCodesInAnyOrder) {
   std::vector<std::string> codes = {"REMAP_RECORD_NEW(-, NEW_LINE)",
                                     "REMAP_RECORD_NEW(-, POPUP_LINK)",

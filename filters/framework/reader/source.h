@@ -1,5 +1,5 @@
-// The infobase that is being read, the filter that receives the codes, and the options. All parts of the
-// reader use them.
+// The data that all parts of the reader use: the infobase that is being read, the options, and the filter
+// that receives the codes.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,8 @@
 
 namespace framework::infobase {
 
-// The options of the reader. Most of them are set by the writer, which specifies there what it needs.
+// The options of the reader. Most of them are in the option string of the writer, which specifies there what
+// it needs.
 struct ReaderOptions {
   ReaderOptions(const tagFLTOPTREAD* writer, const tagFLTOPTREAD* own);
 
@@ -19,7 +20,7 @@ struct ReaderOptions {
   bool omitsHiddenText;
 };
 
-// The name of an item, read from the infobase.
+// The name of a style, field or other item, which is read from the infobase by its ID.
 class ItemName {
  public:
   using Get = int32_t (*)(tagTAV*, const tagTAVID*, char*);
@@ -36,22 +37,27 @@ class ItemName {
 struct Source {
   Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next);
 
-  // Returns the result of the receiving filter. If it is negative, throws an exception, which ends the run.
+  // Sends a code to the next filter and returns its result. Throws an exception if the result is negative,
+  // because the run must end then.
   int32_t Send(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(next(code, data, number));
   }
-  // If a function of the manager has failed, logs the error and throws an exception.
+  // Checks the result of a function of the manager. If the function has failed, logs the error and throws an
+  // exception.
   void Check(int32_t result) const;
 
   const Host& host;
   tagTAV* const infobase;
   const ReaderOptions& options;
   const flt::CodeSink next;
-  const bool isVersion31;             // in the format of version 3.1
-  const bool allowsDefinitions;       // fields and groups may be exported; only the owner may do this
-  LinkQueries queries, otherQueries;  // for this infobase, and for others that it links to
+  const bool isVersion31;        // whether the infobase has the format of version 3.1
+  const bool allowsDefinitions;  // whether fields and groups may be exported; in the current format, only the
+                                 // owner may do this
+  LinkQueries queries,
+      otherQueries;  // the queries of links, for this infobase and for other infobases to which it links
 
-  // What the receiving filter supports, according to its results so far.
+  // These members specify what the next filter supports. They are set according to its results for such
+  // codes.
   bool acceptsVersion31Objects = false;
   bool acceptsBookmarks = true, acceptsGroups = true, acceptsParagraphCounts = true;
 };
