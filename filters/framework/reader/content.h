@@ -70,9 +70,8 @@ class RecordContent {
 
  private:
   struct Table {
-    size_t node,
-        row = 0,
-        cell = 0;  // positions of the nodes that begin the table, its current row and its current cell
+    // Positions of the nodes that begin the table, its current row and its current cell.
+    size_t node, row = 0, cell = 0;
     bool inFirstRow = true;
     uint32_t extraColumns = 0;
   };
@@ -83,8 +82,8 @@ class RecordContent {
     // Position of the node for the paragraph's style. The nodes for its format and its counts follow.
     size_t paragraph = 0;
     std::optional<Table> table;
-    bool hasContent =
-        false;  // whether there is any content since the beginning of the record or the end of its heading
+    // Whether there is any content since the beginning of the record or the end of its heading.
+    bool hasContent = false;
     bool headingBeginsInside = false, headingEnded = false, headingHasParagraphs = false;
   };
 

@@ -58,10 +58,10 @@ class ContentSender {
   const RecordContent& content_;
   size_t depth_;
   std::optional<HiddenTextTracker> hidden_;  // exists only if hidden text is left out
-  const RecordContent::Node* pendingNote_ =
-      nullptr;  // a note that is sent as soon as visible text follows in its paragraph
-  const RecordContent::Node* pendingLink_ =
-      nullptr;  // a link that is sent as soon as visible text follows in it
+  // These two nodes are sent as soon as visible text follows: for the note, in its paragraph, and for the
+  // link, inside the link.
+  const RecordContent::Node* pendingNote_ = nullptr;
+  const RecordContent::Node* pendingLink_ = nullptr;
   bool hasVisibleText_ = false, hasHiddenText_ = false;  // whether the current paragraph contains such text
   std::optional<ItemName> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;

@@ -14,8 +14,8 @@ class DefinitionSender {
 
   struct Scope {
     bool information = true;  // the title, header, footer, description and appearance of the infobase
-    bool allObjects = false;  // all objects are sent with the definitions; otherwise, each object is sent
-                              // when it is first used
+    // Sends all objects together with the definitions. Otherwise, each object is sent when it is first used.
+    bool allObjects = false;
   };
   // Sends the definitions. Calls `onBegin` before the part that can take long, so that the caller can show
   // the progress.

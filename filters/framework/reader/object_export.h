@@ -74,8 +74,8 @@ class ObjectExport {
   const Source& source_;
   IdSet exported_;
   bool allAreExported_ = false;
-  std::vector<tagTAVID>
-      linked_;  // objects that are used in hypergraphics (pictures with links) and still have to be exported
+  // Objects that are used in hypergraphics (pictures with links) and still have to be exported.
+  std::vector<tagTAVID> linked_;
   bool isFollowingLinks_ = false;
   platform::TempFolder folder_;
   uint32_t lastTempFile_ = 0;

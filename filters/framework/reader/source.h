@@ -50,11 +50,11 @@ struct Source {
   tagTAV* const infobase;
   const ReaderOptions& options;
   const flt::CodeSink next;
-  const bool isVersion31;        // whether the infobase has the format of version 3.1
-  const bool allowsDefinitions;  // whether fields and groups may be exported; in the current format, only the
-                                 // owner may do this
-  LinkQueries queries,
-      otherQueries;  // the queries of links, for this infobase and for other infobases to which it links
+  const bool isVersion31;  // whether the infobase has the format of version 3.1
+  // Whether fields and groups may be exported. In the current format, only the owner may do this.
+  const bool allowsDefinitions;
+  // The queries of links: for this infobase, and for other infobases to which it links.
+  LinkQueries queries, otherQueries;
 
   // These members specify what the next filter supports. They are set according to its results for such
   // codes.

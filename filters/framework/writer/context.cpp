@@ -5,7 +5,7 @@
 namespace framework::infobase {
 namespace {
 
-// Returns the mask bits of all members that aren't zero.
+// Returns the mask bits of all attributes that have a value other than zero.
 uint32_t FindSetMembers(const tagTAVCHARA& format) {
   const bool set[] = {
       format.bold != 0,      format.italic != 0,    format.underline != 0,

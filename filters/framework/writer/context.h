@@ -1,5 +1,5 @@
-// The state of one text while it is written: the records of the infobase, or a separate text such as a popup,
-// a note or a page header. Popups and notes can be nested.
+// The state of one text while it is written. The records of the infobase are one such text. Popups, notes,
+// page headers and the like are separate texts, and can be nested.
 #pragma once
 
 #include <functional>
@@ -25,8 +25,8 @@ struct TextContext {
     sink->WriteToken(token, a, b);
     paragraphHasText = true;
   }
-  // Changes the current character format and writes it. Attributes in the mask of `changes` are set; those
-  // that have a value but aren't in the mask are switched off.
+  // Changes the current character format and writes it. `changes.mask` contains the attributes that are
+  // switched on. Attributes that have a value but aren't in the mask are switched off.
   void ChangeAttributes(const tagTAVCHARA& changes);
   void EndHighlighter();
   void EndLink();
@@ -35,20 +35,20 @@ struct TextContext {
 
   const Kind kind;
   const std::unique_ptr<TokenSink> sink;
-  // Called when the text is complete and the outer context is current again. Stores the content of the sink,
-  // and returns the result for the code that has ended the text.
+  // Stores the content of `sink`. This function is called when the text is complete and the surrounding text
+  // is current again. It returns the result for the code that has ended the text.
   std::function<int32_t()> storeContent;
-  // How many popups, notes and similar texts are nested here, including this one.
+  // The number of popups and similar texts in each other at this position, including this one.
   size_t popupDepth = 0;
 
   TableWriter table;
-  uint32_t recordCode = 0;  // code that is used instead of TF_RECORD_NEW, or 0
+  uint32_t recordCode = 0;  // processed instead of TF_RECORD_NEW, unless it is 0
   tagTAVCHARA attributes{sizeof attributes};
   std::optional<tagTAVID> highlighter;
   bool hasLink = false, hasCharStyle = false;
   bool paragraphHasText = false, paragraphHasNote = false;
   uint32_t pageBreaks = 0;
-  // These popups and notes were rejected, but their text and the codes that end them will still follow.
+  // The number of popups and notes that were rejected, but whose text and end codes will still follow.
   size_t rejectedPopups = 0, rejectedNotes = 0;
 };
 

@@ -25,7 +25,8 @@ struct ItemFunctions {
   decltype(&Tav_RenameLevelA) rename;
   decltype(&Tav_RemoveLevelA) remove;
 };
-// In the order of the codes TF_RENAME_* and TF_REMOVE_*. The codes for objects follow after these.
+// The functions that rename and remove items, in the order of the codes TF_RENAME_* and TF_REMOVE_*. Objects
+// follow after these items, and need other functions.
 constexpr ItemFunctions kItemFunctions[] = {
     {msg::kLevel, Tav_RenameLevelA, Tav_RemoveLevelA},
     {msg::kParagraphStyle, Tav_RenameParaStyleA, Tav_RemoveParaStyleA},
@@ -35,7 +36,7 @@ constexpr ItemFunctions kItemFunctions[] = {
     {msg::kHighlighter, Tav_RenameHighlighterA, Tav_RemoveHighlighterA},
     {msg::kGroup, Tav_RenameGroupA, Tav_RemoveGroupA}};
 
-// The item or object that a code renames or removes.
+// The item or object that is renamed or removed, as described by the code's data.
 struct RenamedItem {
   RenamedItem(const Host& host, size_t index, const void* data) : name(static_cast<const char*>(data)) {
     if (index < std::size(kItemFunctions)) {

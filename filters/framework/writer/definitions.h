@@ -16,8 +16,8 @@ namespace framework::infobase {
 
 class Definitions {
  public:
-  // `areLevelsInUse` returns whether a record that isn't stored yet may have a level. It refers to the level
-  // by its ID, so the level can't be deleted and created again.
+  // `areLevelsInUse` returns whether a record that isn't stored yet may have a level. Such a record contains
+  // the ID of its level. So until it is stored, no level can be renamed by deleting it and creating it again.
   Definitions(const Host& host, tagTAV* infobase, Levels& levels, std::function<bool()> areLevelsInUse)
       : host_(host),
         infobase_(infobase),
@@ -25,7 +25,8 @@ class Definitions {
         areLevelsInUse_(std::move(areLevelsInUse)),
         properties_(infobase) {}
 
-  // Returns the result for the code, or an empty result if the code must be handled elsewhere.
+  // Writes the definition or property that a code describes. Returns the result for the code, or an empty
+  // result if this class doesn't handle such codes.
   std::optional<int32_t> Write(TFCODE code, const void* data, uintptr_t number);
 
   // Finds a group, or adds it if it doesn't exist. Returns the result for the code that names the group.
@@ -53,7 +54,7 @@ class Definitions {
   Levels& levels_;
   const std::function<bool()> areLevelsInUse_;
   Properties properties_;
-  // The infobase's formats for each type of field.
+  // The existing formats for each type of field, such as the formats of dates.
   std::map<uint32_t, std::vector<std::string>> fieldFormats_;
 };
 

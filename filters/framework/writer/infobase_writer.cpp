@@ -6,7 +6,8 @@
 namespace framework::infobase {
 namespace {
 
-// Values of the option "EmptyRec": what the code for a new record does if the current record is still empty.
+// Values of the option "EmptyRec". It specifies what happens if a filter begins a new record while the
+// current one is still empty.
 enum : int32_t { kEmptyIgnores = 0, kEmptyBeginsRecord = 1, kEmptyEndsParagraph = 2, kEmptyEndsLine = 3 };
 
 TFCODE GetEmptyRecordCode(int32_t option) {
@@ -62,7 +63,8 @@ int32_t InfobaseWriter::Close() {
   if (writer_) result = writer_->Finish(Tool()->buildInfo ? Tool()->buildInfo->title.c_str() : nullptr);
   writer_.reset();
   if (!ownedInfobase_) return result;
-  // Saving also builds the index, which is a waste of time if the output is going to be discarded.
+  // If the output is going to be discarded, don't save it, because saving also builds the index and can take
+  // long.
   if (Session()->outcome != FLTOUTCOME_DISCARDED && Tav_CommitA(ownedInfobase_, nullptr, nullptr) != TAV_OK) {
     const int32_t error = host_.FailWithManagerError(msg::kManagerError);
     if (result == 0) result = error;

@@ -1,4 +1,4 @@
-// The To filter (export filter) that writes infobases. It is also used for imports into an existing infobase.
+// The To filter (export filter) that writes infobases. Imports into an existing infobase use it as well.
 #pragma once
 
 #include <optional>
@@ -9,17 +9,18 @@ namespace framework::infobase {
 
 class InfobaseWriter : public flt::CToFilter {
  public:
-  // For conversions: each output is a new infobase, which is saved when the output is closed.
+  // Creates a filter for conversions. Each output is a new infobase, which is saved when the output is
+  // closed.
   explicit InfobaseWriter(const flt::FilterStartInfo& start);
-  // For imports into an infobase that the caller keeps open and saves. The output is open from the start.
-  // `proc` can receive the records instead; see `Writer`.
+  // Creates a filter for imports into an infobase that the caller has open and will save. This output is open
+  // from the start. If `proc` isn't null, it receives the records instead of the infobase (see `Writer`).
   InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infobase, TXRPROC proc, void* context);
   ~InfobaseWriter() override { InfobaseWriter::Close(); }
 
   int32_t Open(const std::string& path) override;
   int32_t WriteCode(const flt::Code& code) override;
-  // Returns the first negative result of the run, or an error if something could not be saved. Another call
-  // does nothing.
+  // Completes the output and saves it if this filter has created it. Returns the first error of the run, or
+  // an error if something could not be saved. If the output is already closed, does nothing.
   int32_t Close() override;
 
  private:

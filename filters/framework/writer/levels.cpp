@@ -21,7 +21,8 @@ std::string GetNormalName(tagTAV* infobase) {
   return name;
 }
 
-// Adds the defaults for all members that aren't set, because the manager requires complete formats.
+// Fills attributes that a definition doesn't set with the defaults, because the manager only accepts complete
+// formats.
 void Complete(tagTAVCHARA& charFormat, tagTAVPARA& paraFormat) {
   tagTAVCHARA wholeChar;
   flt::FltSetDefaultCharAttr(&wholeChar);
@@ -75,7 +76,7 @@ int32_t Levels::Add(const char* name) {
 int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   hasNewDefinitions_ = true;
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
-  // Flat files and web pages use this English name in every language.
+  // Flat files and web pages call the normal level "Normal Level", whatever its name in this infobase is.
   if (name && platform::EqualNoCase(name, "Normal Level") && !FindPending(name) && !Find(name))
     name = normalName_.c_str();
   Definition definition(name ? name : normalName_, &block);
@@ -84,7 +85,7 @@ int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
       keptDefinitions_.emplace_back(id, std::move(definition));
       return 0;
     }
-    // If the normal level still has a pending definition, write that first. Otherwise, it would later
+    // Write the pending definition of the normal level first, if there is one. Otherwise, it would later
     // overwrite this one.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
     return First(earlier, MergeInto(id, definition));
@@ -127,11 +128,11 @@ bool Levels::RecreateLevel(const char* name, const char* newName) {
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
   if (IsNormalLevel(name) || Tav_GetLevelIDA(infobase_, name, &oldId) != TAV_OK ||
-      IsUsedAsNextLevel(oldId) ||  // the reference would become invalid
+      IsUsedAsNextLevel(oldId) ||  // deleting this level would make the reference invalid
       Tav_ReadLevelA(infobase_, &oldId, &next, &paraFormat, &charFormat) != TAV_OK ||
       Tav_AddLevelA(infobase_, newName, name, &next, &paraFormat, &charFormat, nullptr, &id) != TAV_OK)
     return false;
-  if (Tav_RemoveLevelA(infobase_, name) != TAV_OK) {  // because it has headings
+  if (Tav_RemoveLevelA(infobase_, name) != TAV_OK) {  // the level has headings, so it must stay
     Tav_RemoveLevelA(infobase_, newName);
     return false;
   }
@@ -241,7 +242,7 @@ int32_t Levels::MergePending() {
   return result;
 }
 
-// Returns an empty result if the level or style doesn't exist yet.
+// Finds the level or style that follows another one. Returns an empty result if it doesn't exist yet.
 std::optional<tagTAVSTYLE> Levels::FindNext(uint32_t kind, const std::string& name) const {
   if (name.empty() || (kind != FLTNEXT_LEVEL && kind != FLTNEXT_PARA_STYLE)) return kNoNext;
   std::optional<tagTAVID> id;
@@ -268,7 +269,7 @@ int32_t Levels::LinkNextStyles() {
     const auto write = item.isLevel ? Tav_WriteLevelA : Tav_WriteParaStyleA;
     tagTAVPARA paraFormat{sizeof paraFormat};
     tagTAVCHARA charFormat{sizeof charFormat};
-    // If reading fails, the level or style has been removed in the meantime.
+    // If the level or style can't be read, it has been removed in the meantime. So forget it.
     if (read(infobase_, &item.id, nullptr, &paraFormat, &charFormat) != TAV_OK) return true;
     charFormat.mask = paraFormat.mask = kAllMembers;
     result = First(result, host_.LogIfNotDefined(write(infobase_, &item.id, &*next, &paraFormat, &charFormat),

@@ -1,6 +1,6 @@
-// Creates the levels (the ranks of headings) and the paragraph styles of an infobase. Both can specify the
-// level or style of the record that follows, and may refer to each other. New levels are first collected and
-// then created together, so that they get the right order.
+// Creates the levels (the ranks of headings) and the paragraph styles of an infobase. A level or style can
+// specify which level or style the next record gets, so their definitions may refer to each other. New levels
+// are first collected and then created together, so that they get the right order.
 #pragma once
 
 #include <map>
@@ -17,35 +17,36 @@ class Levels {
  public:
   struct Options {
     bool mergesLevels = false;  // new levels are replaced by existing ones, beginning at the top
-    // The normal level (ordinary text) gets the first definition that is sent, or the defaults of the
-    // filters.
+    // The infobase's existing definition of the normal level (ordinary text) is replaced by the first
+    // definition that is sent or, without one, by the default format of the filters.
     bool ownsNormalLevel = false;
     bool keepsLook = false;  // see `ApplyKeptDefinitions`
   };
   Levels(const Host& host, tagTAV* infobase, Options options);
 
-  // These functions return the result for the code that calls for them.
+  // Adds a level without a format. This function and the next two return the result for the code that has
+  // defined the level or style.
   int32_t Add(const char* name);
-  // The name is null for the normal level.
+  // Defines the format of a level. The name is null for the normal level.
   int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
-  // Creates the levels that have been collected. If other users have the infobase open, new levels can't be
-  // created. This is an error before the first record is written, because the headings would be stored as
-  // ordinary text.
+  // Creates the levels that have been collected. This isn't possible while other users have the infobase
+  // open. Before the first record is written, this is an error that ends the import, because all headings
+  // would be stored as ordinary text.
   int32_t CreatePending();
   void SetHasRecords() { hasRecords_ = true; }
-  // Renames a level that has no headings yet, by deleting it and creating a new one. This is better than just
-  // renaming it: when a level is created, it gets the ID that the level of this name had in the previous
-  // edition. Returns false if the level can't be replaced.
+  // Renames a level by deleting it and creating a new one. When a level is created, it gets the ID that the
+  // level of this name had in the previous edition of the infobase, so this is better than a simple renaming.
+  // Returns false if the level can't be replaced, for example because it already has headings.
   bool RecreateLevel(const char* name, const char* newName);
-  // With the option `keepsLook`, new definitions of existing levels aren't applied at once, because a single
-  // imported letter must not change the look of a whole infobase. This function applies them after all. It is
-  // called if the source has no text, like a style sheet. Definitions with the mode FLTDEF_REPLACE are always
-  // applied.
+  // With the option `keepsLook`, existing levels keep their formats, because a single imported letter must
+  // not change the look of a whole infobase. New definitions of these levels are only collected. If the
+  // source turns out to contain only definitions and no text, like a style sheet, this function is called to
+  // apply them. Definitions with the mode FLTDEF_REPLACE are always applied at once.
   int32_t ApplyKeptDefinitions();
 
-  // Must be called if the codes come from another infobase, because its normal level may have a different
-  // name.
+  // Sets the infobase from which the codes come. Its normal level may have a different name, which must be
+  // recognized.
   void SetSource(tagTAV* source);
 
   std::optional<tagTAVID> Find(const char* name) const;
@@ -62,7 +63,8 @@ class Levels {
     uint32_t nextKind = 0;
     std::string nextName;
   };
-  // A level or style that was stored before the level or style that is to follow it existed.
+  // A level or style that refers to a next level or style that didn't exist yet. The reference is added
+  // later.
   struct Unlinked {
     bool isLevel;
     tagTAVID id;
@@ -71,7 +73,7 @@ class Levels {
   };
 
   bool IsNormalLevel(const char* name) const;
-  // Reports whether a level or paragraph style refers to this level as the one that follows.
+  // Reports whether any level or paragraph style specifies that this level follows it.
   bool IsUsedAsNextLevel(const tagTAVID& level) const;
   Definition* FindPending(const char* name);
   int32_t MergeInto(const tagTAVID& id, const Definition& definition);
@@ -89,12 +91,13 @@ class Levels {
   Definition normal_;
   bool needsNormalLevel_ = true;
   std::vector<Definition> pending_;
-  // The existing levels that replace new ones, by the names of the new ones in lowercase.
+  // The existing levels that are used instead of new ones. The keys are the names of the new levels in
+  // lowercase.
   std::map<std::string, tagTAVID> merged_;
   std::vector<Unlinked> unlinked_;
-  std::vector<tagTAVID> existingLevels_;                          // the levels that keep their look
+  std::vector<tagTAVID> existingLevels_;                          // levels that keep their look
   std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // new definitions of these levels
-  bool hasNewDefinitions_ = true;                                 // since the last call of `CreatePending`
+  bool hasNewDefinitions_ = true;  // whether anything was defined since the last call of `CreatePending`
   bool hasRecords_ = false;
 };
 

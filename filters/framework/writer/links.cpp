@@ -13,7 +13,7 @@ namespace {
 using common::LinkData;
 using common::LinkType;
 
-constexpr std::string_view kWebCommand = "%@ ";  // a command that begins with this contains a web address
+constexpr std::string_view kWebCommand = "%@ ";  // prefix of commands that open a web address
 
 std::string Truncate(const char* text, size_t maxLength) {
   return text ? std::string(text, strnlen(text, maxLength)) : std::string();
@@ -151,7 +151,8 @@ int32_t Links::DescribeEndNote(const FLTQUERYNOTE& block, LinkData* link) {
   return Encode(ownQueries_, block.query, link);
 }
 
-// Finds a named popup. If a link comes before the definition of its popup, creates an empty popup.
+// Finds a named popup. If a link refers to a popup that isn't defined yet, creates an empty popup, whose text
+// will follow.
 int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
   int32_t result = Tav_GetObjectIDA(infobase_, kNamedPopupClass, name, id);
   if (result == TAV_NOT_FOUND) result = CreateEmptyObject(infobase_, kNamedPopupClass, name, id);

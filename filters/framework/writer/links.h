@@ -1,4 +1,4 @@
-// Converts the codes that begin links to the style and the data with which a link is stored.
+// Determines the style and the stored data of a link from the filter code that begins it.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,8 @@ constexpr uint16_t PopupSizeOrDefault(uint32_t size) {
   return size == 0 ? kDefaultPopupSize : static_cast<uint16_t>(size);
 }
 
-// All functions return the result for the code. If it isn't 0, they have logged the reason.
+// All functions return the result for the code that has begun the link. If it isn't 0, they have logged the
+// reason.
 class Links {
  public:
   Links(const Host& host, tagTAV* infobase, Objects& objects)
@@ -24,13 +25,13 @@ class Links {
         ownQueries_(host, infobase),
         otherQueries_(host, nullptr) {}
 
-  // Finds the style that the code names. If it names none, finds the default style for its type of link,
-  // which is created if it doesn't exist.
+  // Finds the link style that the code specifies. If it specifies none, finds the default style for this type
+  // of link, and creates it if necessary.
   int32_t FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style);
-  // Handles all codes that begin a link, except for TF_POPUP_LINK and TFX_TAVLINK.
+  // Sets the data of a link. Handles all codes that begin a link, except for TF_POPUP_LINK and TFX_TAVLINK.
   int32_t DescribeLink(TFCODE code, const void* data, uintptr_t number, common::LinkData* link);
 
-  // These functions create the item if it doesn't exist.
+  // These functions return the ID of a destination, bookmark or field. If it doesn't exist, they create it.
   int32_t FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id);
   int32_t FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id);
   int32_t FindOrAddPopupField(const char* name, tagTAVID* id);

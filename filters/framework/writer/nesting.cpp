@@ -1,5 +1,6 @@
-// The part of `Writer` that writes links and all texts that are separate from the text of the records:
-// popups, notes, named popups, headers and footers, information about the infobase, and captured text.
+// The part of `Writer` that writes links, and texts that are separate from the records: popups, notes, named
+// popups, headers and footers, information about the infobase, and captured text, which filters can insert
+// repeatedly.
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/writer.h"
@@ -11,7 +12,7 @@ using Kind = TextContext::Kind;
 
 constexpr char kPopupField[] = "Popup", kNoteField[] = "Note";
 
-// Converts the description of a popup to that of a note, so that the same code can handle both.
+// Copies the description of a popup to that of a note, so that `BeginPopup` can create both.
 FLTNOTE ToNote(const FLTPOPUPLINK* popup) {
   FLTNOTE note{};
   if (!popup) return note;
@@ -24,7 +25,7 @@ FLTNOTE ToNote(const FLTPOPUPLINK* popup) {
 
 void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, const tagTAVID* style,
                std::string_view content = {}) {
-  // This can't fail, because all strings have been cut to their maximum length.
+  // `WriteLinkData` fails only if a string is too long, and all strings have already been cut.
   const std::vector<uint8_t> data = common::WriteLinkData(link).value();
   tagTAVLINKA record = common::MakeLink(link.type, data);
   record.content = content.data();
@@ -150,10 +151,10 @@ int32_t Writer::BeginNote(const FLTNOTE* block) {
   return BeginPopup(Kind::kNote, block ? *block : FLTNOTE{}, std::nullopt);
 }
 
-// Begins a popup or note. Its text is put into a field, so that queries can distinguish it from the
-// surrounding text.
+// Begins a popup or note. A field surrounds its text, so that queries can distinguish it from the text of the
+// record.
 int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& block, const std::optional<tagTAVID>& style) {
-  // Popups that are nested more deeply could not be exported again. They are rejected, and their text becomes
+  // Reject popups that are nested too deeply, because they could not be exported again. Their text becomes
   // part of the surrounding popup.
   if (Current().popupDepth >= kMaxPopupDepth) return TFERR_REFUSED;
   const bool isNote = kind == Kind::kNote;
@@ -205,8 +206,8 @@ int32_t Writer::BeginNamedPopup(const FLTNOTE& block, uint32_t mode) {
   uint8_t size[4];
   common::StoreLittleEndian<uint32_t>(
       size, PopupSizeOrDefault(block.height) << 16 | PopupSizeOrDefault(block.width));
-  // Don't return this error, because the popup is already open. The sender would leave out its text and its
-  // end.
+  // If the size can't be stored, only log this. After an error, the filter would leave out the text and the
+  // end of the popup, which has already been opened.
   if (Properties(infobase_, id).Write(kSizeProperty, {reinterpret_cast<const char*>(size), sizeof size}) !=
       TAV_OK)
     host_.LogFailure(0, msg::kCannotDefineObject, block.title);
@@ -240,7 +241,8 @@ void Writer::BeginCapture(uintptr_t* handle) {
 int32_t Writer::ReplayCapture(uintptr_t handle) {
   const auto capture = captures_.find(handle);
   if (capture == captures_.end()) return TFERR_REFUSED;
-  // Limits how much a record can grow, because even a small file can replay a text any number of times.
+  // Limits the size of a record. Otherwise, a small file could insert the same captured text any number of
+  // times.
   constexpr uint64_t kMaxReplayedBytes = 64 << 20;
   if (replayedBytes_ > kMaxReplayedBytes) return 0;
   replayedBytes_ += capture->second.size() + 1;

@@ -11,7 +11,8 @@
 namespace framework::infobase {
 namespace {
 
-// Returns the file extension of an object whose original file isn't known, and otherwise an empty string.
+// Returns the type of an object whose original file isn't known, as a file extension. Otherwise, returns an
+// empty string.
 std::string GetFileExtension(const FLTOBJECTDEF& block) {
   if (!IsEmpty(block.originalFile)) return {};
   if (!IsEmpty(block.type)) return block.type;
@@ -44,8 +45,8 @@ int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
   return result;
 }
 
-// Reports whether the new file has the same content as the existing object. Handlers may store a file in a
-// different form, so the new file must be loaded for the comparison.
+// Reports whether a file has the same content as an existing object. If the bytes are different, loads the
+// file as a temporary object for the comparison, because handlers may store a file in a different form.
 bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF block) {
   if (HasFileContent(infobase_, existingId, block.file)) return true;
   if (!flt::ReadFileStart(NullToEmpty(block.file), 0)) return false;
@@ -123,8 +124,8 @@ std::string Objects::FindUnusedName(const char* className) const {
   return temporaryName;
 }
 
-// Creates an object, or replaces the content of the existing object with this name. The existing one can't be
-// deleted and created again, because pictures and links refer to its ID, and new objects never get an old ID.
+// Creates an object, or replaces the content of the existing object with this name. The existing object is
+// never deleted, because pictures and links refer to its ID, which a new object would not get.
 int32_t Objects::MakeOrReplace(const char* className, const char* name, const Make& make) {
   tagTAVID id;
   const std::optional<tagTAVID> existing = LookUpObject(className, name);
@@ -152,8 +153,8 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
 
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
   if (result == TAV_OK) {
-    // The handler has stored the path of the file that it has read. If this is a temporary file, keep only
-    // its extension, in a name that readers recognize as temporary.
+    // The handler has stored the path of the file as the object's original file. If this is only a temporary
+    // file, replace the path by a name that shows this and keeps only the extension.
     const Properties properties(infobase_, *id);
     if (const std::string type = GetFileExtension(block); !type.empty()) {
       result = properties.WriteText(kOriginalFileProperty, "TMF1." + type);
@@ -179,7 +180,8 @@ int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block) {
 int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& block) {
   std::string head;
   if (ReadFileHead(host_, block.file, ole::kOle1HeaderSize, &head) != 0) return TFERR_NOT_MADE;
-  // An embedded object can't replace an existing object that has a handler.
+  // The object could only be stored as an embedded one. This isn't possible if it must replace an object that
+  // has a handler.
   if (!ole::IsOle1Header(head) || LookUpObject(kHandlerObjectsClass, name)) {
     host_.Log(msg::kHandlerNotFound, block.handler, name);
     return TFERR_NOT_MADE;

@@ -1,5 +1,5 @@
-// Imports objects, such as pictures, from files into the infobase. An object handler can convert the file;
-// otherwise, its bytes are copied.
+// Imports objects, such as pictures, from files into the infobase. If a handler (a library that processes
+// this kind of object) is specified, it converts the file. Otherwise, the file's bytes are copied.
 #pragma once
 
 #include <functional>
@@ -14,27 +14,28 @@ class Objects {
  public:
   Objects(const Host& host, tagTAV* infobase) : host_(host), infobase_(infobase) {}
 
-  // These functions return the result for their code. If an object is replaced, it keeps its ID, and if that
-  // fails, also its content. If an existing object isn't replaced, its name continues to refer to the old
-  // content. A warning is logged if the new definition has a different file.
+  // These functions define an object and return the result for the code. If an object of this name exists,
+  // the definition's mode specifies whether it is replaced. A replaced object keeps its ID, because the text
+  // refers to it. If replacing fails, the object keeps its old content. If it isn't replaced although the new
+  // file is different, a warning is logged.
   int32_t DefineByHandler(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineOle(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& block);
 
-  // Finds the targets of links in hypergraphics, which are pictures with clickable regions. Must be called
-  // when all possible targets exist.
+  // Finds the objects to which links in hypergraphics (pictures with clickable regions) refer. Must be called
+  // at the end, when all these objects exist.
   void ResolveHypergraphicLinks();
   void LogUnsupportedPictures() const;
 
-  // If the object doesn't exist, logs an error and returns an empty result.
+  // Finds an object by its class and name. If it doesn't exist, logs an error and returns an empty result.
   std::optional<tagTAVID> Find(const char* className, const char* name);
-  // Does the same for an object in the text. If the object's handler wasn't installed, the object may have
-  // been stored as an embedded one.
+  // Finds an object that the text contains. If its handler isn't installed, the object may have been stored
+  // as an embedded (OLE) object, so this function also searches these.
   std::optional<tagTAVID> FindPlacedObject(const char* className, const char* name);
 
  private:
-  // Creates a complete object with this name and sets the ID. If that fails, returns the result for the code
-  // and leaves no incomplete object.
+  // Creates an object with this name and sets its ID. If that fails, deletes the incomplete object and
+  // returns the result for the code.
   using Make = std::function<int32_t(const char* name, tagTAVID* id)>;
   using Describe = std::function<int32_t(const tagTAVID& id)>;
 

@@ -1,4 +1,4 @@
-// The part of `Definitions` that sets properties of the infobase. Their format is described in stored.h.
+// The part of `Definitions` that sets properties of the infobase. For the stored format, see stored.h.
 #include "common/bytes.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/definitions.h"

@@ -1,5 +1,5 @@
-// Stores tokens as consecutive records of an infobase. The writer uses this class unless its caller receives
-// the tokens.
+// Stores the tokens of the writer as consecutive records in an infobase. It isn't needed if the caller of the
+// writer receives the tokens instead.
 #pragma once
 
 #include "filters/framework/writer/sinks.h"
@@ -13,12 +13,13 @@ class RecordOutput {
   RecordOutput(const RecordOutput&) = delete;
   RecordOutput& operator=(const RecordOutput&) = delete;
 
-  // Creates the first record. Returns the manager's result and logs nothing.
+  // Creates the first record. Returns the manager's result, and leaves it to the caller to log an error.
   int32_t Start() { return Create(nullptr); }
-  // A TXRPROC whose context is the `RecordOutput`. It never asks the writer to stop. Instead, failures are
-  // logged and stored in the `PendingResult`, but only a lost record counts as an error.
+  // Receives the tokens, as a TXRPROC whose context is the `RecordOutput`. Always returns that the writer
+  // should continue. Failures are logged and stored in the `PendingResult`, but only a record that is lost
+  // counts as an error.
   static int Write(void* output, uint32_t token, uintptr_t a, uintptr_t b);
-  // Stores the record that is open.
+  // Stores the last record, which is still open.
   void Close();
 
  private:
@@ -31,7 +32,8 @@ class RecordOutput {
   tagTAV* infobase_;
   tagTAVRECORD* record_ = nullptr;
   tagTAVID lastId_{};
-  // All further tokens of the open record will fail as well, but only the first failure is logged.
+  // After a failure, all further tokens of the same record fail as well. This member prevents them from being
+  // logged.
   bool hasFailed_ = false;
 };
 

@@ -53,7 +53,8 @@ int32_t Writer::WriteRecordBreak(const char* level, const tagTAVID* id) {
 int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
   pendingResult_.Note(levels_.CreatePending());
   levels_.SetHasRecords();
-  // Groups and other things that come before the first record belong to it, so don't end them here.
+  // Before the first record, there may already be groups, which belong to this record. So only end a record
+  // that is really open.
   if (records_->IsOpen()) EndRecord();
   records_->BeginRecord(id);
   ++recordCount_;
@@ -89,7 +90,7 @@ int32_t Writer::ApplyLevel(const char* name) {
   }
   std::optional<tagTAVID> level = levels_.Find(name);
   if (!level) {
-    // The level may have been defined after the record began.
+    // The level may have been defined after this record began, so that it is still pending.
     pendingResult_.Note(levels_.CreatePending());
     level = levels_.Find(name);
   }
@@ -123,8 +124,8 @@ void Writer::EndHeading() {
   if (heading_ != Heading::kNoLevel) heading_ = Heading::kEnded;
 }
 
-// Ends a heading that consists of the first paragraph. This function is also called at the end of paragraphs
-// in popups, which must not end the heading around the popup.
+// Ends a heading that consists of the first paragraph. Paragraphs in popups also call this function when they
+// end, but the heading around the popup continues.
 void Writer::EndAutomaticHeading() {
   if (heading_ == Heading::kAutomatic && IsInRecords()) EndHeading();
 }

@@ -1,4 +1,5 @@
-// The destinations for the writer's tokens: records, record text in memory, or plain text for a property.
+// The destinations to which the writer sends tokens, the elements of stored text. They create records, the
+// text of a popup or header in memory, or plain text for a property.
 #pragma once
 
 #include <string>
@@ -9,8 +10,8 @@
 
 namespace framework::infobase {
 
-// Collects the results of functions that can't return them directly, until the current code has been written.
-// An error (a negative result) isn't replaced by later results.
+// Stores the results of functions that can't return them directly. When the current code has been written,
+// the writer returns the stored result for it. An error (a negative result) isn't replaced by later results.
 class PendingResult {
  public:
   void Note(int32_t result) {
@@ -23,8 +24,8 @@ class PendingResult {
   int32_t result_ = 0;
 };
 
-// The base class of all destinations. It collects text until the next token, so that many short pieces are
-// written as one.
+// The base class of all destinations. Text is collected until another token follows, so that many short
+// pieces are written as a single token.
 class TokenSink {
  public:
   virtual ~TokenSink() = default;
@@ -43,19 +44,20 @@ class TokenSink {
   std::string pendingText_;
 };
 
-// Passes the tokens of all records to a procedure, until the procedure asks to stop.
+// Passes the tokens of the records to a procedure, until the procedure returns that the writer must stop.
 class RecordSink : public TokenSink {
  public:
   RecordSink(const Host& host, PendingResult& pendingResult, TXRPROC proc, void* context)
       : host_(host), pendingResult_(pendingResult), proc_(proc), context_(context) {}
 
-  // The first record exists from the start, so no TXR_RECORD_BREAK is written for it.
+  // Begins a new record. For the first record, no TXR_RECORD_BREAK is written, because the procedure expects
+  // it to be open.
   void BeginRecord(const tagTAVID* requestedId);
   bool IsOpen() const { return isOpen_; }
   // Reports whether the record contains nothing but line and paragraph ends.
   bool IsEmpty() const { return isEmpty_ && !HasPendingText(); }
   bool IsInLine() const;
-  // Passes tokens to the procedure again, although it has asked to stop.
+  // Continues to pass tokens to the procedure after it has stopped the writer.
   void ResumeAfterStop() { isStopped_ = false; }
 
  private:
@@ -69,7 +71,7 @@ class RecordSink : public TokenSink {
   uint32_t lastToken_ = TXR_RECORD_BREAK;
 };
 
-// Creates the record text of a popup, a page header or the like in memory.
+// Stores the tokens of a separate text, such as a popup or page header, in memory.
 class MemorySink : public TokenSink, private tagTAVWRITE {
  public:
   MemorySink(const Host& host, PendingResult& pendingResult);
@@ -88,7 +90,7 @@ class MemorySink : public TokenSink, private tagTAVWRITE {
   std::string bytes_;
 };
 
-// Keeps only text, tabs and line ends, and rejects all other tokens.
+// Collects plain text for a property. Keeps tabs and line ends, and rejects all other tokens.
 class PlainTextSink : public TokenSink {
  public:
   PlainTextSink(PendingResult& pendingResult, std::string start)
@@ -103,7 +105,7 @@ class PlainTextSink : public TokenSink {
   std::string text_;
 };
 
-// Returns the name of a token for messages.
+// Returns the name of a token to show in messages.
 const char* GetTokenName(const Host& host, uint32_t token);
 
 }  // namespace framework::infobase

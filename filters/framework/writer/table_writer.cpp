@@ -103,8 +103,8 @@ int32_t TableWriter::MoveToNextCell() {
   return 0;
 }
 
-// Marks the columns that the current cell covers. It begins at the first column that isn't covered by a cell
-// from above.
+// Marks the columns and rows that the current cell covers. The cell begins at the first column that isn't
+// covered by a cell from above.
 void TableWriter::EndCell() {
   const auto [flags, furtherRows, furtherColumns] = std::exchange(cell_, {});
   const auto isFree = [&] { return columnIndex_ < coveredRows_.size() && coveredRows_[columnIndex_] == 0; };
@@ -127,8 +127,8 @@ bool TableWriter::IsRowCovered() const {
   return width_ > 0 && std::ranges::count(coveredRows_.begin(), coveredRows_.begin() + width_, 0u) == 0;
 }
 
-// Writes a row break that has been left open. If a cell follows although the whole row is covered, the cell
-// belongs below the covered rows.
+// Writes the row break that was postponed. If a cell follows although cells from above cover the whole row,
+// this cell belongs to the first row that isn't covered.
 void TableWriter::WritePendingBreak() {
   if (!std::exchange(hasPendingBreak_, false)) return;
   while (IsRowCovered()) EndCoveredRow();

@@ -1,5 +1,5 @@
-// Writes the tables of one text. The codes of a table mark the beginning of its rows and cells, their end, or
-// both. The tokens of a table only mark the boundaries between them.
+// Converts the codes of tables to tokens. Filters can mark the beginning of rows and cells, their end, or
+// both. In contrast, the tokens of an infobase mark only the boundaries between them.
 #pragma once
 
 #include <array>
@@ -14,14 +14,16 @@ class TableWriter {
 
   bool IsOpen() const { return isOpen_; }
   void BeginTable(const tagTAVTABLE* format, uint32_t flags);
-  // These functions require an open table. If they return a value, it is the result for the code.
+  // The functions up to `BreakCell` may be called only while a table is open. Those with a result return the
+  // result for the code.
   void EndTable(const tagTAVTABLE* format);
   void BeginRow(uint32_t flags);
   int32_t BreakRow();
   int32_t BeginCell(const tagTAVCELL* format, uint32_t flags);
   void FormatCell(const tagTAVCELL* format, uint32_t flags);
   int32_t BreakCell();
-  // Must be called before any text is written, even if no table is open.
+  // Must be called before any text is written, even outside of tables, because a row break may still have to
+  // be written before the text.
   void BeginText() {
     if (hasPendingBreak_) WritePendingBreak();
   }
@@ -43,15 +45,15 @@ class TableWriter {
   bool ignoresBreaks_ = false, hasFormat_ = false, hasRow_ = false, rowHasCell_ = false,
        cellHasFormat_ = false;
   uint32_t column_ = 1, lastColumn_ = TAVTABLE_MAX_COLUMNS;
-  uint32_t rowFlag_ = 0;  // flag for each cell of a header row
+  uint32_t rowFlag_ = 0;  // cell flag that marks the cells of a header row, or 0
 
-  // There is a row break that hasn't been written yet. If cells from above cover a whole row, this row has no
-  // cells of its own, and its break must be left out.
+  // A row has ended, but its row break hasn't been written yet. If cells from above cover the whole next row,
+  // this row has no cells of its own, and its break must be left out.
   bool hasPendingBreak_ = false;
   flt::CellAttributes cell_;
-  // For each column, how many rows are covered by a cell from above, including the current row.
+  // For each column, the number of rows that a cell from above still covers, including the current row.
   std::array<uint32_t, TAVTABLE_MAX_COLUMNS> coveredRows_{};
-  size_t columnIndex_ = 0, width_ = 0;  // column of the next cell, and width of the widest row
+  size_t columnIndex_ = 0, width_ = 0;  // column of the next cell, and number of columns in the widest row
 };
 
 }  // namespace framework::infobase

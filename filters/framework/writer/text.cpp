@@ -9,7 +9,7 @@ namespace framework::infobase {
 namespace {
 
 constexpr size_t kMaxComment = 4096;
-constexpr uintptr_t kMaxTabs = UINT16_MAX;  // each tab takes up a byte of the record
+constexpr uintptr_t kMaxTabs = UINT16_MAX;  // each tab needs a byte in the record
 
 }  // namespace
 
@@ -99,7 +99,7 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
     case TF_FIELD:
     case TF_END_FIELD:
       if (code == TF_END_FIELD && lastUnknownField_ == static_cast<const char*>(data)) {
-        lastUnknownField_.clear();  // the error was logged when the field was to begin
+        lastUnknownField_.clear();  // the error has already been logged for the beginning of this field
         return TAV_NOT_FOUND;
       }
       if (const int32_t result = FindNamed(Tav_GetFieldIDA, msg::kField, data, &id)) {
@@ -163,8 +163,8 @@ void Writer::EndParagraph() {
   context.paragraphHasText = context.paragraphHasNote = false;
 }
 
-// A record can have one page break, which must not be in a table or popup. Others are ignored, and only the
-// first ones are logged.
+// Writes a page break. A record can have only one, and it can't be in a table or popup. Other page breaks are
+// ignored, and only the first ones are logged.
 void Writer::BreakPage() {
   TextContext& context = Current();
   if (context.popupDepth == 0 && !context.table.IsOpen() && (!IsInRecords() || context.pageBreaks == 0)) {

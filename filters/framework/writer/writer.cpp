@@ -28,8 +28,8 @@ int32_t Writer::Start() {
   return output_ ? output_->Start() : TAV_OK;
 }
 
-// Does some work and returns its result, or the result that was stored in `pendingResult_` in the meantime if
-// that is more serious. An error disables the writer.
+// Calls `work` and returns its result. If a more serious result has been stored in `pendingResult_` in the
+// meantime, returns that one. An error disables the writer.
 template <class Work>
 int32_t Writer::CatchExceptions(Work work) noexcept {
   int32_t result = flt::CatchExceptions(&host_.Tool(), work);
@@ -80,7 +80,8 @@ int32_t Writer::Finish(const char* title) noexcept {
   return firstError_;
 }
 
-// Returns 0 if the code has all required arguments and is allowed at this position.
+// Checks a code before it is written. Returns 0 if it has all required arguments and is allowed at this
+// position.
 int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
   const flt::CodeInfo& info = flt::GetCodeInfo(code);
   if (const int32_t missing = flt::Code{code, data, number}.CheckArguments()) {
@@ -126,7 +127,7 @@ int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
   tagFLTPOSINFO position;
   position.kind = FLTPOS_RECORD;
   position.record = recordCount_;
-  position.percent = UINT32_MAX;  // the percentage of the code applies
+  position.percent = UINT32_MAX;  // use the percentage that the code specifies
   return host_.Session().sink(code, &position, number);
 }
 

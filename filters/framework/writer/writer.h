@@ -1,4 +1,4 @@
-// Converts filter codes to definitions, objects and records in an open infobase.
+// Writes what filters send to an infobase: converts their codes to definitions, objects and records.
 #pragma once
 
 #include <map>
@@ -16,24 +16,26 @@ namespace framework::infobase {
 class Writer {
  public:
   struct Options {
-    uint32_t recordCode = 0;  // code that is used instead of TF_RECORD_NEW, or 0
-    // Code that is used instead of TF_RECORD_NEW if the current record is empty. If it is 0, no new record
-    // begins.
+    uint32_t recordCode = 0;  // processed instead of TF_RECORD_NEW, unless it is 0
+    // The code that is processed instead of TF_RECORD_NEW if the current record is still empty. If it is 0,
+    // the filter continues in the empty record.
     uint32_t emptyRecordCode = TF_RECORD_NEW;
     bool mergesLevels = false;
-    bool keepsLevels = false;  // existing levels keep their look
+    bool keepsLevels = false;  // existing levels (ranks of headings) keep their formats
   };
-  // Passes the records, as tokens, to `proc`. If this is null, the writer itself stores them, before all
-  // existing records.
+  // If `proc` isn't null, the writer passes the records to it as tokens. Otherwise, it stores them in the
+  // infobase, before all existing records.
   Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPROC proc = nullptr,
          void* context = nullptr);
 
-  // Returns the manager's result and logs nothing.
+  // Prepares the output. Must be called first. Returns the manager's result, and leaves it to the caller to
+  // log an error.
   int32_t Start();
-  // After a negative result, all further codes are ignored until TF_ENABLE, and get the same result.
+  // Writes a code and returns its result. After an error (a negative result), the writer is disabled: until
+  // TF_ENABLE, it ignores all codes and returns the same error for them.
   int32_t WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept;
-  // Ends everything that is still open. Sets the title of the infobase unless `title` is empty. Returns the
-  // first negative result of the run. No further codes may follow.
+  // Ends everything that is still open. If `title` isn't empty, it becomes the title of the infobase. Returns
+  // the first error of the run, or 0. No codes may follow.
   int32_t Finish(const char* title) noexcept;
 
  private:
@@ -49,7 +51,7 @@ class Writer {
   std::optional<int32_t> WriteObjectCode(TFCODE code, const void* data, uintptr_t number);
   int32_t PlaceObject(const char* className, const char* name, uintptr_t placement);
 
-  // records.cpp
+  // ---- Records (records.cpp)
   std::optional<int32_t> WriteRecordCode(TFCODE code, const void* data, uintptr_t number);
   int32_t WriteRecordBreak(const char* level, const tagTAVID* id);
   int32_t BeginRecord(const char* level, const tagTAVID* id);
@@ -61,7 +63,7 @@ class Writer {
   void EndAutomaticHeading();
   int32_t AddGroup(const char* name, const tagTAVID* requestedId);
 
-  // text.cpp
+  // ---- Text and formats (text.cpp)
   std::optional<int32_t> WriteTextCode(TFCODE code, const void* data, uintptr_t number);
   std::optional<int32_t> WriteFormatCode(TFCODE code, const void* data);
   std::optional<int32_t> WriteTableCode(TFCODE code, const void* data, uint32_t number);
@@ -69,7 +71,7 @@ class Writer {
   void BreakPage();
   int32_t FindNamed(decltype(&Tav_GetFieldIDA) getId, uint32_t kindText, const void* name, tagTAVID* id);
 
-  // nesting.cpp
+  // ---- Links and separate texts, such as popups (nesting.cpp)
   std::optional<int32_t> WriteLinkCode(TFCODE code, const void* data, uintptr_t number);
   std::optional<int32_t> WriteNestingCode(TFCODE code, const void* data, uintptr_t number);
   int32_t BeginLink(TFCODE code, const void* data, uintptr_t number);
@@ -97,16 +99,17 @@ class Writer {
   Objects objects_;
   Links links_;
 
-  std::vector<std::unique_ptr<TextContext>> contexts_;  // the first one is for the records
+  // The first one is for the records, and the last one is current.
+  std::vector<std::unique_ptr<TextContext>> contexts_;
   RecordSink* records_;
   Heading heading_ = Heading::kNoLevel;
   bool nextHeadingIsCustom_ = false;
   std::vector<tagTAVID> groups_;
-  std::string lastUnknownField_;  // name of the last undefined field that was to begin
+  std::string lastUnknownField_;  // name of the last field that could not begin because it isn't defined
   uint32_t recordCount_ = 0;
   std::map<uintptr_t, std::string> captures_;
   uintptr_t lastCapture_ = 0;
-  uint64_t replayedBytes_ = 0;  // from captures into the open record
+  uint64_t replayedBytes_ = 0;  // size of all captured text that was inserted into the current record
 
   size_t disableCount_ = 0;
   int32_t currentError_ = 0, firstError_ = 0;

@@ -16,7 +16,8 @@ class WriterTest : public InfobaseBench {
   struct Case {
     const char *codes, *records, *results = "", *log = "", *options = "";
   };
-  // Runs each case in a new infobase that has a level and some styles.
+  // Writes the codes of each case to a new infobase, which has a level and some styles, and compares the
+  // result.
   void Check(std::initializer_list<Case> cases) {
     const std::string definitions =
         "ADD_LEVEL('H') DEFINE_CHAR_STYLE('C', {}) DEFINE_PEN('Red', {}) DEFINE_PEN('Blue', {}) ";
@@ -84,7 +85,7 @@ TEST_F(WriterTest, Headings) {
       {"RECORD_NEW('None') CUSTOM_HEADING(-, 1) 'a'", "RECORD_NEW 'a'", "RECORD_NEW=112",
        "Level None Does not exist; Defaulting to Normal Level.\nLevel is required for custom heading."},
       {"RENAME_LEVEL('H', 'Part') RECORD_NEW('Part') 'a'", "RECORD_NEW('Part') 'a'"},
-      // The end of a paragraph in a note must not end the heading.
+      // The note in this heading contains a whole paragraph. Its end must not end the heading.
       {"RECORD_NEW('H') 'a' NOTE 'n' END_PARA END_NOTE 'b' END_PARA 'c'",
        "CUSTOM_HEADING RECORD_NEW('H') CUSTOM_HEADING(-, 1) 'a' NOTE({title='Note' width=2880 height=2880 "
        "field='Note'}) 'n' END_PARA END_NOTE 'b' CUSTOM_HEADING(-, 2) END_PARA 'c'"},
@@ -93,7 +94,7 @@ TEST_F(WriterTest, Headings) {
 
 TEST_F(WriterTest, Tables) {
   Check({
-      // Rows that are completely covered by cells from above, in the middle and at the end of a table.
+      // In these tables, some rows are completely covered by cells from above: in the middle, and at the end.
       {"RECORD_NEW BEGIN_TABLE BEGIN_ROW BEGIN_CELL(-, 0x20000) 'a' BEGIN_CELL(-, 0x10000) 'b' BEGIN_ROW "
        "BEGIN_ROW BEGIN_CELL(-, 0x20000) 'c' BEGIN_ROW BEGIN_CELL(-, 0x10000) 'd' BEGIN_ROW END_TABLE",
        "RECORD_NEW BEGIN_TABLE(-, 0x7001) BEGIN_ROW BEGIN_CELL(-, 0x20000) 'a' COLBRK(-, 0x20000) "
@@ -127,8 +128,8 @@ TEST_F(WriterTest, LinksPopupsAndNotes) {
        "ENDNOTE_LINK({query='x'}) 'b'",
        "RECORD_NEW JUMP_LINK({style='Jump' destination='d' infobaseId=#0 locator='b.tav'}) 'a' END_LINK "
        "ENDNOTE_LINK({title='End Note' width=2880 height=2880 query='x'}, 'End Note') 'b' END_LINK"},
-      // If a note or popup is rejected, its text becomes part of the surrounding text, and its end code has
-      // no effect.
+      // These popups and notes are rejected. Their text becomes part of the surrounding text, and the codes
+      // that would end them have no effect.
       {"RECORD_NEW POPUP_LINK 'a' NOTE 'b' END_NOTE POPUP_LINK({style='None'}) 'c' START_LINK_TEXT "
        "END_NAMED_POPUP 'd' START_LINK_TEXT 'e'",
        "RECORD_NEW POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880 field='Popup'}) 'abcd' "
@@ -260,7 +261,8 @@ TEST_F(WriterTest, ReplacesObjectInPlaceAndKeepsItAfterFailure) {
 }
 
 TEST_F(WriterTest, WarnsOnlyIfRedefinedObjectHasDifferentContent) {
-  // The handler stores only the first line of a file.
+  // The handler stores only the first line of a file, so the files "one" and "same" result in the same
+  // object.
   for (const char* file : {"one", "same"}) WriteTestFile(file, "HyperGraphic q\nmore");
   WriteTestFile("other", "Picture");
   const std::string picture = "DEFINE_BRIXA_OBJECT('p', {handler='HyperGraphic' file='",
