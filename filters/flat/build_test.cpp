@@ -41,7 +41,8 @@ class BuildTest : public flt::Bench {
     ASSERT_EQ(Run("Create", {.file = source, .tool = tool, .options = options}, {.file = infobase}), 0)
         << TavFlt_GetErrorA();
   }
-  // Returns the content of all exported files without the revision date.
+  // Exports an infobase to flat files. Returns the content of all files without the revision date, which is
+  // always different.
   std::string Export(const char* infobase, const std::string& folder, const std::string& options = "") {
     std::filesystem::create_directory(folder);
     const std::string path = folder + "/out.tmf", all = "{Options:RecID=1;" + options + "}";

@@ -22,7 +22,8 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
      "{:=B;convert=1;FromFlt=BrixaFlatFile}{Options:RecID=1}"},
 };
 
-// Lets projects of version 3.1 find these filters by their old names.
+// In projects of version 3.1, flat files have filters with other names. This function stores which of the new
+// filters replaces them.
 void RegisterOldNames(tagTOOLSESSION* tool) {
   const uikit::Key key = tool->tools.GetSubkey("RemapV31FromFlt\\FrTMF31.DLL");
   if (!key.Write("", "BrixaFlatFile") || !key.Write("FrStyle.INI", "BrixaStyleSheet")) Fail(TFERR_GENERAL);

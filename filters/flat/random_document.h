@@ -1,5 +1,5 @@
-// Creates random documents for tests. They contain every kind of code, exactly as the reader of flat files
-// sends it.
+// Creates random documents for tests and sends them as filter codes. They contain every kind of code that the
+// reader of flat files sends, in exactly the same form.
 #pragma once
 
 #include <deque>

@@ -22,7 +22,7 @@ class ReaderTest : public flt::Bench {
     printer_.hiddenCodes.insert(TF_OK_31_OBJECT);
     printer_.getResult = [this](const flt::Code& code) { return results_[code.code]; };
   }
-  // Returns the numbers of the logged messages.
+  // Returns the numbers of the messages that were logged since the last call.
   std::string TakeMessages() {
     std::string numbers;
     for (const std::string& line : TakeLog())
@@ -42,7 +42,7 @@ class ReaderTest : public flt::Bench {
   std::map<TFCODE, int32_t> results_ = {{TF_OK_31_OBJECT, TFERR_NOT_HANDLED}};
 };
 
-// These forms are only written by hand. The tests of the writer cover the forms that it uses.
+// The writer never uses these forms of codes, but people do when they write flat files by hand.
 TEST_F(ReaderTest, ReadsHandwrittenForms) {
   Check(
       {{"a<<b<<<BD+>c\r\n\td<CH:$41><CH:66>", "'a<b<' CHARFORMAT({bold=1}) 'cdAB'"},

@@ -24,7 +24,8 @@ class WriterTest : public flt::Bench {
     printer_.hiddenCodes.insert(TF_OK_31_OBJECT);
   }
 
-  // Returns the codes in a file without banners, version and line ends.
+  // Returns the content of a file without its line ends, the comments that begin its sections, its version
+  // and the reference to the definition file.
   static std::string RemoveBanners(std::string text) {
     for (const auto& [begin, end] :
          {std::pair("<CM> *", "</CM>"), {"<VI:", ">"}, {"<DI:", ">"}, {"\r", "\n"}})

@@ -42,8 +42,8 @@ std::optional<uint32_t> AcceptColor(Parameters& in, uint32_t automatic) {
   return in.ReadColor(automatic);
 }
 
-// Reports whether there is a colon and a number, and skips the colon. Some codes have a colon without a
-// number.
+// Skips a colon, if there is one, and reports whether a number follows it. In some codes, the number after
+// the colon may be missing.
 bool HasNumber(Parameters& in) {
   return !in.PeekWord(kColon) && in.Accept(kColon) && in.IsNumberNext();
 }
@@ -52,7 +52,8 @@ int32_t ReadMeasureOrZero(Parameters& in) {
   return HasNumber(in) ? in.ReadMeasure() : 0;
 }
 
-// Reads the indents of a paragraph or table. Only a table can extend beyond the left margin.
+// Reads the indents of a paragraph or table. A paragraph's left and right indents can't be negative, but a
+// table's can.
 void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
   enum { kLeft, kRight, kFirst };
   constexpr WordValue kIndents[] = {{"LF"_w, kLeft}, {"RT"_w, kRight}, {"FI"_w, kFirst}};
@@ -71,7 +72,7 @@ void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
     indents.setFirstIndent(in.Expect(kComma).ReadSignedMeasure());
   }
   para.Merge(indents);
-  // If there is no left indent here, it may come from a style, so the sum can't be checked.
+  // Check the first line only if the left indent is known, too. Otherwise, a style may specify it.
   if (indents.mask & TAVPARA_FIRSTINDENT && para.mask & TAVPARA_LEFTINDENT &&
       para.leftIndent + indents.firstIndent < 0)
     in.Warn(msg::kFirstIndentRange);
@@ -104,7 +105,8 @@ void ReadTabs(Parameters& in, flt::CFltPara& para) {
   para.setTabs(tabs);
 }
 
-// Reads borders in the older form: four widths, their color, four spaces and the shading.
+// Reads borders in the older form: the widths of the four sides, a color for all of them, their distances
+// from the text, and the color of the shading.
 void ReadOlderBorders(Parameters& in, Borders& borders) {
   const auto inches = [&](Delimiter delimiter) {
     const double number = in.Expect(delimiter).ReadNumber();

@@ -1,5 +1,5 @@
-// Reads the codes that format characters, paragraphs, tables and cells. These codes can be part of the text,
-// or they can be listed in another code.
+// Reads the codes that format characters, paragraphs, tables and cells. Such a code is either part of the
+// text or an item in the list of another code, such as the definition of a style.
 #pragma once
 
 #include "filters/flat/reading/parameters.h"
@@ -7,30 +7,30 @@
 
 namespace flat {
 
-// The formats that these codes specify.
+// The formats that have been read so far.
 struct Formats {
   flt::CFltChar character;
-  flt::CFltPara para;  // without borders and shading
+  flt::CFltPara para;  // the borders and the shading are in `borders`
   Borders borders;
 
   tagTAVTABLE table = flt::NewRecord<tagTAVTABLE>();
   tagTAVCELL cell = flt::NewRecord<tagTAVCELL>();
   flt::CellAttributes cellAttributes;
 
-  // Only for definitions.
+  // These members are set only by definitions.
   uint32_t mode = FLTDEF_DEFAULT;
   std::optional<tagTAVID> id;
   uint32_t nextKind = FLTNEXT_NONE;
   std::string nextName;
 
-  // These functions return complete formats with borders and shading. For tables and cells, they also take
-  // the paragraph codes into account.
+  // These functions return complete formats, which include the borders and the shading. The formats of tables
+  // and cells also contain what paragraph codes have specified for them.
   tagTAVPARA GetPara() const;
   tagTAVTABLE GetTable() const;
   tagTAVCELL GetCell() const;
 };
 
-// These functions read the parameters of a single code.
+// These functions read the parameters of a code and change `formats` accordingly.
 void ReadCharacterCode(CodeWord code, Parameters& parameters, Formats& formats);
 void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats);
 void ReadTableCode(CodeWord code, Parameters& parameters, Formats& formats);

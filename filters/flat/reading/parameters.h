@@ -1,6 +1,7 @@
-// Reads the parameters of a code. `Expect` and most functions that begin with `Read` throw BadCode if the
-// parameter is missing. Functions that begin with `Accept` read optional parameters: they move ahead only if
-// the parameter is there. All functions skip blanks before a parameter.
+// Reads the parameters of a code in a flat file, such as the level's name in <RD:Chapter>. `Expect` and most
+// functions that begin with `Read` throw BadCode if the parameter is missing. Functions that begin with
+// `Accept` read optional parameters: if the parameter is missing, they don't move ahead. All functions skip
+// blanks before a parameter.
 #pragma once
 
 #include <functional>
@@ -11,14 +12,14 @@
 
 namespace flat {
 
-// Thrown if a code contains an error. The reader reports this message and skips the code.
+// The exception for an invalid code. The reader reports the message with this number and skips the code.
 struct BadCode {
   uint32_t messageId;
 };
 
 struct FileName {
-  std::string name;  // in Windows-1252, as infobases store it
-  // The name for finding the file. It is in UTF-8 if it contains letters that Windows-1252 doesn't have.
+  std::string name;  // the name as infobases store it, in Windows-1252
+  // The name for opening the file. If it contains letters that Windows-1252 doesn't have, it is in UTF-8.
   std::string systemName;
 };
 
@@ -29,7 +30,7 @@ class Parameters {
   static constexpr size_t kMaxName = 127, kMaxLocator = 511, kMaxFileName = 4095, kAnyLength = SIZE_MAX;
   static constexpr int32_t kMaxMeasure = 32767, kMaxWindowSize = 65535;
 
-  // `warn` reports an error after which the code can still be read.
+  // `warn` is called with the number of a message if a parameter is wrong, but the code can still be used.
   explicit Parameters(std::function<void(uint32_t)> warn) : Warn(std::move(warn)) {}
   Source* source = nullptr;
   const std::function<void(uint32_t)> Warn;
@@ -37,7 +38,8 @@ class Parameters {
   Parameters& Expect(Delimiter delimiter);
   bool Accept(Delimiter delimiter);
   bool IsNext(char character);
-  // These functions accept the delimiter only if it is followed by this word, or by a word in the table.
+  // These two functions accept the delimiter only if it is followed by this word or, in the second case, by
+  // any word in the table.
   bool Accept(Delimiter delimiter, CodeWord word);
   template <size_t kCount>
   std::optional<uint32_t> Accept(Delimiter delimiter, const WordValue (&table)[kCount]) {
@@ -45,9 +47,9 @@ class Parameters {
     if (value) ReadWord(delimiter);
     return value;
   }
-  // Accepts the delimiter only if a number follows.
+  // Accepts the delimiter only if a number follows it.
   bool AcceptBeforeNumber(Delimiter delimiter);
-  // Accepts a comma unless one of these words follows.
+  // Accepts a comma, but not if one of these words follows it.
   bool AcceptCommaUnless(std::initializer_list<CodeWord> words);
 
   CodeWord PeekWord(Delimiter delimiter);
@@ -63,9 +65,9 @@ class Parameters {
   std::string ReadName(size_t maxLength = kMaxName);
   std::string ReadOptionalName(size_t maxLength = kMaxName);
   FileName ReadFileName();
-  // Returns everything up to the ">" that ends the code.
+  // Reads the rest of the code, up to the ">" that ends it.
   std::string ReadBlock();
-  // Returns 1 for a plus sign, 0 for a minus sign, and an empty result if there is neither.
+  // Accepts a plus or minus sign. Returns 1 for plus, 0 for minus, and an empty result if there is neither.
   std::optional<uint8_t> ReadSign();
   bool IsNumberNext();
   double ReadNumber();
@@ -74,14 +76,16 @@ class Parameters {
   uint32_t ReadColor(uint32_t automatic);
   tagTAVID ReadId();
   std::optional<tagTAVID> AcceptId(Delimiter delimiter = kComma);
-  uint32_t ReadReplaceMode();  // after the word RP
+  uint32_t ReadReplaceMode();  // reads the mode that follows the word RP
   uint32_t AcceptReplaceMode(uint32_t defaultMode);
 
-  // These functions return twips. A number without a unit is in inches, but `ReadPoints` expects points.
+  // These functions read a length and return it in twips (1/1440 inch). Numbers without a unit are in inches,
+  // but `ReadPoints` expects points.
   int32_t ReadMeasure(int32_t max = kMaxMeasure) { return LimitTwips(ReadTwips(ReadNumber()), 0, max); }
   int32_t ReadSignedMeasure() { return LimitTwips(ReadTwips(ReadNumber()), -kMaxMeasure, kMaxMeasure); }
   int32_t ReadPoints();
-  // Returns a negative number for a percentage, in hundredths of a percent.
+  // Reads a width in twips or percent. A percentage is returned as a negative number in hundredths of a
+  // percent.
   int32_t ReadColumnWidth();
   int32_t ReadTabPosition();
 
@@ -92,7 +96,7 @@ class Parameters {
   double ReadTwips(double number);
   int32_t LimitTwips(double twips, int32_t min, int32_t max);
 
-  uint64_t nameEnd_ = 0;  // where the last name without quotation marks has ended
+  uint64_t nameEnd_ = 0;  // position after the last name that wasn't in quotation marks
 };
 
 }  // namespace flat

@@ -41,14 +41,16 @@ void From_TMF31::HandleCondition(CodeWord) {
   }
 }
 
-// This code comes after a part that has been read, so all other parts of the condition are skipped.
+// Handles the code for another part of a condition. The reader reaches this code only after it has read an
+// earlier part, so it skips this part and all later ones.
 void From_TMF31::HandleElse(CodeWord) {
   ReadCondition();
   SkipThrough({"</IF>"});
 }
 
 void From_TMF31::HandleInclude(CodeWord code) {
-  // Without a limit, a few files that include each other could request any number of files.
+  // If a few files include each other repeatedly, the number of files to read can become enormous. So stop at
+  // this limit.
   constexpr uint32_t kMaxIncludes = 100000;
   const auto [name, systemName] = in_.Expect(kColon).ReadFileName();
   CloseAndEnterScope();
@@ -78,7 +80,7 @@ void From_TMF31::HandleInclude(CodeWord code) {
     ReportProblem(msg::kTooManyIncludes, in_.source->Tell(), {kMaxIncludes});
     flt::Fail(TFERR_FORMAT);
   }
-  SendProgress();  // reading files without records can take a long time
+  SendProgress();  // report progress now, because files without records can take long
   AddIncluded(path);
   if (ReadFile(path, isDefinitions ? kTopOfDefinitions : scope_->openClasses) == TFERR_NOT_FOUND)
     return ReportProblem(msg::kCannotInclude, in_.source->Tell(), {name});

@@ -15,8 +15,8 @@ uint16_t ReadVersion(Parameters& in) {
   return static_cast<uint16_t>(tenths / 10 << 8 | tenths % 10);
 }
 
-// Reads a text that is part of the code. Returns it without the surrounding quotation marks and without line
-// ends.
+// Reads a text that is a parameter of the code and goes up to its end. Returns it without line ends and
+// without the quotation marks around it.
 std::string ReadInlineText(Parameters& in) {
   in.Accept(kColon);
   const bool isQuoted = in.IsNext('"');
@@ -123,8 +123,8 @@ void From_TMF31::Field(CodeWord) {
   SendCode(TF_DEFINE_FIELD, name.c_str(), &definition);
 }
 
-// Asks the receiving filter whether it needs an object, and then sends the definition. The codes for
-// definitions have the same order as those for questions.
+// Sends the question whether the next filter needs an object and, if it does, the object's definition. The
+// filter codes for definitions are in the same order as those for the questions.
 void From_TMF31::DefineObject(TFCODE question, const void* name, const FileName& file,
                               FLTOBJECTDEF definition) {
   const std::string path = FindFile(file.systemName);
@@ -215,7 +215,7 @@ void From_TMF31::HandleQueryTemplate(CodeWord) {
   DefineObject(TF_OK_CLASS_OBJECT, &classAndName, file, {.mode = mode, .id = PointerOrNull(id)});
 }
 
-// Reads the kind of an item and the colon after it.
+// Reads what kind of item is renamed or removed, and the colon that follows.
 uint32_t From_TMF31::ReadItemKind(CodeWord code) {
   if (in_.AcceptBeforeNumber(kColon) || in_.Accept(kColon, code == "XX"_w ? "RD"_w : "ID"_w))
     throw BadCode{msg::kNotSupported};
@@ -319,7 +319,7 @@ void From_TMF31::HandleInformationEnd(CodeWord) {
 void From_TMF31::HandleTitle(CodeWord code) {
   const std::string text = code == "TP"_w ? in_.Expect(kColon).ReadName()
                                           : in_.Expect(kColon).ReadOptionalName(Parameters::kAnyLength);
-  // In files for version 3.1, the handler of the object follows. It isn't needed.
+  // In files for version 3.1, the name of the object's handler follows. It isn't needed, so skip it.
   if (code == "TP"_w && in_.AcceptCommaUnless({"RP"_w})) in_.ReadName();
   const uint32_t mode = in_.AcceptReplaceMode(code == "RE"_w ? FLTDEF_DEFAULT : defaultMode_);
   Close();

@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t kAnyLength = Parameters::kAnyLength;
 
-// Reads the style of a link and the comma after it.
+// Reads the name of a link's style and the comma that follows.
 std::string ReadStyle(Parameters& in) {
   std::string style = in.Expect(kColon).ReadOptionalName();
   in.Expect(kComma);
@@ -26,7 +26,8 @@ struct LinkedInfobase {
 };
 
 struct Window {
-  // Reads a title in quotation marks, or the width and height. A field and a title can follow in any order.
+  // Reads the properties of a popup's window. They begin with a title in quotation marks, or with the width
+  // and height. A field and a title can follow in any order.
   void Read(Parameters& in) {
     if (in.IsNext('"')) {
       title = in.ReadOptionalName(kAnyLength);
@@ -52,7 +53,7 @@ void From_TMF31::SendLink(TFCODE code, const void* data, flt::CodeArgument numbe
   SendCharacterFormat();
   const int32_t result = SendCode(code, data, number);
   if (result == TFERR_REFUSED)
-    ReportProblem(msg::kNotValidHere);  // the only links in headers are those to web pages
+    ReportProblem(msg::kNotValidHere);  // page headers can only contain links to web pages
   isLinkRejected_ = result != 0;
 }
 
@@ -96,7 +97,7 @@ void From_TMF31::HandlePopupLink(CodeWord) {
                           .height = window.height,
                           .field = TextOrNull(window.field)};
   SendLink(TF_POPUP_LINK, hasParameters ? &link : nullptr);
-  const bool wasRejected = isLinkRejected_;  // links in the popup's text change this
+  const bool wasRejected = isLinkRejected_;  // must be restored, because links in the popup's text change it
   ReadSubDocument(Scope::kPopupText, kInPopup, TF_START_LINK_TEXT);
   isLinkRejected_ = wasRejected;
 }
@@ -144,7 +145,8 @@ void From_TMF31::HandleEndNoteLink(CodeWord) {
 
 void From_TMF31::HandleLinkEnd(CodeWord) {
   Close();
-  const bool wasRejected = std::exchange(isLinkRejected_, false);  // it has already been reported
+  // A rejected link has already been reported.
+  const bool wasRejected = std::exchange(isLinkRejected_, false);
   if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRejected) ReportProblem(msg::kNotValidHere);
 }
 
@@ -172,8 +174,8 @@ void From_TMF31::Note(CodeWord code) {
   ReadSubDocument(Scope::kNoteText, kInNote, isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE);
 }
 
-// Saves a named popup because the receiving filter doesn't support them. If a link to the popup came earlier,
-// it is too late for that, and the popup becomes a note.
+// Saves the text of a named popup, because the next filter doesn't support named popups. If there was already
+// a link to this popup, its text could not be inserted there, so it becomes a note here.
 void From_TMF31::SavePopup(const FLTNOTE& note, uint32_t mode) {
   NamedPopup& popup = namedPopups_[platform::ToLower(note.title)];
   if (popup.isUsed && !popup.text) {
@@ -184,9 +186,9 @@ void From_TMF31::SavePopup(const FLTNOTE& note, uint32_t mode) {
   if (!popup.text || mode == FLTDEF_REPLACE) popup.text = std::move(text);
 }
 
-// Sends a link to a named popup as an ordinary popup with the saved text. Returns false if the link must be
-// sent unchanged, because the text hasn't been saved or can't be inserted here. Popups can link to each
-// other, so within other popups, each is sent only once.
+// Sends a link to a named popup as an ordinary popup that contains the saved text. Returns false if the link
+// must be sent unchanged, because the text hasn't been saved or can't be inserted here. Popups can contain
+// links to each other without end. So within other popups, each named popup is sent only once.
 bool From_TMF31::SendAsPopup(const std::string& name, const std::string& style) {
   const bool isInHeader = scope_->openClasses & kGenerated;
   if (isInHeader || savedTextState_ == kKeeping) return false;
@@ -198,7 +200,7 @@ bool From_TMF31::SendAsPopup(const std::string& name, const std::string& style) 
   SendLink(TF_POPUP_LINK, &link);
   if (isLinkRejected_) return true;
   SendSavedText(*popup.text, kInNote, TF_START_LINK_TEXT);
-  isLinkRejected_ = false;  // links in the popup's text change this
+  isLinkRejected_ = false;  // links in the popup's text have changed this
   return true;
 }
 
@@ -226,7 +228,8 @@ void From_TMF31::HandleReplay(CodeWord) {
   if (savedTextState_ == kKeeping || (!capture_ && !capturedText_)) return;
   if (capture_) SendCode(TF_RESERVED_D3, nullptr, capture_);
   if (capturedText_) SendSavedText(*capturedText_, kInSubDocument, TF_NONE);
-  textState_.isCharacterChanged = true;  // the captured text may end with a different format
+  // Send the current format again, because the inserted text may end with a different one.
+  textState_.isCharacterChanged = true;
 }
 
 void From_TMF31::FreeCapture() {

@@ -9,7 +9,8 @@
 namespace flat {
 namespace {
 
-// Accepts a record number such as ",12", but not a name that begins with a number, such as ",12 Monkeys".
+// Reads a record number such as ",12". If a name follows that only begins with a number, such as ",12
+// Monkeys", doesn't read anything.
 std::optional<tagTAVID> AcceptRecordNumber(Parameters& in) {
   const uint64_t before = in.source->Tell();
   if (in.AcceptBeforeNumber(kComma)) {

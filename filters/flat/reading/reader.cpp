@@ -167,8 +167,8 @@ int32_t From_TMF31::Parse(const std::string& path) {
   return result;
 }
 
-// Reads a file. Returns an error if an included file doesn't exist, or if the file contains a zero byte.
-// Other errors end the conversion.
+// Reads the flat file or an included one. Returns an error if an included file doesn't exist, or if the file
+// contains a zero byte. After other errors, the conversion ends with an exception.
 int32_t From_TMF31::ReadFile(const std::string& path, uint32_t openClasses) {
   const flt::WatchedFile watched(path);
   Source source;
@@ -232,9 +232,10 @@ std::shared_ptr<From_TMF31::SavedText> From_TMF31::SaveText(uint32_t openClasses
   return std::make_shared<SavedText>(source, startOffset, capturedText_);
 }
 
-// Sends a saved text. Errors in the text were reported when it was saved, so they aren't reported again.
+// Reads a saved text and sends its codes. Errors aren't reported, because this was already done when the text
+// was saved.
 void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end) {
-  // Limits how much a record can grow, because even a small file can repeat a text any number of times.
+  // Limit the size of a record. Otherwise, a small file could insert the same text any number of times.
   constexpr uint64_t kMaxRepeatedBytes = 64 << 20;
   const bool wasAllowed = repeatedBytes_ <= kMaxRepeatedBytes;
   repeatedBytes_ += text.source.GetSize();
@@ -248,7 +249,8 @@ void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end
   const ScopedValue captured(capturedText_, text.captured);
   const ScopedValue sending(savedTextState_,
                             end == TF_NONE ? std::max(savedTextState_, kInserting) : kInNamedPopup);
-  const uint64_t position = text.source.Tell();  // the text may be inserting itself
+  // Needed if the text inserts itself and is therefore being read already.
+  const uint64_t position = text.source.Tell();
   text.source.Rewind();
   ReadSubDocument(Scope::kNoteText, openClasses, end);
   text.source.Seek(position);
@@ -279,8 +281,8 @@ void From_TMF31::ReadText() {
   }
 }
 
-// Reports text where none is allowed. If a file begins with text and doesn't contain any records, it isn't a
-// flat file. This is reported with a single message.
+// Reports text at a position where none is allowed. If a file begins with text and contains no records, it
+// can't be a flat file. In this case, the conversion ends with a single message.
 void From_TMF31::RejectText(uint64_t startOffset) {
   if (code_.empty() && !isStyleSheet_ && !HasRecordAhead()) {
     ReportProblem(msg::kNoFlatFile, startOffset, {in_.source->GetPath()});
@@ -289,7 +291,8 @@ void From_TMF31::RejectText(uint64_t startOffset) {
   ReportProblem(msg::kNoTextAllowed, startOffset);
 }
 
-// Reports whether a record follows, or a code that includes another file, which may contain records.
+// Reports whether the rest of the file contains records. Codes that include other files count as well,
+// because these may contain records.
 bool From_TMF31::HasRecordAhead() {
   Source& source = *in_.source;
   for (size_t at = 0; source.Peek(at) != Source::kEnd; ++at) {
@@ -356,8 +359,9 @@ void From_TMF31::SkipCode(uint64_t startOffset) {
   }
 }
 
-// Must be called by handlers that are about to read the text up to the end code. After that, they can't throw
-// BadCode, because the beginning of the code is no longer in memory.
+// Ends a code before the text that it begins is read. Throws BadCode if too many texts are inside each other.
+// After this call, handlers may not throw BadCode, because the text before the current position may be
+// discarded.
 void From_TMF31::CloseAndEnterScope() {
   if (depth_ >= kMaxDepth) throw BadCode{msg::kNotValidHere};
   Close();
@@ -392,7 +396,7 @@ Formats From_TMF31::ReadFormatList(uint32_t classes, Formats formats) {
     }
   }
   listedCode_.clear();
-  in_.Accept(kSeparator);  // a separator at the end has no meaning
+  in_.Accept(kSeparator);  // ignore a separator at the end of the list
   return formats;
 }
 
@@ -403,8 +407,8 @@ std::optional<std::string_view> From_TMF31::SkipThrough(std::initializer_list<st
   return skipped;
 }
 
-// Returns the full path of a file that a code names, even if the file doesn't exist. Also makes sure that no
-// output replaces this file.
+// Returns the full path of a file that a code names, even if the file doesn't exist. Also registers the file
+// as a source, so that no output can replace it.
 std::string From_TMF31::FindFile(const std::string& name) const {
   const std::string folder = platform::GetDir(in_.source->GetPath());
   std::string path = platform::FindForeignPath(folder, name);
@@ -456,8 +460,8 @@ void From_TMF31::SendCharacterFormat() {
     SendCode(TF_CHARFORMAT, &textState_.formats.character);
 }
 
-// Ends a paragraph. In an empty line, a new character format must be sent now, because the font determines
-// the height of the line. After text, the format can wait for the text to which it applies.
+// Ends a paragraph. If the line is empty, a new character format must be sent now, because the font
+// determines the height of the line. Otherwise, the format is sent together with the next text.
 void From_TMF31::EndParagraph() {
   if (textState_.isLineEmpty) SendCharacterFormat();
   textState_.isLineEmpty = true;

@@ -1,5 +1,5 @@
-// Reads a flat file and all files that it includes. reader.cpp finds the codes and checks whether they are
-// allowed, and the files read_*.cpp handle them.
+// Reads a flat file and all files that it includes. reader.cpp finds the codes in the text and checks whether
+// they are allowed at their position. The functions that handle them are in the files read_*.cpp.
 #pragma once
 
 #include <memory>
@@ -21,7 +21,8 @@ class From_TMF31 final : public flt::CFromFilter {
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
 
  private:
-  // Classes of codes. A code is allowed where at least one of its classes is open.
+  // Each code belongs to one or more of these classes. It is allowed only where at least one of its classes
+  // is allowed.
   enum Class : uint32_t {
     kHead = 1 << 0,
     kDefinitions = 1 << 1,
@@ -67,39 +68,43 @@ class From_TMF31 final : public flt::CFromFilter {
     CodeWord word;
     uint32_t classes;
     Handler read;
-    uint32_t endClasses = 0;  // 0 if there is no end code
+    uint32_t endClasses = 0;  // the classes of the code that ends this one, or 0 if there is none
     Handler readEnd = nullptr;
   };
   static const CodeForm* FindCode(CodeWord word);
 
-  // A file, or the text between a code and its end code.
+  // A part of the source with its own set of allowed codes: a file, or the text between a code and its end
+  // code.
   struct Scope {
     enum Kind { kFile, kNoteText, kPopupText, kHeaderText, kInformationText, kTableText } kind;
-    uint32_t openClasses;    // codes of these classes are allowed
-    uint32_t inherited = 0;  // in a table: classes of the surrounding text that its cells allow, too
+    uint32_t openClasses;  // the classes of codes that are allowed
+    // For a table, the classes of the surrounding text that are also allowed in its cells.
+    uint32_t inherited = 0;
     bool hasEnded = false;
   };
-  // The state of one text. A note, a popup or another separate text has a state of its own.
+  // The formats, styles and fields that are in effect. Notes, popups and other separate texts have their own
+  // state.
   struct TextState {
     Formats formats;
     bool isCharacterChanged = false, isParagraphChanged = false, isLineEmpty = true;
     std::string charStyle, pen;
-    std::vector<std::string> fields;  // that have begun but not ended
+    std::vector<std::string> fields;  // fields that have begun and not ended yet
   };
-  // The source of a named popup or a captured text. It is saved if the filter that receives the codes doesn't
-  // support such texts, and read again wherever the text is used.
+  // The source of a named popup or a captured text. If the next filter supports neither, the reader saves
+  // this source, and reads it again wherever the text is used.
   struct SavedText {
     SavedText(Source& file, uint64_t from, std::shared_ptr<SavedText> capture)
         : source(file, from), captured(std::move(capture)) {}
     Source source;
-    std::shared_ptr<SavedText> captured;  // captured text that this text inserts
+    // The captured text that was current when this text was saved, because this text may insert it.
+    std::shared_ptr<SavedText> captured;
   };
   struct NamedPopup {
-    std::shared_ptr<SavedText> text;  // null until the popup is defined
-    bool isUsed = false;              // there is a link to it
+    std::shared_ptr<SavedText> text;  // null if there is a link to the popup, but no definition yet
+    bool isUsed = false;              // whether there is a link to the popup
   };
 
-  // ---- reader.cpp
+  // ---- Files, scopes and text (reader.cpp)
   int32_t ReadFile(const std::string& path, uint32_t openClasses);
   void ReadScope(Scope level);
   void ReadSubDocument(Scope::Kind kind, uint32_t openClasses, TFCODE end);
@@ -118,7 +123,8 @@ class From_TMF31 final : public flt::CFromFilter {
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
                                               size_t* foundIndex = nullptr);
   std::string FindFile(const std::string& name) const;
-  // Call `MayInclude` before you read a file that the source names, and `AddIncluded` if the file is used.
+  // If the source names a file, call `MayInclude` before you read this file, and `AddIncluded` if its content
+  // is used.
   bool MayInclude(const std::string& path) const;
   void AddIncluded(const std::string& path) const;
 
@@ -130,13 +136,13 @@ class From_TMF31 final : public flt::CFromFilter {
   void SendCharacterFormat();
   void EndParagraph();
 
-  // ---- read_control.cpp
+  // ---- Comments, conditions and included files (read_control.cpp)
   void Comment(CodeWord), HandleCondition(CodeWord), HandleElse(CodeWord), HandleInclude(CodeWord),
       HandleVersion(CodeWord), HandleExtension(CodeWord);
   void IgnoreCode(CodeWord), HandleObsolete(CodeWord), HandleUnsupported(CodeWord);
   bool ReadCondition();
 
-  // ---- read_text.cpp
+  // ---- Records, formats and tables (read_text.cpp)
   void HandleRecord(CodeWord), HandleHeading(CodeWord), Break(CodeWord), HandleCharacter(CodeWord),
       HandleCharacterFormat(CodeWord), HandleParagraphFormat(CodeWord);
   void Apply(CodeWord), HandleStyleEnd(CodeWord), HandleMark(CodeWord), HandleIndexField(CodeWord),
@@ -144,7 +150,7 @@ class From_TMF31 final : public flt::CFromFilter {
   void Table(CodeWord), HandleRow(CodeWord), Cell(CodeWord), HandleCellEnd(CodeWord), EndTable(CodeWord);
   void EndSpan(TFCODE end, std::string& name);
 
-  // ---- read_links.cpp
+  // ---- Links, notes and popups (read_links.cpp)
   void HandleJumpLink(CodeWord), HandleObjectLink(CodeWord), HandlePopupLink(CodeWord),
       HandleNamedLink(CodeWord), HandleProgramLink(CodeWord), HandleQueryLink(CodeWord);
   void HandleEndNoteLink(CodeWord), HandleLinkEnd(CodeWord);
@@ -155,7 +161,7 @@ class From_TMF31 final : public flt::CFromFilter {
   void SavePopup(const FLTNOTE& note, uint32_t mode);
   bool SendAsPopup(const std::string& name, const std::string& style);
 
-  // ---- read_definitions.cpp
+  // ---- Definitions and properties (read_definitions.cpp)
   void HandleLevels(CodeWord), HandleParagraphStyle(CodeWord), HandleCharacterStyle(CodeWord),
       Field(CodeWord), HandleObject(CodeWord), HandleQueryTemplate(CodeWord);
   void HandleRemoveOrRename(CodeWord), Font(CodeWord), HandleHitList(CodeWord), HandlePartition(CodeWord),
@@ -173,29 +179,31 @@ class From_TMF31 final : public flt::CFromFilter {
   struct {
     std::string name;
     bool isDefined = false;
-  } indexFields_[2];  // for "-" and "+"
+  } indexFields_[2];  // the fields that the codes <IX-> and <IX+> begin
 
   Parameters in_;
-  std::vector<Source*> files_;  // the file that is being read and those that include it, outermost first
-  // The definition files that have been read, by their full paths, with the number of the last source that
-  // included each.
+  // All open files; each file includes the next one, and the last one is being read.
+  std::vector<Source*> files_;
+  // The definition files that have been read. The key is the full path, and the value is the number of the
+  // last source that included the file.
   std::unordered_map<std::string, size_t> definitionFiles_;
-  size_t sourceCount_ = 0;        // number of sources so far, including the current one
-  size_t includedFileCount_ = 0;  // counts each file as often as it was included
+  size_t sourceCount_ = 0;        // number of sources that have begun, including the current one
+  size_t includedFileCount_ = 0;  // number of files that were included; a file counts each time
   Scope* scope_ = nullptr;
   size_t depth_ = 0;
-  std::string code_, listedCode_;  // for messages
+  std::string code_, listedCode_;  // the current code, and the current item in its list, as shown in messages
   bool acceptsVersion31Objects_ = false;
 
   TextState textState_;
   HeadingState heading_;
   std::optional<uint8_t> openIndexField_;
   uintptr_t capture_ = 0;
-  std::shared_ptr<SavedText> capturedText_;  // if the receiving filter doesn't support captures
-  std::unordered_map<std::string, NamedPopup> namedPopups_;  // by their lowercase names
-  uint64_t repeatedBytes_ = 0;  // how many bytes of saved text the current record has repeated
+  std::shared_ptr<SavedText> capturedText_;  // exists only if the next filter doesn't support captured texts
+  std::unordered_map<std::string, NamedPopup> namedPopups_;  // the keys are the names in lowercase
+  uint64_t repeatedBytes_ = 0;  // number of bytes of saved text that were inserted into the current record
   enum { kNothingKept, kKeeping, kInserting, kInNamedPopup } savedTextState_ = kNothingKept;
-  bool isLinkRejected_ = false;  // the last link was rejected, and its end code has not come yet
+  // The next filter has rejected the last link, so the code that ends it must be ignored.
+  bool isLinkRejected_ = false;
 };
 
 inline const char* TextOrNull(const std::string& text) {

@@ -80,7 +80,8 @@ void Source::Convert(std::string_view bytes) {
     const char32_t code = platform::ReadDamagedUtf8Character(rest);
     const size_t before = text_.size();
     if (!platform::AppendTransliterated(code, &text_)) text_ += '?', ++replacedCount_;
-    // An arrow is replaced by characters that contain "<". It is doubled, so that it doesn't begin a code.
+    // Arrows are replaced by characters that include "<". Double this character, because a single one would
+    // begin a code.
     for (size_t i = before; code != '<' && i < text_.size(); ++i)
       if (text_[i] == '<') text_.insert(i++, 1, '<');
     if (code == '<' || code == '>') isInCode_ = code == '<';
@@ -92,7 +93,8 @@ void Source::Convert(std::string_view bytes) {
 }
 
 void Source::DiscardBlocks() {
-  // If a search has read far ahead, moving the rest of the text takes too long.
+  // The rest of the text must be moved to the beginning. After a search has read far ahead, this is too much
+  // text, so wait until at least half of it can be discarded.
   if (at_ < text_.size() / 2) return;
   Locate(Tell());
   firstLine_ = line_;

@@ -1,5 +1,5 @@
-// The text of a flat file while it is read. Only part of the file is in memory. Files in UTF-8 are converted
-// to Windows-1252, even if they have no byte order mark. A zero byte ends the text.
+// The text of a flat file while it is read. Only a part of the file is in memory at any time. Files in UTF-8
+// are converted to Windows-1252, even if they have no byte order mark. The text ends at the first zero byte.
 #pragma once
 
 #include <deque>
@@ -19,52 +19,54 @@ class Source {
   static constexpr int kEnd = -1;
 
   Source() = default;
-  // Copies the text of a file from the position `from` to the current one. The copy can be read several
-  // times.
+  // Copies a part of another source: the text between the position `from` and its current position. The copy
+  // stays in memory, so that it can be read repeatedly.
   Source(Source& file, uint64_t from);
 
-  // Returns 0 or a platform::FileError.
+  // Opens a file. Returns 0 or a platform::FileError.
   int Open(const std::string& path);
   const std::string& GetPath() const { return path_; }
 
   int Peek(size_t ahead = 0) {
     return at_ + ahead < text_.size() || ReadAhead(ahead) ? static_cast<uint8_t>(text_[at_ + ahead]) : kEnd;
   }
-  void Skip(size_t count = 1) { at_ += count; }  // only characters that `Peek` has reached
-  // Returns some of the following text. It is empty only at the end of the file, and valid until the next
-  // call of `Peek` or `PeekText`.
+  // Moves ahead; `Peek` must have reached all skipped characters before.
+  void Skip(size_t count = 1) { at_ += count; }
+  // Returns as much of the following text as is in memory. The result is empty only at the end of the text.
+  // It is valid until the next call of `Peek` or `PeekText`.
   std::string_view PeekText() {
     return Peek() == kEnd ? std::string_view() : std::string_view(text_).substr(at_);
   }
 
   uint64_t Tell() const { return start_ + at_; }
   void Seek(uint64_t offset) { at_ = offset - start_; }
-  // Goes back to the beginning. This is possible only if `keepsAll` is set.
+  // Goes back to the beginning. Requires `keepsAll`, because the beginning may be discarded otherwise.
   void Rewind() { at_ = 0; }
   size_t GetSize() const { return text_.size(); }
-  // Returns the text from this position to the current one in UTF-8. Returns an empty string if Windows-1252
-  // has all its letters.
+  // Returns the text between `startOffset` and the current position in UTF-8. Returns an empty string if all
+  // its letters exist in Windows-1252, because the converted text is complete then.
   std::string GetOriginalText(uint64_t startOffset) const;
-  // Allows the text before the current position to be discarded. Nobody may go back beyond this position
-  // afterward, unless `keepsAll` is set.
+  // Allows this object to discard the text before the current position. Unless `keepsAll` is set, no caller
+  // may go back beyond this position afterward.
   void Release() {
     if (at_ >= kBlock && !keepsAll) DiscardBlocks();
   }
   bool keepsAll = false;
 
-  // Finds the first of these strings in upper or lower case, and moves to its end. Returns the skipped text
-  // before the string, and sets `foundIndex` to the string's index. If none of the strings follows, returns
-  // an empty result and doesn't move.
+  // Finds the first of these strings in upper or lower case, and moves to its end. Returns the text before
+  // this string, and sets `foundIndex` to its index in `terminators`. If the text contains none of the
+  // strings, returns an empty result and doesn't move.
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
                                               size_t* foundIndex = nullptr);
 
   tagFLTPOSINFO Locate(uint64_t offset);
   uint32_t GetPercent() const;
 
-  // Why the text has ended before the end of the file.
+  // These two functions report why the text has ended before the end of the file.
   bool HasZeroByte() const { return hasZeroByte_; }
   int GetReadError() const { return readError_; }
-  // Returns how many UTF-8 characters were replaced by question marks.
+  // Returns the number of UTF-8 characters that were replaced by question marks because Windows-1252 doesn't
+  // have them.
   size_t GetReplacedCount() const { return replacedCount_; }
 
  private:
@@ -74,8 +76,8 @@ class Source {
     uint32_t number = 1;
   };
 
-  // A letter within a code that Windows-1252 doesn't have. `text_` contains a similar letter, but the
-  // original is needed if it is part of a file name.
+  // A letter in a code that Windows-1252 doesn't have. `text_` contains a similar letter instead, but if the
+  // letter is part of a file name, the original is needed to find the file.
   struct ForeignLetter {
     uint64_t offset;
     size_t length;
@@ -99,10 +101,11 @@ class Source {
   bool isInCode_ = false;
 
   std::string text_;
-  uint64_t start_ = 0;  // position of `text_` in the whole text
+  uint64_t start_ = 0;  // offset of `text_` from the beginning of the file's text
   size_t at_ = 0;
   Line line_, firstLine_;
-  std::set<std::string, std::less<>> notFound_;  // strings that `SkipThrough` has not found
+  // Strings that don't occur in the rest of the text, so that `SkipThrough` doesn't search for them again.
+  std::set<std::string, std::less<>> notFound_;
 };
 
 }  // namespace flat

@@ -1,5 +1,5 @@
-// The two-letter words of flat files and the values that they stand for. Both the reader and the writer use
-// these tables. docs/flat-file.md describes the format.
+// The two-letter words that flat files use for codes and parameters, and the corresponding values. Both the
+// reader and the writer use these tables. docs/flat-file.md describes the format.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +11,12 @@
 
 namespace flat {
 
-// The writer adds this comment if a file could be mistaken for UTF-8. It shows that the encoding is
-// Windows-1252.
+// A comment with a byte that isn't valid in UTF-8. If the text could be mistaken for UTF-8, the writer adds
+// this comment, so that readers recognize the encoding as Windows-1252.
 constexpr std::string_view kCodePageMark = "<CM>\xA9</CM>";
 
-// A word of two capital letters, stored as a number so that it can be used in a switch statement: "BD"_w.
+// A word of two capital letters. It is stored as a number, so that words such as "BD"_w can be used in a
+// switch statement.
 using CodeWord = uint16_t;
 constexpr CodeWord kNoWord = 0;
 constexpr CodeWord MakeWord(char first, char second) {
@@ -37,15 +38,15 @@ constexpr bool IsLetter(int c) {
 constexpr bool IsDigit(int c) {
   return c >= '0' && c <= '9';
 }
-// Reports whether a name without quotation marks can contain this character. A two-letter word ends only
-// where no such character follows.
+// Reports whether a name can contain this character without being in quotation marks. A two-letter word ends
+// only if the next character is a different one.
 constexpr bool IsNameCharacter(int c) {
   return IsLetter(c) || IsDigit(c) || c == ' ' || c == '@' || c == '_' || c == '`' || c >= 192;
 }
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
-// If a table contains several words for a value, the writer uses the first one.
+// A word and its value. If a table contains several words for the same value, the writer uses the first one.
 struct WordValue {
   CodeWord word;
   uint32_t value;
@@ -90,7 +91,7 @@ constexpr WordValue kColumnKinds[] = {{"RR"_w, 0}, {"HR"_w, 1}, {"PR"_w, 2}, {"F
 constexpr WordValue kGenerated[] = {{"GP"_w, 1}, {"GD"_w, 2}, {"GT"_w, 3}, {"GI"_w, 4},
                                   {"GF"_w, 5}, {"GA"_w, 6}, {"GM"_w, 7}, {"GQ"_w, 8}};
 
-// Codes of flat files that correspond to a single filter code.
+// Words that correspond to a single filter code (TF_*).
 constexpr WordValue kBreaks[] = {{"HR"_w, TF_END_PARA},   {"CR"_w, TF_END_LINE},       {"PB"_w, TF_PAGE_BREAK},    {"TB"_w, TF_TAB},
                                {"HS"_w, TF_HARD_SPACE}, {"PP"_w, TF_PARA_PROXIMITY}, {"SE"_w, TF_SENT_PROXIMITY}};
 constexpr WordValue kMarks[] = {{"JD"_w, TF_JUMPDEST}, {"BK"_w, TF_BOOKMARK}, {"GR"_w, TF_GROUP}};
@@ -100,8 +101,8 @@ constexpr WordValue kNamedLinks[] = {{"PX"_w, TF_NAMED_POPUP_LINK}, {"DL"_w, TF_
                                    {"ML"_w, TF_COMMAND_LINK},     {"WW"_w, TF_WWW_URL_LINK}};
 constexpr WordValue kInformation[] = {{"AS"_w, TF_ABSTRACT}, {"AU"_w, TF_AUTHOR}, {"DQ"_w, TF_DEFAULT_QUERY},
                                     {"RM"_w, TF_REMARK},   {"SU"_w, TF_SUBJECT}};
-// The kinds of items that can be renamed or removed. To get the filter code, add one of these values to
-// TF_RENAME_LEVEL or TF_REMOVE_LEVEL.
+// The kinds of items that can be renamed or removed. The sum of TF_RENAME_LEVEL or TF_REMOVE_LEVEL and the
+// kind is the filter code for this kind.
 constexpr uint32_t kFirstObjectKind = 7, kVersion31ObjectKind = 9, kClassObjectKind = 10;
 constexpr WordValue kItemKinds[] = {{"LE"_w, 0}, {"PA"_w, 1}, {"CS"_w, 2}, {"LK"_w, 3}, {"FD"_w, 4}, {"FE"_w, 4}, {"PD"_w, 5},
                                   {"GR"_w, 6}, {"FO"_w, 7}, {"OL"_w, 8}, {"CL"_w, kClassObjectKind}};
@@ -114,8 +115,8 @@ constexpr uint32_t kDefaultIndexOptions = kIndexWords | kIndexOutside;
 constexpr uint32_t kReconcileAppend = 1;
 constexpr char kDataClass[] = "Data", kTemplateClass[] = "Query Template";
 
-// The borders and the shading of a paragraph, table, cell or object. The words for the sides are always the
-// same, but each type of format uses different bits in its mask.
+// The borders and the shading of a paragraph, table, cell or object. In flat files, all these formats use the
+// same words for the sides. In memory, the bits for the sides differ, and VisitBorders finds the right ones.
 struct Borders {
   enum Side { kLeft, kTop, kRight, kBottom, kBetweenRows, kBetweenColumns, kSideCount };
   static constexpr WordValue kWords[] = {{"LF"_w, kLeft},        {"TP"_w, kTop},           {"TO"_w, kTop},
@@ -126,8 +127,8 @@ struct Borders {
   std::optional<tagTAVSHADE> shade;
 };
 
-// Calls `visit(member, bit, value)` for each border and for the shading of a format. `value` is the
-// corresponding member of `borders`.
+// Calls `visit(member, bit, value)` for each border and for the shading. `member` belongs to `format`, `bit`
+// is its mask bit, and `value` is the corresponding member of `borders`.
 template <class Format, class AnyBorders, class Visit>
 void VisitBorders(Format& format, AnyBorders& borders, Visit visit) {
   constexpr bool kIsPara = requires {
@@ -147,7 +148,7 @@ void VisitBorders(Format& format, AnyBorders& borders, Visit visit) {
   }
 }
 
-// If a format has no mask, all its borders are set.
+// Returns the borders that a format specifies. Formats without a mask specify all of them.
 template <class Format>
 Borders GetBorders(const Format& format) {
   Borders borders;
@@ -169,8 +170,8 @@ void SetBorders(Format& format, const Borders& borders) {
   });
 }
 
-// Checks where the heading of a record may begin and end. `Begin` and `End` return 0, or the number of the
-// message that describes the error.
+// Checks whether the marks for the beginning and end of a heading are at valid positions in the record.
+// `Begin` and `End` return 0, or the number of the message that describes the error.
 class HeadingState {
  public:
   void BeginRecord(bool hasLevel, bool isAnnounced) {

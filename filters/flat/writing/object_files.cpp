@@ -32,14 +32,15 @@ std::string ObjectFiles::Add(std::string_view className, std::string_view source
     extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
     path += "TMF" + std::to_string(++count_) + '.' + std::string(IsValidName(extension) ? extension : "OB");
   }
-  flt::CreateDirRecursive(platform::GetDir(path));  // an error is noticed when the file is written
+  // If this fails, the error is reported when the file is written.
+  flt::CreateDirRecursive(platform::GetDir(path));
   return path;
 }
 
 std::string ObjectFiles::FindFreePath(const std::string& classFolder, const std::string& name) {
   const std::string key = platform::ToLower(classFolder + name);
   if (!numberedFolders_.contains(key) && files_.insert(key).second) return classFolder + name;
-  // Folders that were not free before aren't free now, so continue with the next number.
+  // All folders up to the last number already contain a file of this name, so continue with the next number.
   uint32_t& number = lastNumbers_.try_emplace(key, 1).first->second;
   while (true) {
     const std::string folder = classFolder + std::to_string(++number);

@@ -1,5 +1,6 @@
-// Chooses the paths of the files that contain a flat file's objects. They are in a folder next to the
-// definition file. Whatever names an infobase contains, no file gets outside this folder or replaces another.
+// Chooses the paths of the files that contain the objects of a flat file, such as pictures. All of them are
+// in a folder next to the definition file. Even if an infobase contains harmful names, no file is written
+// outside this folder or replaces another object's file.
 #pragma once
 
 #include <map>
@@ -13,8 +14,8 @@ class ObjectFiles {
  public:
   explicit ObjectFiles(std::string folder = {}) : folder_(std::move(folder)) {}
 
-  // Returns the path for another object, and creates the folders. The files of data objects and properties
-  // keep the names of their sources.
+  // Chooses the path of the file for another object, and creates the folder for it. For data objects and
+  // properties, the file has the same name as `source`.
   std::string Add(std::string_view className, std::string_view source, std::string_view extension);
   bool Contains(std::string_view path) const { return path.starts_with(folder_ + '/'); }
 
@@ -23,8 +24,8 @@ class ObjectFiles {
 
   std::string folder_;
   uint32_t count_ = 0;
-  std::set<std::string> files_, numberedFolders_;  // paths in the folder, in lowercase
-  // For each file name, the number of the last folder that was tried.
+  std::set<std::string> files_, numberedFolders_;  // all these paths are inside the folder, and in lowercase
+  // For each file name, the number of the last folder that was checked for a free path.
   std::map<std::string, uint32_t> lastNumbers_;
 };
 

@@ -1,4 +1,4 @@
-// A text file that detects whether it could be mistaken for UTF-8.
+// A text file that is being written. It also checks whether readers could mistake its encoding for UTF-8.
 #pragma once
 
 #include "filters/kit/files.h"
@@ -21,7 +21,7 @@ class Output : public flt::OutputFile {
   }
   Output& operator<<(char character) { return *this << std::string_view(&character, 1); }
 
-  // Reports whether a reader could mistake this file for UTF-8.
+  // Reports whether a reader could mistake the encoding of this file for UTF-8, although it is Windows-1252.
   bool LooksLikeUtf8() const { return guess_.HasMultibyteCharacters() && guess_.IsUtf8(); }
 
  private:

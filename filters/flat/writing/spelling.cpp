@@ -84,7 +84,7 @@ class CodeFormatter::Members {
   void AddMeasure(uint32_t bit, CodeWord word, int32_t twips) {
     if (MustWrite(bit, twips <= 0)) Add(word, ':' + spelling_.FormatMeasure(std::max(twips, 0)));
   }
-  // The word without a value means 0.
+  // Adds a size. If it is 0, only the word is written, without a value.
   void AddSize(uint32_t bit, CodeWord word, int32_t twips) {
     if (MustWrite(bit, twips <= 0)) Add(word, twips > 0 ? ':' + spelling_.FormatMeasure(twips) : "");
   }
@@ -157,7 +157,7 @@ std::string CodeFormatter::FormatColor(uint32_t color) const {
                                      : ":DC";
 }
 
-// If there is no word for a character set, its number is written.
+// Returns the font of a format. If there is no word for the character set, its number is written.
 std::string CodeFormatter::Font(const tagTAVCHARA& format) const {
   const CodeWord charSet = FindWord(kCharSets, format.charSet);
   const bool hasNumber = !charSet && format.charSet > kLastLatinCharSet && !isVersion31_;
@@ -253,7 +253,7 @@ void CodeFormatter::AddBorders(Members& members, const Borders& borders) const {
 std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& original,
                                                  const Delimiters& delimiters) const {
   tagTAVPARA format = original;
-  flt::FltCheckParaAttr(&format, true);  // limits the values in the same way as an infobase
+  flt::FltCheckParaAttr(&format, true);  // changes invalid values to those that an infobase would store
   Members members(*this, delimiters, format.mask);
   members.AddChoice(TAVPARA_ALIGNMENT, "JU"_w, kAlignments, format.alignment);
   members.AddSize(TAVPARA_LINEHEIGHT, "LH"_w, format.lineHeight);

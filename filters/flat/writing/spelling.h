@@ -1,4 +1,4 @@
-// Converts names, lengths and formats to the text of a flat file. Each function returns a part of a code.
+// Converts names, lengths and formats to the codes and parameters of a flat file.
 #pragma once
 
 #include <string>
@@ -7,16 +7,17 @@
 
 namespace flat {
 
-// The text before and after each attribute of a format. An attribute can be a code of its own, or an item in
-// the list of another code.
+// The text that is written before and after each attribute of a format. If an attribute is a code of its own,
+// this is "<" and ">". If it is an item in the list of another code, such as a definition, only a separator
+// is needed.
 struct Delimiters {
   std::string_view before, after;
-  bool includesDefaults = true;  // also writes attributes with default values
+  bool includesDefaults = true;  // whether attributes with default values are written, too
 };
 constexpr Delimiters kOwnCodes{"<", ">"};
 
-// Returns the name, in quotation marks unless it consists of letters and can't be mistaken for a two-letter
-// word.
+// Returns a name as it must be written in a code. It needs no quotation marks if it consists only of letters
+// and can't be mistaken for a two-letter word.
 std::string FormatName(std::string_view name);
 
 class CodeFormatter {
@@ -25,7 +26,7 @@ class CodeFormatter {
   CodeFormatter(Unit unit, bool isVersion31)
       : unit_(isVersion31 ? kInches : unit), isVersion31_(isVersion31) {}
 
-  // Reports whether the file is written for version 3.1.
+  // Reports whether the file must be readable by version 3.1.
   bool IsVersion31() const { return isVersion31_; }
   Delimiters List(bool includesDefaults = true) const {
     return {isVersion31_ ? "," : "; ", "", includesDefaults};
@@ -35,18 +36,18 @@ class CodeFormatter {
   static std::string FormatId(const tagTAVID& id);
   std::string FormatMode(uintptr_t mode) const;
   std::string FormatMeasure(int32_t twips) const;
-  // Returns ",width,height". 0 stands for the default size of popups.
+  // Returns the size of a popup window as ",width,height". If a value is 0, the default size is written.
   std::string FormatWindowSize(uint32_t width, uint32_t height) const;
 
-  // `removedMask` contains the bits of attributes that are reset to those of the style.
+  // `removedMask` contains the bits of the attributes for which the format of the style applies again.
   std::string FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& delimiters,
                                     uint32_t removedMask = 0) const;
   std::string FormatParagraphFormat(const tagTAVPARA& format, const Delimiters& delimiters) const;
-  // These functions return complete codes. `columns` is needed only for version 3.1, which requires a width
-  // for each column.
+  // These functions return the complete code for a table or cell. `columns` is the number of columns. It is
+  // needed only for version 3.1, which requires a width for each of them.
   std::string Table(const tagTAVTABLE* format, uint32_t columns) const;
   std::string Cell(const tagTAVCELL* format, flt::CellAttributes attributes) const;
-  // Returns the size, the borders and the shading, which follow the name of an object in the text.
+  // Returns the size, borders and shading of an object in the text. They follow its name in the same code.
   std::string FormatPlacement(const tagTAVXPICTURE* placement) const;
 
  private:
@@ -61,7 +62,7 @@ class CodeFormatter {
   bool isVersion31_;
 };
 
-// Returns the bits of all attributes that are different in the two formats.
+// Compares two formats. Returns the mask bits of all attributes that are different.
 uint32_t FindChanges(const tagTAVCHARA& before, const tagTAVCHARA& after);
 
 }  // namespace flat

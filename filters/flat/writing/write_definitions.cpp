@@ -16,7 +16,8 @@ using flt::ToStringView;
 constexpr int32_t kPropertyNotWritten = 111;
 constexpr char kNormalLevel[] = "Normal Level";
 
-// Returns the name of a handler for version 3.1, which supports pictures only as metafiles.
+// Returns the name that the handler of an object has in version 3.1. There, metafiles are the only supported
+// pictures.
 std::string_view GetHandlerForVersion31(const char* handler) {
   return ToStringView(handler) == "Picture" ? "Metafile" : ToStringView(handler);
 }
@@ -97,7 +98,7 @@ int32_t ToTMF::WriteDefinition(const Code& code) {
   }
 }
 
-// Writes a code to the definition file. `code` must not contain the final ">".
+// Writes a code to the definition file. The caller must omit the final ">", which this function adds.
 int32_t ToTMF::WriteDefinitionCode(std::optional<uint32_t> banner, const std::string& code) {
   if (contents_.back().isQuoted) return TFERR_REFUSED;
   EndLevelList();

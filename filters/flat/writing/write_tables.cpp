@@ -72,7 +72,8 @@ void ToTMF::BeginCell(const tagTAVCELL* format, uintptr_t attributes) {
   if (format || attributes || table.flags & FLTTABLE_EARLY_FORMATS) WriteCell(format, attributes);
 }
 
-// All text in a table must be in a cell. Begins a cell if the sender hasn't done so.
+// Begins a cell if text follows directly after the beginning of a table or row, because all text in a table
+// must be in a cell.
 void ToTMF::EnsureCell() {
   std::optional<Table>& table = contents_.back().table;
   if (!table || table->state > Table::kNoCell) return;
@@ -83,7 +84,7 @@ void ToTMF::EnsureCell() {
 void ToTMF::WriteCell(const tagTAVCELL* format, uintptr_t attributes) {
   Table& table = *contents_.back().table;
   flt::CellAttributes cell = flt::CellAttributes::Unpack(attributes);
-  if (table.isHeaderRow) cell.flags &= ~FLTCELL_HEADER_ROW;  // the row already contains this flag
+  if (table.isHeaderRow) cell.flags &= ~FLTCELL_HEADER_ROW;  // the code for the row already specifies this
   table.state = Table::kCellWritten;
   Write(formatter_.Cell(format, cell) + std::exchange(table.cellContent, {}));
 }

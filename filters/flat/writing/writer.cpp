@@ -32,8 +32,8 @@ std::string BeginCode(CodeWord word) {
   return '<' + GetLetters(word) + ':';
 }
 
-// Returns the name of a file in the same folder whose name is the same except for upper and lower case.
-// Returns an empty string if there is none.
+// Returns the name of another file in the same folder that differs from this one only in upper and lower
+// case. Returns an empty string if there is none.
 std::string FindNamesake(const std::string& path) {
   std::error_code error;
   const std::string name(platform::GetFileName(path));
@@ -79,8 +79,8 @@ int32_t ToTMF::BeginFile(File& file, const std::string& path, std::string_view t
 }
 
 int32_t ToTMF::Open(const std::string& name) {
-  // If the name is a link, use the path of the file itself. Readers will look for the definition file next to
-  // this file, not next to the link.
+  // If the name is a symbolic link, use the path of its target, because readers look for the definition file
+  // in the target's folder.
   std::string path;
   if (!platform::GetFullPath(name, &path)) path = name;
   banners_.clear();
@@ -130,9 +130,9 @@ int32_t ToTMF::Close() {
   return result;
 }
 
-// If the file could be mistaken for UTF-8, adds a mark that identifies the encoding as Windows-1252. If an
-// editor converts the file to UTF-8, the bytes of the mark change as well, so that it no longer has an
-// effect.
+// Completes a file. If readers could mistake its encoding for UTF-8, adds a mark that identifies it as
+// Windows-1252. If somebody converts the file to UTF-8 later, this also changes the bytes of the mark, so
+// that it loses its effect.
 int32_t ToTMF::EndFile(File& file) {
   if (file.out.LooksLikeUtf8()) file.out << kLineEnd << kCodePageMark << kLineEnd;
   return file.out.Close();
@@ -155,7 +155,7 @@ int32_t ToTMF::WriteCode(const Code& code) {
 }
 
 int32_t ToTMF::DispatchCode(const Code& code) {
-  // The most frequent codes come first, because searching the tables takes time.
+  // Check the most frequent codes first, because searching the tables takes time.
   if (code.code == TF_TEXT) return Text(code.Text());
   if (code.code == TF_CHARFORMAT) return WriteCharacterFormat(*code.DataAs<tagTAVCHARA>());
   if (code.code == TF_RECORD_NEW) return WriteRecord(code);
@@ -250,8 +250,8 @@ int32_t ToTMF::DispatchCode(const Code& code) {
   }
 }
 
-// Writes to the innermost table or cell that is waiting for its format, or else to the file. Only the first
-// `contents` texts in `contents_` are considered.
+// Writes text or codes. If a surrounding table or cell is waiting for its format, they are stored there, and
+// otherwise written to the file. `contents` is the number of texts in `contents_` to check for such tables.
 int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (intoCell) EnsureCell();
@@ -354,8 +354,8 @@ int32_t ToTMF::WriteCharacterFormat(const tagTAVCHARA& format) {
   return Write(formatter_.FormatCharacterFormat(changed, kOwnCodes, changes & ~format.mask));
 }
 
-// Attributes in the mask are set. Attributes that have a value but aren't in the mask are reset to those of
-// the style.
+// Writes a change of the character format. `changes.mask` contains the attributes that are switched on.
+// Attributes that have a value but aren't in the mask are reset to those of the style.
 int32_t ToTMF::WriteCharacterChanges(const tagTAVCHARA& changes) {
   tagTAVCHARA zero{.mask = UINT32_MAX}, values = changes;
   values.mask = UINT32_MAX;
@@ -460,7 +460,8 @@ int32_t ToTMF::Note(const Code& code) {
   return 0;
 }
 
-// Begins a text that can be inserted several times. A flat file can contain only one such text at a time.
+// Begins a text that can be inserted repeatedly. A flat file can have only one such text at a time, so a new
+// one replaces the old one.
 int32_t ToTMF::BeginCapture(uintptr_t* handle) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (contents_.size() > 1) return TFERR_REFUSED;
@@ -470,8 +471,8 @@ int32_t ToTMF::BeginCapture(uintptr_t* handle) {
   return 0;
 }
 
-// Begins a header, a footer or information about the infobase. These are allowed between records and in their
-// text, but not in tables, popups and other separate texts.
+// Begins a header, a footer or a description of the infobase. These texts are allowed between records and in
+// their text, but not in tables, popups and other separate texts.
 int32_t ToTMF::Section(const Code& code) {
   const bool isInformation = FindWord(kInformation, code.code), isQuoted = isInformation && isVersion31_;
   if (isStyleSheet_ || contents_.size() > 1 || contents_[0].table || (isQuoted && !hasDefinitions_))

@@ -1,4 +1,5 @@
-// Writes a flat file with the text, a definition file next to it, and a file for each object.
+// Writes flat files. An output consists of the flat file with the text, a definition file next to it, and a
+// file for each object.
 #pragma once
 
 #include <vector>
@@ -22,12 +23,13 @@ class ToTMF final : public flt::CToFilter {
  private:
   struct File {
     explicit File(const flt::Messages& messages) : out(messages) {}
-    std::string path, temporaryPath;  // final path, and path until the output is complete
+    // The final path, and the path that is used until the output is complete.
+    std::string path, temporaryPath;
     Output out;
   };
 
-  // An open table. The format of a table or cell may come after its content. In this case, the content is
-  // stored here until the format is known.
+  // An open table. The code for a table or cell comes before its content, but the writer may get the format
+  // afterward. In this case, it stores the content here until it knows the format.
   struct Table {
     uint32_t flags;  // FLTTABLE_*
     bool isPending;
@@ -35,8 +37,8 @@ class ToTMF final : public flt::CToFilter {
     enum { kNoRow, kNoCell, kFirstCellBegunByText, kCellPending, kCellWritten } state = kNoRow;
     std::string cellContent;
     bool isHeaderRow = false;
-    // What the writer has begun automatically. As long as it is empty, the sender can still begin it
-    // explicitly.
+    // With FLTTABLE_AUTOMATIC, the writer begins the first row and cell by itself. As long as they are empty,
+    // a code that begins a row or cell means these and not further ones.
     enum { kNothing, kCell, kRowAndCell } automatic = kNothing;
 
     bool IsAutomatic() const {
@@ -45,21 +47,22 @@ class ToTMF final : public flt::CToFilter {
     bool IsCellPending() const { return state == kFirstCellBegunByText || state == kCellPending; }
   };
 
-  // The text of the records, or a separate text such as a popup, a note or a header.
+  // A text that is being written: the text of the records, or a separate one such as a popup, a note or a
+  // header.
   struct Content {
-    TFCODE end;  // the code that ends it
+    TFCODE end;  // the filter code that ends this text
     uint32_t excluded;
     std::string endText;
-    // True for information about the infobase in files for version 3.1. It is written in quotation marks to
-    // the definition file.
+    // True for a description of the infobase in files for version 3.1. Such texts are in quotation marks, and
+    // in the definition file.
     bool isQuoted = false;
     flt::CFltChar format;
-    TFCODE recordCode = TF_NONE;  // code that is used instead of TF_RECORD_NEW
+    TFCODE recordCode = TF_NONE;  // processed instead of TF_RECORD_NEW, unless it is TF_NONE
     uint32_t rejectedNotes = 0;
     std::optional<Table> table;
   };
 
-  // ---- writer.cpp
+  // ---- Files, text and links (writer.cpp)
   int32_t BeginFile(File& file, const std::string& path, std::string_view type);
   int32_t GetFailure() const {
     return flat_.out.GetResult() ? flat_.out.GetResult() : definitions_.out.GetResult();
@@ -86,7 +89,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t EndContent(TFCODE end);
   int32_t WriteInformation(CodeWord word, const std::string& parameters, uintptr_t mode);
 
-  // ---- write_tables.cpp
+  // ---- Tables (write_tables.cpp)
   int32_t WriteTableCode(const flt::Code& code);
   void BeginTable(const flt::Code& code);
   void BeginRow(bool isHeader);
@@ -96,7 +99,7 @@ class ToTMF final : public flt::CToFilter {
   void EndCell();
   void EndTable(const tagTAVTABLE* format);
 
-  // ---- write_definitions.cpp
+  // ---- Definitions and objects (write_definitions.cpp)
   int32_t WriteDefinition(const flt::Code& code);
   int32_t WriteDefinitionCode(std::optional<uint32_t> banner, const std::string& code);
   void EndLevelList();
@@ -120,9 +123,11 @@ class ToTMF final : public flt::CToFilter {
 
   File flat_, definitions_;
   ObjectFiles objects_;
-  std::string objectPath_;  // must stay valid until the sender has written the object
+  // The path of the last object's file. The filter that writes the object has a pointer to it.
+  std::string objectPath_;
   std::set<uint32_t> banners_;
-  std::vector<Content> contents_;  // empty while no output is open
+  // The texts that are being written; the last one is inside the others. Empty while no output is open.
+  std::vector<Content> contents_;
   uint32_t disableCount_ = 0;
   uintptr_t lastCapture_ = 0;
   bool hasRecords_ = false, isHeadingAnnounced_ = false, isLevelListOpen_ = false;

@@ -261,8 +261,8 @@ TEST_F(WriterTest, ReplacesObjectInPlaceAndKeepsItAfterFailure) {
 }
 
 TEST_F(WriterTest, WarnsOnlyIfRedefinedObjectHasDifferentContent) {
-  // The handler stores only the first line of a file, so the files "one" and "same" result in the same
-  // object.
+  // The handler stores only the first line of a file, so the object's bytes differ from its file.
+  // Nevertheless, the file "same" must be recognized as the same content.
   for (const char* file : {"one", "same"}) WriteTestFile(file, "HyperGraphic q\nmore");
   WriteTestFile("other", "Picture");
   const std::string picture = "DEFINE_BRIXA_OBJECT('p', {handler='HyperGraphic' file='",
