@@ -200,7 +200,7 @@ bool From_TMF31::SendAsPopup(const std::string& name, const std::string& style) 
   SendLink(TF_POPUP_LINK, &link);
   if (isLinkRejected_) return true;
   SendSavedText(*popup.text, kInNote, TF_START_LINK_TEXT);
-  isLinkRejected_ = false;  // links in the popup's text have changed this
+  isLinkRejected_ = false;  // restores the state, because links in the popup's text have changed it
   return true;
 }
 

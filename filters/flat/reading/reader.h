@@ -187,8 +187,9 @@ class From_TMF31 final : public flt::CFromFilter {
   // The definition files that have been read. The key is the full path, and the value is the number of the
   // last source that included the file.
   std::unordered_map<std::string, size_t> definitionFiles_;
-  size_t sourceCount_ = 0;        // number of sources that have begun, including the current one
-  size_t includedFileCount_ = 0;  // number of files that were included; a file counts each time
+  size_t sourceCount_ = 0;  // number of sources that have begun, including the current one
+  // Number of included files; a file that is included repeatedly counts each time.
+  size_t includedFileCount_ = 0;
   Scope* scope_ = nullptr;
   size_t depth_ = 0;
   std::string code_, listedCode_;  // the current code, and the current item in its list, as shown in messages

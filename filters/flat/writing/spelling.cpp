@@ -253,7 +253,7 @@ void CodeFormatter::AddBorders(Members& members, const Borders& borders) const {
 std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& original,
                                                  const Delimiters& delimiters) const {
   tagTAVPARA format = original;
-  flt::FltCheckParaAttr(&format, true);  // changes invalid values to those that an infobase would store
+  flt::FltCheckParaAttr(&format, true);  // changes invalid values as an infobase would do
   Members members(*this, delimiters, format.mask);
   members.AddChoice(TAVPARA_ALIGNMENT, "JU"_w, kAlignments, format.alignment);
   members.AddSize(TAVPARA_LINEHEIGHT, "LH"_w, format.lineHeight);

@@ -31,7 +31,7 @@ class ToTMF final : public flt::CToFilter {
   // An open table. The code for a table or cell comes before its content, but the writer may get the format
   // afterward. In this case, it stores the content here until it knows the format.
   struct Table {
-    uint32_t flags;  // FLTTABLE_*
+    uint32_t flags;  // bits of FLTTABLE_*
     bool isPending;
     std::string content;
     enum { kNoRow, kNoCell, kFirstCellBegunByText, kCellPending, kCellWritten } state = kNoRow;
@@ -57,7 +57,7 @@ class ToTMF final : public flt::CToFilter {
     // in the definition file.
     bool isQuoted = false;
     flt::CFltChar format;
-    TFCODE recordCode = TF_NONE;  // processed instead of TF_RECORD_NEW, unless it is TF_NONE
+    TFCODE recordCode = TF_NONE;  // if this isn't TF_NONE, it is processed instead of TF_RECORD_NEW
     uint32_t rejectedNotes = 0;
     std::optional<Table> table;
   };

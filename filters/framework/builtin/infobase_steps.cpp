@@ -87,7 +87,8 @@ class InfobaseStep : protected flt::Messages {
     CheckFile(error, output);
   }
 
-  // Shows the user what the step is doing now. Returns `stage` for use as the context of progress callbacks.
+  // Displays what the step is doing now. Returns `stage`, which the caller passes to progress callbacks as
+  // their context.
   ProgressStage BeginStage(const ProgressStage& stage, uint32_t text) const {
     if (!UpdateStatus(stage.base, 0, "", GetString(text))) Fail(TFERR_CANCELLED);
     return stage;
@@ -251,7 +252,8 @@ class ConfirmStep : InfobaseStep {
   explicit ConfirmStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyFailure) {}
 
   int32_t Run() {
-    // A shadow refers to items of its master, so open the master as well.
+    // If this infobase is a shadow (an infobase with a reader's notes), it refers to items of its master, so
+    // open the master as well.
     const InfobasePtr infobase = Open(GetRequiredFile(call_.Input()), kAllMasters);
     std::string base;
     flt::IsMainFilter(call_.name, &base);
@@ -345,7 +347,7 @@ class OptimizeStep : InfobaseStep {
     newPassPhrase_ = newPassword;
   }
 
-  std::string newPassPhrase_;  // the new password of the copy, if it changes
+  std::string newPassPhrase_;  // the new password, if the user has changed it
 };
 
 }  // namespace

@@ -141,7 +141,8 @@ class OptimizeSecurityPage final : public BuildPage {
   void OnApply(PageControls& page) override { Store(page, kCurrentPhrase, &_FLTBUILDINFO::passPhrase); }
 
  private:
-  // False if the options are stored in the settings, because these never contain passwords.
+  // Whether the page can change the password. If the options are stored in the settings, it can't, because
+  // these never contain passwords.
   bool canChangePassword_;
 };
 

@@ -43,8 +43,8 @@ class Handler {
 };
 
 struct FoundHandler {
-  // If there is no handler, reports whether it isn't installed. Otherwise, it could not be started, and this
-  // has been logged.
+  // The handler, or null. In this case, `isMissing` is true if the handler isn't installed, and false if it
+  // could not be started. Such a failure has already been logged.
   const Handler* handler = nullptr;
   bool isMissing = false;
 };

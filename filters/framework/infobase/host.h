@@ -51,12 +51,12 @@ class Host {
     Log(messageId, reason);
     return messages_.FailWithReason(TFERR_GENERAL, reason);
   }
-  // Ends the run with an error. The text with this number is the reason.
+  // Ends the run with an error. `textId` is the number of the text that describes the reason.
   [[noreturn]] void Fail(uint32_t textId) const {
     flt::Fail(messages_.FailWithReason(TFERR_GENERAL, messages_.GetString(textId)));
   }
-  // Checks the result of a function that defines an item, such as a style. If it has failed, logs an error.
-  // The text with the number `kindTextId` says what kind of item it was.
+  // Checks the result of a function that defines an item, such as a style. If the function has failed, logs
+  // an error that names the kind of item. `kindTextId` is the number of this name.
   int32_t LogIfNotDefined(int32_t result, uint32_t kindTextId) const {
     return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindTextId));
   }

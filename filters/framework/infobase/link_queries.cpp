@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kMaxStoredQuery = INT16_MAX;
 constexpr char kLocalServer[] = "<.//>";
-constexpr uint32_t kQueryErrorTexts = 6399;  // add the error's code to get the number of its text
+constexpr uint32_t kQueryErrorTexts = 6399;  // the text for an error has this number plus the error's code
 
 uint32_t GetLocale(tagTAV* infobase) {
   uint32_t locale = 0;

@@ -21,7 +21,8 @@ class LinkQueries {
   // further queries. If no installed language fits, the query is converted from the syntax of version 3.1.
   // Logs an error and returns an empty result if the query can't be stored.
   std::optional<std::string> EncodeQuery(const char* text);
-  // Returns an empty result if the stored form is damaged or its query component is missing.
+  // Returns the query as text. Returns an empty result if the stored form is damaged or its query component
+  // isn't installed.
   std::optional<std::string> DecodeQuery(std::string_view stored);
   // Converts a query from the syntax of version 3.1. If that fails, logs the error and returns the text
   // unchanged.
@@ -38,7 +39,7 @@ class LinkQueries {
   tagTAV* infobase_;
   uint32_t locale_;
   uint32_t version_;
-  query::Components* components_;  // for the language of the queries
+  query::Components* components_;  // for the language in which the queries are written
 };
 
 }  // namespace framework::infobase

@@ -8,7 +8,7 @@
 
 namespace framework::infobase {
 
-// ---- These functions return the manager's result and log nothing.
+// ---- The following functions return the manager's result and log nothing.
 
 // Reads at most `maxSize` bytes from the start of the object.
 int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t maxSize = SIZE_MAX);
@@ -20,14 +20,14 @@ int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* n
 // Replaces the bytes and properties of `target` by those of `source`. The target keeps its ID and name.
 int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& target);
 
-// ---- These functions log the reason if they fail, and return 0 or a TFERR.
+// ---- The following functions return 0 or a TFERR. If they fail, they log the reason.
 
 int32_t ReadFileHead(const Host& host, const char* path, size_t maxSize, std::string* bytes);
 // Creates an object from the bytes of a file, but skips the first `skippedBytes`. If an error occurs, the
 // incomplete object is deleted.
 int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skippedBytes,
                      const char* className, const char* name, tagTAVID* id);
-// If an error occurs, the incomplete file is deleted.
+// Writes the bytes of an object to a file. If an error occurs, the incomplete file is deleted.
 int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path);
 
 }  // namespace framework::infobase

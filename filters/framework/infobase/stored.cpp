@@ -74,7 +74,7 @@ int32_t ListNames(tagTAV* infobase, CreateIterator create, std::vector<std::stri
 int32_t ListObjects(tagTAV* infobase, const char* className, std::vector<std::string>* names) {
   tagTAVITERATOR* iterator = nullptr;
   const int32_t result = Tav_CreateObjectIteratorA(infobase, className, "*", &iterator);
-  // A class of objects exists only while it has objects, so this isn't an error.
+  // If a class has no objects, the manager doesn't find the class. This isn't an error.
   if (result == TAV_NOT_FOUND) return TAV_OK;
   return result != TAV_OK ? result : CollectNames(iterator, names);
 }

@@ -25,10 +25,11 @@ constexpr char kHypergraphicHandler[] = "HyperGraphic", kBitmapHandler[] = "Bitm
 // Names of the infobase's properties. The comments describe their values.
 constexpr char kTitleProperty[] = "TTL";      // text with a terminating zero
 constexpr char kTitlePageProperty[] = "TPG";  // object ID
-// The last letter of this property is different for each pane of the window.
+// The wallpaper of a pane. The last letter of the property's name identifies the pane.
 constexpr char kWallpaperProperty[] = "WPD";        // object ID, 32-bit value
 constexpr char kReconcileProperty[] = "RECONCILE";  // kReconcileSize bytes
-// For each column: kColumnSize, width and kind (32 bits each), and the field's ID.
+// The columns of the hit list. For each of them, the value contains kColumnSize, the width and the kind (32
+// bits each), and the ID of a field.
 constexpr char kHitListProperty[] = "HIT";
 constexpr char kFontProperty[] = "FON";  // size (16 bits), character set, family, name
 // The properties that contain a text about the infobase, such as its author, with the filter code for each.
@@ -55,7 +56,7 @@ constexpr uint32_t kTextField = 1, kDateField = 4;
 constexpr size_t kMaxFieldFormatSize = 2048;
 
 constexpr size_t kMaxNameLength = TAV_NAME_SIZE - 1;
-// maximum number of popups and notes that are nested in each other
+// maximum number of popups and notes inside each other
 constexpr size_t kMaxPopupDepth = 32;
 
 struct IdHash {
@@ -74,12 +75,12 @@ class Properties {
   // These functions return an empty result if the property doesn't exist.
   std::optional<uint32_t> Size(const char* name) const;
   std::optional<std::string> Read(const char* name) const;
-  std::optional<std::string> ReadText(const char* name) const;  // up to the first zero
+  std::optional<std::string> ReadText(const char* name) const;  // returns the value up to the first zero
   std::vector<std::string> ListNames() const;
 
   // These functions return the manager's result.
   int32_t Write(const char* name, std::string_view value) const;
-  int32_t WriteText(const char* name, std::string_view text) const;  // adds a terminating zero
+  int32_t WriteText(const char* name, std::string_view text) const;  // adds a terminating zero to the text
   int32_t Destroy(const char* name) const;
 
  private:

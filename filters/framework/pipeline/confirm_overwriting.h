@@ -8,10 +8,11 @@
 
 namespace framework {
 
-// Asks the user before the files in `outputPaths` replace files that somebody else has made or changed, and
-// before hidden files are created. `chosenPath` is the output file that the user has chosen. It needs no
-// question, and it is the only one that may be a link. If `fileKind` is given, the question names it, and one
-// answer applies to all files of this kind that the run replaces.
+// Asks the user before an output replaces files that somebody else has made or changed, and before it creates
+// hidden files. `outputPaths` contains the paths of all output files. `chosenPath` is the one that the user
+// has chosen. It is replaced without a question, and it is the only one that may be a symbolic link. If
+// `fileKind` is given, the question names this kind of file, and the answer applies to all such files that
+// are replaced during the same run.
 //
 // Returns 0, TFERR_CANCELLED if the user answers No, or TFERR_FILE with the reason in `tool->reason`.
 int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> outputPaths,

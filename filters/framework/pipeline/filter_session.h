@@ -23,7 +23,8 @@ class Progress {
   // Specifies which file of a list is read next, so that the overall progress can be calculated. For a single
   // file, pass 0 and 1.
   void SetFile(size_t index, size_t count);
-  // These functions return 0, or TFERR_CANCELLED if the callback wants to stop.
+  // These functions report the progress. They return 0, or TFERR_CANCELLED if the callback returns that the
+  // user has canceled the run.
   int32_t BeginFile(const char* file) { return ReportProgress(0, 0, file, ""); }
   int32_t EndFile() { return ReportProgress(100, 100, "", ""); }
   int32_t Update(const tagFLTPOSINFO* position, uintptr_t percent, uint32_t interval);
@@ -42,11 +43,13 @@ class Progress {
 struct Output {
   platform::FileTransaction draft;  // all output files; they replace old files when the run is complete
   bool isOpen = false;
-  uikit::StreamPtr stream;    // created by the framework if the writer needs a stream
-  std::string temporaryPath;  // the writer's output, if transforms have to process it
+  uikit::StreamPtr stream;  // exists if the writer can only write to a stream
+  // Path to which the writer writes if transforms must process the output afterward.
+  std::string temporaryPath;
   std::optional<std::string> firstName;
-  std::set<std::string> fullNames;  // full paths of all outputs so far
-  // The error that occurred when the output was split into several files. In this case, no output is open.
+  std::set<std::string> fullNames;  // full paths of all files that have been opened for output
+  // The error that occurred when the output was split into several files. As long as it is set, no output is
+  // open.
   int32_t splitFailure = 0;
 };
 
@@ -59,15 +62,16 @@ struct FilterSession : tagFLTSESSION {
   std::string transformedFile;  // output of the transforms for the current file
   bool isIncluding = false;
   bool hasFailed = false;  // a filter could not be loaded or a file could not be read
-  // The last operation that opened an output or read a file. If a writer has failed in it, it may return the
-  // same failure when it is closed. These members prevent this failure from being logged again.
+  // The last operation that opened an output or read a file. If a writer has failed during this operation, it
+  // may return the same error again when it is closed. With these members, the framework avoids logging this
+  // error twice.
   Operation lastOperation;
   int32_t lastOperationResult = 0;
 
   // The order of these members matters: they are destroyed from the last to the first, so that each filter
   // can still send codes to the next one while it ends.
   Output output;
-  // Null if there is no To filter. In that case, the framework itself receives the codes.
+  // The To filter. It is null if the session has none, and the framework itself receives the codes.
   std::unique_ptr<Link<tagFLTTOINFO>> writer;
   FilterChain chain;
   OpenElements openElements{chain};

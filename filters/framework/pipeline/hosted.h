@@ -1,5 +1,6 @@
-// Filter sessions whose writer or reader is created by the caller and isn't a registered tool. The function
-// that creates it can report an error with `flt::Fail`. The error is then logged, and no session is started.
+// Filter sessions in which the caller provides the writer or reader instead of a registered tool. The caller
+// passes a function that creates this filter. If the function throws an error with `flt::Fail`, the error is
+// logged, and no session begins.
 #pragma once
 
 #include <functional>

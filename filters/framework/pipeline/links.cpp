@@ -12,8 +12,8 @@ FilterChain::~FilterChain() {
   TruncateTo(0);
 }
 
-// Ends all filters but the `count` that were loaded first. The filter that gets the codes first must also end
-// first, because it may still send codes to the next one.
+// Ends chain filters until only the first `count` remain, beginning with the last one. This one gets the
+// codes first, and may still send codes to the others while it ends.
 void FilterChain::TruncateTo(size_t count) {
   while (filters_.size() > count) filters_.pop_back();
 }

@@ -20,7 +20,8 @@ struct Link {
   }
 
   std::string name;
-  std::optional<uikit::Key> key;  // empty if the filter isn't a registered tool
+  // The filter's key in the settings; empty if the filter isn't a registered tool.
+  std::optional<uikit::Key> key;
   std::string optionString;
   flt::OptionReader options;
   Info info;

@@ -111,8 +111,8 @@ void OpenElements::EndElementsAfter(uint64_t count) {
 }
 
 void OpenElements::BeginSource(uintptr_t recordCode) {
-  // The session's chain filters send their codes directly to the writer. Any of these codes may have changed
-  // what TF_RECORD_NEW stands for.
+  // Sending TF_RECORD_NEW may have a different effect now: the source or a chain filter can have replaced it
+  // by another code. The codes of chain filters aren't checked here, because they go directly to the writer.
   const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();
   if (std::exchange(hasSource_, true) && mayBeRemapped)
     next_.Head()(TF_REMAP_RECORD_NEW, nullptr, recordCode);

@@ -17,8 +17,8 @@ class OpenElements {
 
   flt::CodeSink GetSink() { return {Write, this}; }
   uint64_t GetBegunCount() const { return begunCount_; }
-  // Ends all open elements that have begun since `GetBegunCount` returned `count`. If an error has stopped
-  // the writer, it continues.
+  // Ends all open elements that are newer than the first `count` elements of the session. `GetBegunCount`
+  // returns this count. If an error has stopped the writer, the writer continues afterward.
   void EndElementsAfter(uint64_t count);
   // Must be called before each source. A chain filter may have changed what TF_RECORD_NEW stands for while
   // the previous source was read; this resets it to `recordCode`.
@@ -29,9 +29,9 @@ class OpenElements {
 
  private:
   struct Element {
-    uint64_t number;  // position in the order in which elements began, from 1
+    uint64_t number;  // the number of elements that had begun when this one began, including itself
     TFCODE end;
-    std::string name;  // must be repeated by the end code
+    std::string name;  // the name that the code for the end must contain
     TFCODE begin;
   };
 
@@ -41,10 +41,11 @@ class OpenElements {
   void EndElement(const flt::Code& code);
 
   const FilterChain& next_;
-  std::vector<Element> elements_;  // the innermost element is last
+  std::vector<Element> elements_;  // all open elements; the innermost one is last
   uint64_t begunCount_ = 0;
   bool hasSource_ = false, isRemapped_ = false;
-  bool hasContent_ = false, hasRecords_ = false, hasDefinitions_ = false;  // sent by the current source
+  // What the current source has sent so far.
+  bool hasContent_ = false, hasRecords_ = false, hasDefinitions_ = false;
 };
 
 }  // namespace framework

@@ -77,12 +77,12 @@ int32_t Open(FilterSession& session, std::string name) {
   session.outputName = name;
   const bool hasTransforms = !ListTransforms(session).empty();
   std::string written = hasTransforms ? flt::GiveNewExtension(name, "TR0") : name;
-  // The user may choose a link for the first output, but further outputs must not lead through links. Check
-  // this before the writer opens the file, because opening it follows the link.
+  // The file that the user has chosen may be a symbolic link, but further output files must not be reached
+  // through links. Check this first, because the writer would follow a link when it opens the file.
   int32_t result =
       platform::FindLink(name, *output.firstName).empty() ? 0 : FailWithFileError(session, platform::kIsLink);
-  // Add the final output to the transaction before any other file, because the transaction treats its first
-  // file as the one that the user has chosen.
+  // Add the file that the user has chosen first, because the transaction treats its first file in a special
+  // way.
   if (!result && hasTransforms) result = GetTemporaryPath(session, name, &output.temporaryPath);
   if (!result) result = CallOpen(session, written);
   if (!result && hasTransforms) result = GetTemporaryPath(session, written, &output.temporaryPath);
@@ -104,8 +104,8 @@ int32_t TransformOutput(FilterSession& session) {
   if (!result)
     result =
         TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), temporaryPath);
-  // The file that the writer has written is now the source of the transforms. Like other sources, it isn't
-  // deleted, unless something has failed in this session.
+  // The transforms have now read the writer's file. Like any source of transforms, this file is kept, unless
+  // something has failed in this session.
   if (result == 0 && !session.hasFailed) session.output.temporaryPath.clear();
   return operation.LogIfFailed(result > 0 ? TFERR_GENERAL : result, msg::kNoTransformOutput,
                                session.outputName);
@@ -157,8 +157,8 @@ void KeepIncompleteOutput(FilterSession& session) {
 int32_t CommitOutput(FilterSession& session) {
   const std::string chosenPath = MakeFullPath(session.output.firstName.value_or(session.outputName));
   std::vector<std::string> paths = session.output.draft.ListTargetPaths();
-  // An import creates its infobase under a temporary name, and the file isn't in this list yet. So ask about
-  // the final path here.
+  // An import creates its infobase under a temporary name, so the list of output files doesn't contain the
+  // final path yet. Ask about this path instead.
   const bool isImport = session.kind == FLTSESSION_IMPORT && !chosenPath.empty();
   if (const int32_t result =
           ConfirmOverwriting(session.tool, isImport ? std::vector{chosenPath} : paths, chosenPath))
@@ -170,7 +170,8 @@ int32_t CommitOutput(FilterSession& session) {
   return 0;
 }
 
-// Ends a run. Either all of its files get their final names, or none of them does.
+// Ends a run. If it was successful, moves all its files to their final paths. If this isn't possible for one
+// of them, all old files are kept.
 int32_t EndRun(FilterSession& session, int32_t result) {
   const FLTOUTCOME outcome = std::exchange(session.outcome, FLTOUTCOME_REPLACES_OLD);
   session.keptOutputFolder.clear();
@@ -190,7 +191,7 @@ std::string MakeNextName(const FilterSession& session, std::string_view pattern,
   const std::string& first = *session.output.firstName;
   const std::string_view name = flt::GetPtrToBaseFileName(first);
   const std::string stem = flt::GiveNewExtension(name, "");
-  // This text comes from the document, so it must not be able to lead to another folder.
+  // This text comes from the document. Remove characters that could lead to another folder.
   std::ranges::replace_if(
       text, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; }, '_');
   if (text.find_first_not_of('.') == std::string::npos) text.assign(text.size(), '_');

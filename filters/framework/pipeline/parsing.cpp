@@ -17,7 +17,7 @@ using flt::ToStringView;
 namespace framework {
 namespace {
 
-// Returns the source as it may be shown. If a URL contains a password, only the reader gets it.
+// Returns the name of a source for messages. If it is a URL with a password, the password is removed.
 std::string RemoveUrlPassword(const std::string& source) {
   return source.find("://") == source.npos ? source : flt::WithoutPassword(source);
 }
@@ -103,7 +103,8 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   const int32_t flushed = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
   transforms.Finish();
   if (result || flushed < 0) return result ? result : flushed;
-  // For infobases, this isn't an error, because several people can edit an infobase at the same time.
+  // If a file has changed while it was read, this is an error. Infobases are an exception, because several
+  // people can edit them at the same time.
   if (platform::EqualNoCase(std::string_view(reader.name).substr(0, 8), "Infobase") || !source.HasChanged())
     return 0;
   const flt::Messages messages(tool);

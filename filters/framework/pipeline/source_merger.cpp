@@ -94,8 +94,9 @@ int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
   return result;
 }
 
-// Some readers learn the real name of a level only after they have defined it. If an existing level is used
-// instead, just remove the old paragraph style. The reader itself defines a style with the real name.
+// Handles the real name of a level, which some readers know only after they have defined the level. If an
+// existing level is used instead, only the paragraph style with the old name must be removed. The reader
+// itself defines a style with the real name.
 int32_t SourceMerger::RenameLevel(const flt::Code& code) {
   if (const std::string* const mappedLevel = FindMappedLevel(code.Name())) {
     source_.mappedLevels.emplace(ToLower(code.SecondName()), *mappedLevel);

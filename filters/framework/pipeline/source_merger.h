@@ -43,8 +43,8 @@ class SourceMerger {
     // The levels of this source that are replaced by existing ones. The keys are in lowercase, and the values
     // are the names of the existing levels.
     std::map<std::string, std::string> mappedLevels;
-    std::string lastLevel;      // name in the output of the last level that was defined
-    size_t documentNumber = 0;  // position among all documents, from 1; 0 if the source isn't a document
+    std::string lastLevel;      // the last level that was defined, with its name in the output
+    size_t documentNumber = 0;  // number of this document, counted from 1; 0 if the source isn't a document
     std::set<std::string> destinations;  // names of this source's link destinations, in lowercase
   };
 
@@ -64,11 +64,12 @@ class SourceMerger {
   const std::string* FindMappedLevel(std::string_view name) const;
 
   const flt::CodeSink next_;
-  std::optional<std::string> normalLevel_;  // name of the level for ordinary text in the output
+  std::optional<std::string> normalLevel_;  // the output's level for ordinary text
   std::vector<std::string> levels_;         // all levels of the output, from the highest to the lowest
-  size_t previousLevelCount_ = 0;           // number of levels when the current source began
+  size_t previousLevelCount_ = 0;           // the number of levels before the current source began
   bool isFirst_ = true;
-  bool hasRecords_ = false, hasHeadings_ = false;  // for the current source, including its included files
+  // Whether the current source or a file that it includes has sent records or headings.
+  bool hasRecords_ = false, hasHeadings_ = false;
   size_t documentCount_ = 0;
   std::set<std::string> destinations_;  // names of link destinations in earlier documents, in lowercase
   Source source_;

@@ -167,9 +167,10 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
 // of this name.
 void TransformRun::Finish() {
   if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
-  const std::string reason = tool_->reason;  // the reader's error, which ConfirmOverwriting may overwrite
+  // The reader's error; must be restored, because ConfirmOverwriting may change it.
+  const std::string reason = tool_->reason;
   const std::string finalPath = std::filesystem::absolute(currentFile_.finalName);
-  // Only transforms write *.TR1 files, so the user need not be asked.
+  // No question is necessary for numbered files (*.TR1), because only transforms write such files.
   if (currentFile_.isNumbered) flt::GetRunFiles(tool_).replaceablePaths.insert(finalPath);
   const bool isKept =
       !currentFile_.isDeleted && ConfirmOverwriting(tool_, {finalPath}, source_, currentFile_.kind) == 0;
@@ -182,7 +183,7 @@ void TransformRun::Finish() {
   } else {
     platform::DeleteFile(currentFile_.path);
   }
-  // Also deletes the file that an earlier run has left under the final name.
+  // If an earlier run has left a file under the final name, delete this file as well.
   if (currentFile_.isDeleted && platform::FileTransaction::IsCommittedFile(currentFile_.finalName))
     platform::DeleteFile(currentFile_.finalName);
   currentFile_ = {.path = currentFile_.finalName, .finalName = currentFile_.finalName};

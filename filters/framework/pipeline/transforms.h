@@ -13,11 +13,11 @@ namespace framework {
 // A file that a transform has written for the next transform or for the import filter. While it is in use it
 // has a unique name, because other runs may be converting the same source.
 struct IntermediateFile {
-  std::string path;       // where the file is now
-  std::string finalName;  // where `Finish` moves the file
-  std::string kind;       // how the question about replacing files describes the output of this transform
+  std::string path;       // the current path
+  std::string finalName;  // the path to which `Finish` moves the file
+  std::string kind;       // describes the file if the user is asked whether it may replace another
   bool isNumbered = false;
-  bool isDeleted = false;  // `Finish` deletes the file instead of moving it
+  bool isDeleted = false;  // whether `Finish` deletes the file instead of moving it
 };
 
 // Runs a list of transforms, each on the output of the one before.
@@ -43,7 +43,7 @@ class TransformRun {
   struct Target {
     std::string path;
     enum { kNamed, kTemporary, kNumbered, kFinal } kind = kNamed;
-    bool isShared = false;  // other sources write to the same path
+    bool isShared = false;  // whether transforms of other sources write to the same path
   };
 
   Target ChooseTarget(const AttachedTool& transform);
@@ -54,7 +54,7 @@ class TransformRun {
 
   tagTOOLSESSION* tool_;
   std::string source_;
-  IntermediateFile currentFile_;  // output of the last transform; at first, the source
+  IntermediateFile currentFile_;  // the output of the last transform or, before the first one, the source
   std::span<const tagFLTSOURCE> sources_;
   int lastNumber_ = 0;
 };

@@ -29,7 +29,7 @@ int32_t InfobaseReader::Parse(const std::string& path) {
     return host_.LogFailure(TFERR_NOT_FOUND, msg::kCannotParseFile, path);
   const int32_t result = flt::CatchExceptions(Tool(), [&] { return SendRecords(infobase, path); });
   reader_.reset();
-  Tav_CloseInfobase(infobase);  // also closes the binder
+  Tav_CloseInfobase(infobase);  // this also closes the binder, which gives access to the records
   return result;
 }
 

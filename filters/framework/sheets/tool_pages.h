@@ -32,7 +32,7 @@ class ToolPages {
   const tagFLTSHEETENTRY& entry_;
   const uikit::KeyBatch& batch_;
   std::vector<flt::OptionBlock> originalBlocks_;
-  std::vector<std::unique_ptr<Owner>> owners_;  // the main tool is first
+  std::vector<std::unique_ptr<Owner>> owners_;  // the main tool, followed by its attached tools
 };
 
 }  // namespace framework

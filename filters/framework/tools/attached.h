@@ -13,15 +13,16 @@ namespace framework {
 
 struct AttachedTool {
   std::string name;
-  // The options of this entry. Those that it doesn't contain are read from the tool's own key.
+  // The options of this attached tool. If an option is missing here, the tool's own key contains its default.
   flt::OptionReader options;
-  std::optional<uikit::Key> key;  // key of this entry; empty if it comes from the option string
-  size_t blockIndex = 0;          // position of its block in the option string, if it comes from there
+  // The tool's entry in the settings; empty if the option string contains the tool.
+  std::optional<uikit::Key> key;
+  size_t blockIndex = 0;  // the position of the tool's block in the option string, if it is there
 };
 
-// Lists the attached tools of one type in their order. Transforms run in this order, but the last chain
-// filter gets the codes first. `section` is FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. The list in the key, which
-// may be null, is used only if the option string has no such blocks.
+// Lists the attached tools of one type, FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. Transforms run in this order. For
+// chain filters, the last one gets the codes first. The tools are read from the option string. If it contains
+// none of this type, they are read from the key of the main tool, which may be null.
 std::vector<AttachedTool> ListAttachedTools(tagTOOLSESSION* tool, std::string_view section,
                                             const uikit::Key* key, std::string_view optionString);
 

@@ -95,8 +95,8 @@ void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& c
         HasSilentTransforms(tool, candidate.name, file))
       candidate.state = ISMYFILE_YES;
   }
-  // Some filters are marked as a last resort, because they are slow. Exclude them if another filter has
-  // recognized the content.
+  // Some filters are marked as a last resort, because they are slow. If another filter has recognized the
+  // file's content, exclude them.
   if (countAccepted() > 0) {
     for (Candidate& candidate : candidates) {
       if (candidate.state == ISMYFILE_UNDECIDED &&

@@ -61,8 +61,8 @@ class CallbackLog final : public Log {
     if (!line_.empty()) EndLine();
   }
 
-  // Remembers the source file. If the log shows only some classes of messages, the file is named later,
-  // together with the first message that is shown.
+  // Remembers the source file of the following messages. If the log shows only some classes of messages, the
+  // name of the file is shown later, together with the first message.
   void ShowSource(const std::string& file) override {
     EndPendingLine();
     source_ = file;
@@ -98,7 +98,7 @@ class CallbackLog final : public Log {
   const flt::Messages texts_;
   FLTLOGPROC callback_;
   void* context_;
-  // An unfinished line, the file to which the next messages belong, and the file that was named last.
+  // an unfinished line, the source file of the following messages, and the file whose name was shown last
   std::string line_, source_, announcedSource_;
 };
 

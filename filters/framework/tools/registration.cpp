@@ -75,7 +75,7 @@ void RegisterTool(tagTOOLSESSION* tool, const std::string& library, const tagFLT
     }
     if (!entry.postfix || *entry.postfix) key->Write("Postfix", entry.postfix ? entry.postfix : entry.name);
   }
-  // These general defaults must be written first, so that the tool's own options can overwrite them.
+  // Write the general defaults first, so that the tool's own options can replace them.
   WriteOptionString(*key, ToStringView(entry.moreOptions));
   const std::string options(ToStringView(entry.options));
   if (options.starts_with('{')) {

@@ -107,7 +107,7 @@ std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view 
                                          std::string_view valueName) {
   const auto key = FindToolKey(tool, type, name);
   std::optional<std::string> text = key ? key->Read(valueName) : std::nullopt;
-  // Every key has a default value, which may be empty. That counts as no value.
+  // Every key has a default value, but an empty one means that none was set.
   if (valueName.empty() && text == "") text.reset();
   std::string base;
   return text || flt::IsMainFilter(name, &base) ? text : ReadToolValue(tool, type, base, valueName);

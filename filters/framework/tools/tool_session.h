@@ -21,8 +21,9 @@ struct ToolSession : tagTOOLSESSION {
 
   uint32_t locale = 0;
   std::unique_ptr<Log> ownLog;
-  std::map<std::string, void*> modules;  // loaded libraries, by the value "DllPath" of their tools
-  // While a library is being registered, `tools` is a key in a batch.
+  std::map<std::string, void*> modules;  // loaded libraries; the keys are the values "DllPath" of the tools
+  // True while a library is being registered. In this case, `tools` is a key in a batch, whose changes are
+  // saved together.
   bool isRegistering = false;
 };
 
@@ -52,7 +53,7 @@ std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::str
 std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 
 struct LoadedTool {
-  uikit::Key key;  // for a variant, its own key and not that of the base tool
+  uikit::Key key;  // the tool's key; for a variant, this isn't the key of the base tool
   void* module;
   void* address;
 

@@ -42,7 +42,7 @@ struct TextContext {
   size_t popupDepth = 0;
 
   TableWriter table;
-  uint32_t recordCode = 0;  // processed instead of TF_RECORD_NEW, unless it is 0
+  uint32_t recordCode = 0;  // if this isn't 0, it is processed instead of TF_RECORD_NEW
   tagTAVCHARA attributes{sizeof attributes};
   std::optional<tagTAVID> highlighter;
   bool hasLink = false, hasCharStyle = false;

@@ -61,7 +61,7 @@ struct RenamedItem {
   }
 
   const char* name;
-  const ItemFunctions* functions = nullptr;  // null for an object
+  const ItemFunctions* functions = nullptr;  // null if the item is an object
   const char* className = nullptr;
   const char* kind;
 };

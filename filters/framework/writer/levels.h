@@ -95,8 +95,8 @@ class Levels {
   // lowercase.
   std::map<std::string, tagTAVID> merged_;
   std::vector<Unlinked> unlinked_;
-  std::vector<tagTAVID> existingLevels_;                          // levels that keep their look
-  std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // new definitions of these levels
+  std::vector<tagTAVID> existingLevels_;  // existing levels whose formats must not change
+  std::vector<std::pair<tagTAVID, Definition>> keptDefinitions_;  // new definitions of existing levels
   bool hasNewDefinitions_ = true;  // whether anything was defined since the last call of `CreatePending`
   bool hasRecords_ = false;
 };

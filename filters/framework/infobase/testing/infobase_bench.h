@@ -15,7 +15,7 @@ class InfobaseBench : public flt::Bench {
   InfobaseBench();
   ~InfobaseBench() override { Tav_Terminate(); }
 
-  // Creates and opens an empty infobase, in which the following codes are written.
+  // Creates an empty infobase and opens it. `ImportCodes` writes to this infobase.
   void CreateEmptyInfobase();
   // Writes the codes to the open infobase. Returns all results that aren't 0, such as "NOTE=101". If closing
   // the writer fails, its result follows after an arrow: "=> -901".

@@ -48,7 +48,7 @@ class InfobaseFilters : public platform::TestFolder {
     EXPECT_EQ(Tav_OpenInfobaseA(manager_, path, nullptr, &infobase), TAV_OK) << Tav_GetErrorA();
     return infobase;
   }
-  // Reads all records from position `first` on.
+  // Reads the records of an infobase, beginning with the one at position `first`.
   static void Read(tagTAV* infobase, uint32_t first, TXRPROC proc, void* context) {
     tagTAVPAGE* page;
     tagTAVBINDER* binder;

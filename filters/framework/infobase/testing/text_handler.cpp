@@ -73,7 +73,7 @@ int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
          ReplaceObject(infobase, *id, text + " " + links);
 }
 
-// Stores a plus sign for each link that it finds.
+// Stores the property "FOUND", which contains a plus sign for each link whose target exists.
 int32_t Hgx_StoreTargets(tagTAV* infobase, const tagTAVID* id) {
   std::string found;
   const auto count = [](tagTAV*, const tagHGXLINK*, void* user) -> int32_t {
