@@ -91,9 +91,9 @@ int32_t TavFlt_CreateFilterList(const char* type, char*** keys, char** filterTex
 void TavFlt_DestroyFilterList(char** keys, char* filterText);
 // Returns 1 if the list contains this name, and otherwise 0. The list ends with null.
 int32_t TavFlt_IsFilterInList(const char* name, const char* const* names);
-// Lists the chain filters or transforms of a tool in the order in which they run. `section` is the type to
-// list. If the option string contains such tools, only these are listed, and otherwise those in the tool's
-// key. Release the array with TavFlt_DestroyToolListA.
+// Lists the tools that are attached to another tool, in the order in which they were attached. `section` is
+// FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. If the option string contains attached tools of this type, only these
+// are listed, and otherwise those in the tool's key. Release the array with TavFlt_DestroyToolListA.
 int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name,
                                    const char* section, const char* options, char*** keys, uint32_t* count);
 // Finds the import filter that replaces a filter library of version 3.1. The result may depend on the

@@ -179,7 +179,8 @@ class From_TMF31 final : public flt::CFromFilter {
   struct {
     std::string name;
     bool isDefined = false;
-  } indexFields_[2];  // the fields that the codes <IX-> and <IX+> begin
+    // Fields with special index options; <IX-> begins the first one, and <IX+> the second one.
+  } indexFields_[2];
 
   Parameters in_;
   // All open files; each file includes the next one, and the last one is being read.
@@ -203,7 +204,8 @@ class From_TMF31 final : public flt::CFromFilter {
   std::unordered_map<std::string, NamedPopup> namedPopups_;  // the keys are the names in lowercase
   uint64_t repeatedBytes_ = 0;  // number of bytes of saved text that were inserted into the current record
   enum { kNothingKept, kKeeping, kInserting, kInNamedPopup } savedTextState_ = kNothingKept;
-  // The next filter has rejected the last link, so the code that ends it must be ignored.
+  // Whether the next filter has rejected the last link. In this case, it may also reject the code that ends
+  // the link, and this isn't reported again.
   bool isLinkRejected_ = false;
 };
 

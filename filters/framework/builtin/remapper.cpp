@@ -97,7 +97,8 @@ void Remapper::Add(const Kind& kind, const flt::OptionEntry& entry) {
 }
 
 int32_t Remapper::WriteCode(const flt::Code& code) {
-  // Send the levels with the first code and not in the constructor, because no output was open then.
+  // Send the levels before the first code. The constructor can't do this, because no output is open when it
+  // runs.
   for (const std::string& level : std::exchange(unsentLevels_, {}))
     flt::Check(next_(TF_ADD_LEVEL, level.c_str()));
   if (!(flt::GetCodeInfo(code.code).classes & TFCLASS_STYLE_NAME) || !code.data) return next_(code);

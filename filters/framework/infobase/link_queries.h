@@ -39,7 +39,7 @@ class LinkQueries {
   tagTAV* infobase_;
   uint32_t locale_;
   uint32_t version_;
-  query::Components* components_;  // for the language in which the queries are written
+  query::Components* components_;  // the component for the language of the queries
 };
 
 }  // namespace framework::infobase

@@ -104,7 +104,7 @@ int32_t TransformOutput(FilterSession& session) {
   if (!result)
     result =
         TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), temporaryPath);
-  // The transforms have now read the writer's file. Like any source of transforms, this file is kept, unless
+  // Transforms never delete their source, which is the writer's file here. So keep this file, unless
   // something has failed in this session.
   if (result == 0 && !session.hasFailed) session.output.temporaryPath.clear();
   return operation.LogIfFailed(result > 0 ? TFERR_GENERAL : result, msg::kNoTransformOutput,

@@ -65,8 +65,8 @@ int32_t Reader::BeginOutput() {
 }
 
 int32_t Reader::ResendDefinitions() {
-  // Make the following filters treat these definitions like those of an included file, because the document
-  // has already begun.
+  // The document has already begun, so the definitions must not look like the beginning of a new one.
+  // Therefore, they are sent as if they came from an included file.
   tagFLTSESSION& session = source_.host.Session();
   tagFLTLINK* const from = std::exchange(session.from, nullptr);
   ++session.parseDepth;

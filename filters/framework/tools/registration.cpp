@@ -263,8 +263,8 @@ int32_t TavFlt_RegCreateKeyA(tagTOOLSESSION* tool, const char* type, const char*
 int32_t TavFlt_CopyReg(const Key* source, const Key* destination) {
   if (!source || !destination) return TFERR_PARAMETER;
   return flt::CatchExceptions(nullptr, [&] {
-    // `source` is read outside the batch, and therefore without the new entries. Otherwise, copying a key
-    // into itself would never end.
+    // The new entries are collected in a batch, so they aren't visible while `source` is read. Otherwise,
+    // copying a key into one of its own subkeys would never end.
     uikit::KeyBatch batch;
     CopyKey(*source, destination->InBatch(batch));
     return batch.Commit() ? TFERR_OK : TFERR_GENERAL;

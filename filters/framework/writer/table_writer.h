@@ -14,8 +14,8 @@ class TableWriter {
 
   bool IsOpen() const { return isOpen_; }
   void BeginTable(const tagTAVTABLE* format, uint32_t flags);
-  // The functions up to `BreakCell` may be called only while a table is open. Those with a result return the
-  // result for the code.
+  // These functions may be called only while a table is open. Some of them return an integer, which is the
+  // writer's result for the code.
   void EndTable(const tagTAVTABLE* format);
   void BeginRow(uint32_t flags);
   int32_t BreakRow();
