@@ -1,5 +1,6 @@
-// What the frame gives its views. Besides, in uikit/: the command manager, the current error text with the
-// program's title, and the progress dialog.
+// Functions of the frame, which is the reader's main window, for the code of its views. A view is a window
+// that displays an infobase. Views also use the command manager, the current error message and the progress
+// dialog in uikit/.
 #pragma once
 
 #include <cstdint>
@@ -21,66 +22,86 @@ namespace reader {
 // --- The program ---
 
 extern tagTAVSESSION* g_pSession;
-extern bool g_bBrixaHelp;  // it runs as the help reader
+extern bool g_bBrixaHelp;  // true if the program runs as the help viewer
 
 uint32_t Brevio_GetLocale();
-// The arguments joined, those with blanks in quotes.
+// Returns the arguments as one string. Arguments that contain blanks are in quotes.
 const std::string& Brevio_GetCmdLine();
 
-// --- Messages to a view's window ---
+// --- Messages ---
 
-constexpr uint32_t FM_QUERYENDSESSION = desk::WM_USER + 102;  // nonzero: it may close, with all its clones
-constexpr uint32_t FM_ACTIVATEDOC = desk::WM_USER + 105;      // wparam: 1 or 0
-constexpr uint32_t FM_ACTIVATEAPP = desk::WM_USER + 106;      // wparam: 1 or 0
-constexpr uint32_t FM_IDLE = desk::WM_USER + 109;             // nonzero: it wants more time
-constexpr uint32_t FM_WININICHANGE = desk::WM_USER + 110;     // the desktop's settings have changed
-constexpr uint32_t FM_GETMENU = desk::WM_USER + 116;          // answers its `tagPZRMENU*`; the frame too
-constexpr uint32_t FM_STATUSBAR = desk::WM_USER + 118;        // the status bar is shown again
-// To the frame: the active view has another menu.
+// The frame sends these messages to its views:
+//
+//   FM_QUERYENDSESSION  Returns nonzero if all views of the infobase can be closed. The view may ask the user
+//                       to save changes.
+//   FM_ACTIVATEDOC      The view has been activated (wparam is 1) or deactivated (0).
+//   FM_ACTIVATEAPP      The program has been activated (wparam is 1) or deactivated (0).
+//   FM_IDLE             The program is idle. Returns nonzero if the view has more work to do.
+//   FM_WININICHANGE     The settings of the desktop, such as its colors, have changed.
+//   FM_GETMENU          Returns the `tagPZRMENU*` for the menu bar. The frame also handles this message.
+//   FM_STATUSBAR        The status bar is visible again.
+constexpr uint32_t FM_QUERYENDSESSION = desk::WM_USER + 102;
+constexpr uint32_t FM_ACTIVATEDOC = desk::WM_USER + 105;
+constexpr uint32_t FM_ACTIVATEAPP = desk::WM_USER + 106;
+constexpr uint32_t FM_IDLE = desk::WM_USER + 109;
+constexpr uint32_t FM_WININICHANGE = desk::WM_USER + 110;
+constexpr uint32_t FM_GETMENU = desk::WM_USER + 116;
+constexpr uint32_t FM_STATUSBAR = desk::WM_USER + 118;
+// Sent to the frame when the menu bar has to change, because the active view has another menu.
 constexpr uint32_t FM_UPDATEUI = desk::WM_USER + 115;
 
 // --- The views' windows ---
 
-// The active view, or else the frame.
+// Returns the active view, or the frame if no view is active.
 ZWND ViewSite_GetActiveView();
-// Also shows that window's menu: call it again when the view's answer to FM_GETMENU has changed.
+// Sets the active view and updates the menu bar. Call this function again whenever the view would return a
+// different menu for FM_GETMENU.
 void ViewSite_SetActiveView(ZWND window);
-// `value` is the `param` of WM_CREATE. It is shown, activated and has the focus. Null when it refuses.
+// Creates a view window, displays and activates it, and gives it the focus. With WM_CREATE, its window
+// procedure receives `createParam` in `desk::WindowSpec::param`. Returns null if the procedure returns -1 for
+// this message.
 ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* createParam);
 void ViewSite_DestroyMDIChild(ZWND view);
-// In the place of `Wnd_Default`. It sends FM_ACTIVATEDOC.
+// The window procedure of a view calls this function instead of `Wnd_CallDefault`. It also sends
+// FM_ACTIVATEDOC to the view.
 intptr_t ViewSite_DefMDIChildProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam);
-// All that are open, the topmost first.
+// Returns all open views, starting with the topmost one.
 std::vector<ZWND> ViewSite_GetViews();
 
 // --- The frame ---
 
-// It takes WM_COMMAND with a command's id, also from toolbar controls. Null before the start and after the
-// end.
+// Returns the main window, or null before it has been created and after it has been destroyed. To start a
+// command, send WM_COMMAND with the ID of the command to this window. Toolbar controls do this, too.
 ZWND Frame_GetWindow();
-// Null while it is hidden. Fill it with `desk::Status_SetParts` on the frame.
+// Returns null while the status bar is hidden. To fill the status bar, pass the frame to
+// `desk::Status_SetParts`.
 ZWND Frame_GetStatusBar();
 void Frame_ShowStatusBar(bool show);
 desk::Font Frame_GetToolbarFont();
 
-// Shows a context menu with the commands' texts, keys, pictures and states, and posts the chosen command.
+// Shows a context menu with the current texts, shortcuts, pictures and states of its commands. If the user
+// chooses a command, WM_COMMAND is posted to the frame.
 void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT screenPoint);
-// True while a menu is prepared that leaves the focus in an edit field. Commands that do not act on the field
-// then have the states that they would have with the focus in the view, which gets it when one is chosen.
+// Returns true while the frame prepares a menu that leaves the focus in a text field, such as the search box.
+// If the user then chooses a command that doesn't act on text fields, the view receives the focus first. So
+// such commands must be enabled as if the view already had the focus.
 bool Frame_MenuLeavesFocus();
-// Tells every toolbar control the infobase of the active view, which may be null.
+// Notifies every toolbar control that another infobase is active. `infobase` is null if no view is active.
 void Frame_ResetToolBarControls(tagTAV* infobase);
-// Empty for a command without a picture.
+// Returns an empty picture if the command has none.
 desk::Picture Frame_GetCommandPicture(uint32_t id);
-// The command that a key starts, for dialogs, where it starts none by itself. 0 when there is none.
+// Returns the command that is assigned to a key, or 0 if there is none. Dialogs use this function because
+// keyboard shortcuts don't start commands while a dialog has the focus.
 uint32_t Frame_GetKeyCommand(desk::Keystroke stroke);
 
-// Runs `request` from the main loop, in order, once no operation, dialog, menu or drag is under way.
+// Calls `request` later from the main loop, once no long operation, dialog, menu or drag is in progress.
+// Requests are carried out in the order in which they were posted.
 void Frame_PostRequest(std::function<void()> request);
 
 void Frame_AddToRecentFileList(std::string_view locator);
 
-// Where file dialogs start: the folder that was used last in this run, at first the infobase directory.
+// Returns the folder in which file dialogs start. This is the folder that was used last since the program
+// started, or initially the infobase directory.
 std::string Frame_GetCurrentDirectory();
 void Frame_SetCurrentDirectory(std::string_view directory);
 
@@ -92,12 +113,14 @@ std::string Frame_GetWebBrowserPath();
 void Frame_SetWebBrowserPath(std::string_view path);
 bool Frame_GetWelcomeDialog();
 void Frame_SetWelcomeDialog(bool show);
-// Whether links and the history show another infobase in the same view.
+// Reports whether links and the history replace the infobase in the current view, instead of opening a new
+// view.
 bool Frame_GetRecycleView();
 void Frame_SetRecycleView(bool recycle);
 ZSIZE Frame_GetQueryDialogSize();
 void Frame_SetQueryDialogSize(ZSIZE size);
-// Empty when there is none.
+// Returns the name of the component that interprets queries in the Advanced Query dialog (see
+// query/component.h), or an empty string if there is none.
 std::string Frame_GetAdvancedQueryComponent();
 void Frame_SetAdvancedQueryComponent(std::string_view name);
 std::string Frame_GetNaturalLanguageQueryComponent();

@@ -1,5 +1,6 @@
-// The reader's menus, which the user can change: flat lists of items, stored with the commands' names. The
-// resource module has all twelve. A command that is not registered does not show.
+// The menus of the reader, which users can customize. Each menu is a flat list of items. Settings store the
+// names of the commands, not their IDs. The resource module contains the defaults of all twelve menus.
+// Commands that aren't registered are not displayed.
 #pragma once
 
 #include <cstdint>
@@ -29,28 +30,29 @@ enum MenuId : uint32_t {
 
 constexpr size_t kMaxMenuTextLength = 63;
 
-// A submenu's items stand between its own and an end; one more end closes the list.
+// An item in the list of a menu. A submenu begins with a kPopup item and ends with a kEnd item. The whole
+// list ends with another kEnd item.
 struct tagZRMENUITEM {
-  enum Type { kCommand, kSeparator, kPopup, kEnd };  // the numbers are stored
+  enum Type { kCommand, kSeparator, kPopup, kEnd };  // the settings store these numbers
 
   Type type = kCommand;
   uint32_t command = 0;
-  std::string text;  // of a submenu; in English until the user renames it
+  std::string text;  // only for submenus; in English until the user renames the submenu
 
   bool operator==(const tagZRMENUITEM&) const = default;
 };
 
 struct tagPZRMENU {
-  bool popup = false;  // a context menu, not a menu bar
+  bool popup = false;  // true for a context menu, false for a menu bar
   std::vector<tagZRMENUITEM> items;
 
   bool operator==(const tagPZRMENU&) const = default;
 };
 
-// From the reader's resource module; null when it lacks the menu.
+// Loads the default menu from the reader's resource module. Returns null if there is no such menu.
 std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t menuId, bool popup);
-// Null when it is missing or damaged, and that of the resource module when the user has not changed it. Both
-// need the commands to be registered.
+// Reads a menu from the user's settings, or loads the default menu if the user hasn't changed it. Returns
+// null if the stored menu is missing or damaged. Register all commands before you read or write a menu.
 std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey, uint32_t menuId);
 bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t menuId);
 

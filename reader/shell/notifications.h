@@ -1,5 +1,5 @@
-// What the extensions are told (uikit/extension/kx.h). A view that an extension closes from inside one of
-// these only leaves the screen: it is destroyed later, from the main loop.
+// Functions that notify extensions of events (see uikit/extension/kx.h). If an extension closes a view during
+// such a call, the view is only hidden. The main loop destroys it later.
 #pragma once
 
 #include <cstdint>
@@ -19,16 +19,17 @@ void ExtMgr_FirePreClose(ZWND view, bool keepWindow);
 void ExtMgr_FireClose(ZWND view);
 void ExtMgr_FirePostClose(ZWND view, bool keepWindow);
 
-// False when one vetoes. Text and type may come back changed.
+// Returns false if an extension vetoes the query. Extensions can also change the text and the type.
 bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, QueryType* type);
 void ExtMgr_FireQuery(ZWND view);
 void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, QueryType type);
 
-// True when one has dealt with the link. Otherwise the current error says that it can't be followed.
+// Returns true if an extension has handled the link. Otherwise, sets the current error, which says that the
+// link cannot be followed.
 bool ExtMgr_FireLink(ZWND view, const tagTAVLINKA* link);
 void ExtMgr_FirePostLink(ZWND view, const tagTAVLINKA* link);
 
-// False when one vetoes.
+// Returns false if an extension vetoes the change.
 bool ExtMgr_FirePreActiveViewChange(ZWND view, int32_t tab);
 void ExtMgr_FirePostActiveViewChange(ZWND view, int32_t tab);
 void ExtMgr_FirePreActiveControlChange(ZWND view, ZWND control);
@@ -38,9 +39,10 @@ void ExtMgr_FireSetFocusTavWndChange(ZWND oldView, ZWND newView);
 void ExtMgr_FireIdle(ZWND view);
 void ExtMgr_FireFrameLoadCompleted(ZWND frame, const std::string& commandLine);
 
-// The loaded extension with this file name ("Notes.dll", in any case); null when there is none.
+// Returns the loaded extension with this file name, such as "Notes.dll", or null if there is none. The
+// comparison ignores case.
 void* ExtMgr_FindModule(std::string_view name);
-// Asks that extension for the control of a pane; null when it has none.
+// Returns the control that the extension `module` provides for a pane of a view, or null if it provides none.
 ZWND ExtMgr_FireGetPaneControl(ZWND parent, void* module, int32_t viewId, int32_t pane);
 
 }  // namespace reader

@@ -1,13 +1,13 @@
-// How a query is to be read.
+// How the text of a query is interpreted.
 #pragma once
 
 #include <cstdint>
 
 namespace reader {
 
-// The bits can be combined. Extensions and settings know them by their numbers.
+// Bits that can be combined. Extensions and settings use their numeric values.
 enum class QueryType : uint32_t {};
-constexpr QueryType kAdvancedQuery{0};  // in the query language, which has no bit
+constexpr QueryType kAdvancedQuery{0};  // in the query language; the default, so it has no bit
 constexpr QueryType kNaturalQuery{1}, kQueryCheckedBranches{2};
 
 constexpr QueryType operator|(QueryType a, QueryType b) {

@@ -1,6 +1,6 @@
-// What the shell asks of the infobase view, which implements all of it. A `view` is an open view's window.
-// What fails sets the current error text, which the shell shows; an empty one, as after Cancel, shows
-// nothing.
+// Functions that the shell calls and that reader/view implements. `view` is the window of an open view, which
+// displays an infobase. A function that fails sets the current error message, and the shell displays it. If
+// the message is empty, for example because the user has clicked Cancel, nothing is displayed.
 #pragma once
 
 #include <cstdint>
@@ -18,37 +18,43 @@ namespace reader {
 
 inline constexpr char kViewClass[] = "Brixa Infobase View";
 
-// --- Start and end, in this order and its reverse. `key` is the configuration key, or null. ---
+// --- Starting and ending ---
+//
+// These functions are called in this order when the reader starts, and in reverse order when it ends. `key`
+// contains the settings and can be null.
 
-bool TavView_Register();  // the window classes
-// The controls library, and the window classes of the reader's own controls.
+bool TavView_Register();  // registers the window classes of the views
+// Initializes the library of controls, and registers the window classes of the reader's own controls.
 bool TavView_InitializeControls(uint32_t locale);
 void TavView_TerminateControls();
-// The manager and `g_pSession` are there from here on.
+// All functions from here on can use the manager and `g_pSession`.
 void QueryTool_Initialize(const uikit::Key* key);
 void QueryTool_Terminate(const uikit::Key* key);
 bool TavView_RegisterCommands();
 void TavView_UnregisterCommands();
-// The frame comes after this. At the end the views, the toolbars and the frame are gone, and the commands
-// still known.
+// `TavView_Initialize` is called before the frame is created. `TavView_Terminate` is called after the views,
+// the toolbars and the frame have been destroyed, but before the commands are unregistered.
 bool TavView_Initialize(const uikit::Key* key);
 void TavView_Terminate(const uikit::Key* key);
 void TavView_SetRegistryCommitState(bool write);
 
 // --- Opening and closing ---
 
-// In a new view; null when that fails. `options` and `result`, the manager's code, may be null.
+// Opens an infobase in a new view. Returns null if this fails. `options` and `result`, which receives the
+// manager's error code, can be null.
 ZWND TavView_Open(const std::string& locator, tagTAVOPENOPTIONSA* options = nullptr,
                   int32_t* result = nullptr);
-// In place of what the view shows.
+// Opens an infobase in an existing view, in place of the one that the view displays.
 bool TavView_Open(ZWND view, const std::string& locator, tagTAVOPENOPTIONSA* options = nullptr,
                   int32_t* result = nullptr);
 ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options, bool indexPopups,
                     bool indexNotes);
-// May ask about saving. Without `force`, a view with a clone agrees at once.
+// Reports whether the view can be closed. Asks the user to save changes if necessary. If other views display
+// the same infobase, the user is only asked if `force` is true.
 bool TavView_CanClose(ZWND view, bool force);
 bool TavView_Close(ZWND view, bool keepWindow);
-// The extensions have been told of the closing: the dying view does not tell them again.
+// Specifies whether extensions have already been notified that this view is closing. If so, the view doesn't
+// notify them again when it is destroyed.
 void SetExtCloseNotificationFlag(ZWND view, bool wasNotified);
 
 tagTAV* TavView_GetTav(ZWND view);
@@ -56,9 +62,10 @@ bool TavView_IsWriteable(ZWND view);
 
 // --- Queries, links, popups ---
 
-constexpr int32_t kViewAllRecords = 1, kViewRecordsWithHits = 2;  // modes of the document
+constexpr int32_t kViewAllRecords = 1, kViewRecordsWithHits = 2;  // values of `mode` in `TavView_ViewRecords`
 
-// `count` may be null.
+// Runs a query and displays the results. If `run` is false, a dialog has already run the query, and only the
+// results are displayed. `count` receives the number of hits and can be null.
 bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool run, bool addHistory,
                      tagTAVCOUNT* count);
 inline bool TavView_DoQuery(ZWND view, const std::string& text, bool addHistory, QueryType type) {
@@ -67,7 +74,7 @@ inline bool TavView_DoQuery(ZWND view, const std::string& text, bool addHistory,
 bool TavView_ClearQuery(ZWND view, bool addHistory);
 bool TavView_ViewRecords(ZWND view, int32_t mode);
 
-// Their names, as menus show them.
+// Returns the names of the query templates as they appear in menus.
 std::vector<std::string> TavView_GetQueryTemplates(ZWND view);
 bool TavView_DoQueryTemplate(ZWND view, int32_t index);
 
@@ -75,32 +82,36 @@ bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& rect, 
 bool TavView_AddToHistory(ZWND view, tagKXHISTORYNODEA* node);
 bool TavView_AddToBackTrack(ZWND view, tagKXBACKTRACKNODE* node);
 
-ZWND Popup_GetHwnd();                    // the newest, or null
-ZWND Popup_GetDocumentHwnd(ZWND popup);  // null for any other window
+ZWND Popup_GetHwnd();                    // the popup that was opened last, or null
+ZWND Popup_GetDocumentHwnd(ZWND popup);  // null if the window is not a popup
 bool TavView_CloseAllPopups(ZWND view);
 
 // --- For the menus ---
 
-// One of the view's eleven, which Customize changes in place; null for other numbers.
+// Returns one of the eleven menus that all views share, or null for any other ID. The Customize dialog
+// changes this menu directly.
 tagPZRMENU* TavView_GetMenu(uint32_t menuId);
-// What Undo would take back in the active document ("Typing"); empty when that has no name, or is nothing.
+// Returns what the Undo command would undo in the active document, such as "Typing". Returns an empty string
+// if the last change has no name, or if there is nothing to undo.
 std::string TavView_GetUndoName(ZWND view);
 
-// To be called before a change. Where two who edit at once could lose changes, the user must first say that
-// nobody else does. False: he has chosen only to read.
+// Call this function before each change. If two people who edit the infobase at the same time could lose
+// changes, it asks the user to confirm that nobody else is editing. Returns false if the user decides only to
+// read the infobase.
 bool TavView_ConfirmEditing(ZWND view);
 
 struct ObjectVerbs {
-  std::string objectName;  // empty when it has none
+  std::string objectName;  // empty if the object has no name
   std::vector<std::string> verbs;
 };
-// Of the object that is selected in the active document; no verbs when there is none.
+// Returns the verbs of the object that is selected in the active document. Without such an object, `verbs` is
+// empty.
 ObjectVerbs TavView_GetObjectVerbs(ZWND view);
 bool TavView_DoObjectVerb(ZWND view, int32_t verb);
 
-// --- Tabs and panes. A tab is an index, a control a window. ---
+// --- Tabs and panes. Tabs are identified by index, and controls by window. ---
 
-ZWND TavView_GetHwnd(ZWND view, int32_t control);  // KX_CONTROL_DOCUMENT and its kin
+ZWND TavView_GetHwnd(ZWND view, int32_t control);  // `control` is KX_CONTROL_DOCUMENT or a similar constant
 int32_t TavView_GetActiveView(ZWND view);
 void TavView_SetActiveView(ZWND view, int32_t tab);
 int32_t TavView_FindView(ZWND view, int32_t viewId);
@@ -108,12 +119,12 @@ ZWND TavView_GetActiveCtl(ZWND view, int32_t tab);
 bool TavView_SetActiveCtl(ZWND view, int32_t tab, ZWND control);
 bool TavView_ActivateCtl(ZWND view, ZWND control);
 bool TavView_IsCtlVisible(ZWND view, int32_t tab, ZWND control);
-void TavView_SetExtStatusText(ZWND view, const char* text);  // null removes it
+void TavView_SetExtStatusText(ZWND view, const char* text);  // null removes the text
 
 // --- Preferences ---
 
 constexpr int32_t kTabsAtTop = 1, kTabsAtBottom = 2;
-bool TavView_IsTabCtlVisible(ZWND view, int32_t* style);  // which may be null
+bool TavView_IsTabCtlVisible(ZWND view, int32_t* style);  // `style` can be null
 void TavView_ShowTabCtl(ZWND view, bool show, int32_t style);
 bool TavView_IsScrollBarVisible(ZWND view, ZWND control, bool vertical);
 void TavView_ShowScrollBar(ZWND view, ZWND control, bool vertical, bool show);
@@ -131,7 +142,8 @@ void TavView_SetPrintOptions(ZWND view, const tagDOCUMENTPRINTOPTIONS& options);
 tagPAGEMARGINS TavView_GetPageMargins(ZWND view);
 void TavView_SetPageMargins(ZWND view, const tagPAGEMARGINS& margins);
 
-// The plain ones: `Type Getter(ZWND view)` and `void Setter(ZWND view, Type value)`.
+// Each of these preferences has a function `Type Getter(ZWND view)` and a function `void Setter(ZWND view,
+// Type value)`.
 #define TAVVIEW_PREFERENCES(X)                                                  \
   X(int32_t, TavView_GetZoom, TavView_SetZoom)                                  \
   X(int32_t, TavView_GetUnits, TavView_SetUnits)                                \

@@ -30,9 +30,10 @@ using namespace msg;
 
 constexpr char kFinder[] = "tavfind";
 
-WelcomeDialog* welcome = nullptr;  // while it shows
+WelcomeDialog* welcome = nullptr;  // set while the dialog is open
 
-// Empty when none lies beside the reader.
+// Returns the path of the program that finds infobases, or an empty string if it isn't in the same folder as
+// the reader.
 const std::string& Frame_FindTavFind() {
   static const auto* finder =
       new std::string(platform::FindProgram(platform::GetDir(platform::GetModulePathAt()) + '/' + kFinder));

@@ -5,9 +5,10 @@ namespace reader::shell {
 
 bool App_RegisterCommands();
 
-// Unless it is `asked` for, only while the user wants it at the start. Then does what was chosen.
+// Displays the Welcome dialog, and then does what the user has chosen there. If `force` is false, the dialog
+// doesn't appear if the user has turned it off.
 void Frame_ShowWelcomeDialog(bool force);
-// Ends it when it shows.
+// Closes the Welcome dialog if it is open.
 void Frame_CancelWelcomeDialog();
 
 }  // namespace reader::shell

@@ -1,4 +1,4 @@
-// Toolbars under the mouse, and the dialogs that change toolbars, menus and keys.
+// Tests dragging toolbars and their buttons, and the dialogs that customize toolbars, menus and keys.
 #include <set>
 
 #include "platform/desk/sheet.h"
@@ -24,7 +24,7 @@ class Bars : public ReaderTest {
   }
   static std::vector<uint32_t> Commands(const char* name) { return FindToolBar(name)->Settings().commands; }
 
-  // On that page, with that category chosen.
+  // Opens the Customize dialog, selects a page and a category of commands, and calls `use` with this page.
   void Customize(int page, const char* category, const std::function<void(ZWND page)>& use) {
     bool used = false;
     Loop_Post([&] {

@@ -42,7 +42,8 @@ Service& TheService() {
   return *service;
 }
 
-// The manager does not look beside the program, where "NameDeu.TAV" is the German "Name.TAV".
+// Looks for a help file in the program's folder, which the manager doesn't search. Returns its path, or
+// `name` if it isn't there. The German version of "Name.tav" is called "NameDeu.tav".
 std::string LocateHelp(const std::string& name) {
   if (name.find_first_of("/\\<") != std::string::npos) return name;
   const uint32_t locale = Brevio_GetLocale();
@@ -61,7 +62,8 @@ bool Shows(ZWND view, const std::string& locator) {
   return infobase && Tav_GetUILA(infobase, shown) == 0 && platform::ArePathsEquivalent(shown, locator);
 }
 
-// Null when the infobase can't be opened.
+// Returns a view that displays the infobase, or null if it can't be opened. The help viewer always uses the
+// same view.
 ZWND ViewForHelp(const std::string& locator) {
   const ZWND view = g_bBrixaHelp ? GetActiveInfobaseView() : nullptr;
   if (!view) return TavView_Open(locator);
@@ -107,7 +109,9 @@ void OnDDEExecute(const ExternalCommand& command, bool* hasAsked) {
 
 void OnEvents() {
   Service& service = TheService();
-  bool hasAsked = false;  // to come to the front, which takes a moment; once for all that came together
+  // Bringing the reader to the front takes a moment, so this is done only once for commands that arrive
+  // together.
+  bool hasAsked = false;
   for (const Event& event : service.server.TakeEvents()) {
     if (event.kind == Event::kBegan) {
       ++service.conversations;
@@ -127,7 +131,8 @@ bool ForwardToRunningReader(const Arguments& arguments) {
   std::error_code ignored;
   const std::string command = FormatForwardedArguments({std::filesystem::current_path(ignored), arguments});
   const uint64_t start = platform::GetMonotonicMilliseconds();
-  // One that has the name may not listen yet, or may be ending.
+  // A reader that owns the name may not accept commands yet, or may be about to end. So try again until it
+  // responds or the name is free.
   for (uint64_t waited = 0; waited < kPatience; waited = platform::GetMonotonicMilliseconds() - start) {
     if (TheService().server.Listen(kService, kTopic) !=
         platform::ConversationServer::ListenResult::kNameTaken)
@@ -164,9 +169,9 @@ bool OpenInfobases(const OpenRequests& requests) {
   bool isFault = false, isAnswered = false;
   for (const OpenRequest& opening : requests.list) {
     const ZWND view = TavView_Open(opening.name);
-    if (!view && !*uikit::Brevio_GetError()) continue;  // the user did not want to give its password
+    if (!view && !*uikit::Brevio_GetError()) continue;  // the user has only canceled the password dialog
     if (!view) return false;
-    if (opening.query.empty()) continue;  // the book's own stays
+    if (opening.query.empty()) continue;  // keep the results of the infobase's default query
     if (TavView_DoQuery(view, opening.query, false, kAdvancedQuery)) {
       isAnswered = true;
     } else {
@@ -175,8 +180,9 @@ bool OpenInfobases(const OpenRequests& requests) {
     }
     if (IsOpenView(view)) TavView_ViewRecords(view, kViewAllRecords);
   }
+  // Display the error message later, when the infobases are already visible behind it.
   if (!isAnswered && !queryError.empty()) {
-    Frame_PostRequest([queryError, isFault] {  // over the books, once they are on the screen
+    Frame_PostRequest([queryError, isFault] {
       uikit::Brevio_SetError(queryError, isFault);
       Frame_ShowError();
     });

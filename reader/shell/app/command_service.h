@@ -1,22 +1,25 @@
-// Other programs' commands (reader/shell/model/external_command.h), under the service "Brevio" or "Brixa
-// Help".
+// Receives commands from other programs (see reader/shell/model/external_command.h). They reach the reader
+// under the service name "Brevio", and the help viewer under "Brixa Help".
 #pragma once
 
 #include "reader/shell/model/command_line.h"
 
 namespace reader::shell {
 
-// False when no reader runs, and then this one has the name, or when the other does not answer for ten
-// seconds. It needs no toolkit.
+// Passes the arguments to a reader that is already running. Returns false if there is none, and acquires the
+// service name in this case. Also returns false if the other reader doesn't respond within ten seconds. Can
+// be called before Qt is initialized.
 bool ForwardToRunningReader(const Arguments& arguments);
 
-// A reader that finds the name taken runs without it.
+// Acquires the service name. If another reader already has it, this one runs without receiving commands.
 void AcquireServiceName();
-// From when the frame exists. A help reader ends with its last client.
+// Starts to carry out commands. Call this once the frame exists. From then on, the help viewer ends when the
+// last program that uses it disconnects.
 void StartServingCommands();
 void ReleaseServiceName();
 
-// Up to the first that fails, which sets the current error.
+// Opens the infobases and runs their queries. Stops at the first infobase that can't be opened, sets the
+// current error and returns false.
 bool OpenInfobases(const OpenRequests& requests);
 
 }  // namespace reader::shell

@@ -1,4 +1,4 @@
-// Open, New, Options and About.
+// Tests the dialogs Open, New, Options and About.
 #include <fstream>
 
 #include "platform/desk/sheet.h"
@@ -76,7 +76,7 @@ TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
           ClickControl(options, kIdOk);
         });
         ClickControl(dialog, 159);
-        ExpectMessageBox("OK");  // it is not used
+        ExpectMessageBox("OK");  // says that a shadow doesn't use the password
       }
       TypeName(dialog, isTyped ? "notes.SDW" : "notes");
       ClickControl(dialog, kIdOk);

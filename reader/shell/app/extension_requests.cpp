@@ -22,7 +22,8 @@ intptr_t Word(T* pointer) {
   return reinterpret_cast<intptr_t>(pointer);
 }
 
-// The arguments of one request. They are taken in their order: never two in one expression.
+// The arguments of a request. Each call of `Take` returns the next one, so an expression must not contain two
+// calls.
 class Words {
  public:
   explicit Words(va_list* list) : list_(list) {}
@@ -44,7 +45,8 @@ class Words {
   va_list* list_;
 };
 
-// A null record is refused; else the answer is 0.
+// Calls `use` with the record and returns 0. If the extension has passed null instead of a record, returns
+// kRefused.
 template <class Record, class Use>
 intptr_t WithRecord(Words& words, Use use) {
   Record* record = words.Take<Record*>();
@@ -52,7 +54,8 @@ intptr_t WithRecord(Words& words, Use use) {
   return record ? 0 : kRefused;
 }
 
-// The view's own code may be on the call stack of a notification: what pulls its infobase away must wait.
+// Closes a view. While an extension is being notified, functions of this view can be on the call stack. In
+// this case, the infobase is only closed after they have returned.
 intptr_t Close(ZWND view, bool keepWindow) {
   if (!ExtMgr_IsNotifying()) return TavView_Close(view, keepWindow);
   if (!keepWindow) ViewSite_HideUntilDestroyed(view);
@@ -132,7 +135,7 @@ intptr_t QueryComponent(int32_t request, Words& words) {
   });
 }
 
-// None for a request that is about a view, or unknown.
+// Handles requests that don't refer to a view. Returns no value for all others.
 std::optional<intptr_t> AboutReader(int32_t request, Words& words) {
   tagFRAME& frame = TheFrame();
   switch (request) {
@@ -226,7 +229,8 @@ intptr_t WithTabAndControl(ZWND view, Words& words) {
 
 struct ViewRequest {
   int32_t request;
-  intptr_t withoutView;  // 0 for a window, a handle or a flag
+  // The result if the view isn't open: 0 if the request returns a window, a pointer or a flag, otherwise -1.
+  intptr_t withoutView;
   intptr_t (*run)(ZWND view, Words& words);
 };
 

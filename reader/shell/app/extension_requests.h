@@ -1,4 +1,4 @@
-// What extensions can ask of the reader (uikit/extension/kx.h).
+// Handles the requests that extensions send to the reader (see uikit/extension/kx.h).
 #pragma once
 
 #include <cstdint>

@@ -32,7 +32,7 @@ constexpr SingleValue kSingleValues[] = {
     {KXM_SET_RANK_DISPLAY, kRankDisplay},
 };
 
-// The words of each record, from the one after its size.
+// The settings that each record contains after its size, in the order of the record.
 constexpr Setting kViewWords[] = {kTabStyle,         kTabs,           kZoom,          kUnits,
                                   kShowCurrentQuery, kViewAfterQuery, kShadowCaption, kAutoOpenPopups};
 constexpr Setting kDocumentWords[] = {kRuler,

@@ -15,7 +15,8 @@ class Extensions : public ReaderTest {
     InstallTestExtension();
     key_.GetSubkey("Extensions\\1").Write("", "absent.dll");
   }
-  ~Extensions() override { Brevio_CleanupInstance(); }  // while `command_` lives
+  // The reader must end before `command_` is destroyed.
+  ~Extensions() override { Brevio_CleanupInstance(); }
 
   KxMsgProc& kx_ = testExtension.reader;
   tagZRCMDINFOA command_{.cbSize = sizeof command_,

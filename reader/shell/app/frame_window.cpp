@@ -56,7 +56,8 @@ void OnTimer(uintptr_t timer) {
 }  // namespace
 
 intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  if (!TheFrame().bars) return Wnd_CallDefault(window, message, wparam, lparam);  // being made, or going
+  // The frame is still being created, or is already being destroyed.
+  if (!TheFrame().bars) return Wnd_CallDefault(window, message, wparam, lparam);
   switch (message) {
     case WM_SIZE:
       TheFrame().bars->RecalcLayout();

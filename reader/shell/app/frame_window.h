@@ -1,4 +1,4 @@
-// The frame's window procedure, and the end of the start.
+// The window procedure of the frame, and the last step when the reader starts.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +9,9 @@ namespace reader::shell {
 
 intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 
-// With nothing open the frame stays deaf for a moment, in case another program has started it and is about to
-// say what for. Then it tells the extensions, and offers the Welcome dialog.
+// Call this if no infobase is open after the reader has started. Another program may have started the reader
+// and be about to send a command. So the frame ignores input for half a second. Then it notifies the
+// extensions that it has loaded, and displays the Welcome dialog.
 void Frame_BeginWaitForWelcome();
 void Frame_CancelWaitForWelcome();
 

@@ -38,13 +38,14 @@ using uikit::KeyRoot;
 
 constexpr uint32_t kProgramIcon = 1, kSplashDialog = 118;
 
-// Where a step that ends saves its settings; both are null after a start that has failed.
+// Where a step saves its settings when the reader ends. After a failed start, both pointers are null, and
+// nothing is saved.
 struct Saving {
   const uikit::KeyBatch* batch = nullptr;
   const Key* key = nullptr;
 };
 
-// One step of the start, and what undoes it.
+// A step of the reader's start, and the function that undoes this step when the reader ends.
 struct Step {
   bool (*start)(const Key* key);
   void (*end)(Saving saving);
@@ -118,7 +119,8 @@ ZWND SplashDialog() {
   return splash;
 }
 
-// None when it exists under neither root.
+// Returns the key with the settings of the user or, if there are none, of the installation. Returns no value
+// if neither exists.
 std::optional<Key> OpenConfiguration() {
   for (const KeyRoot root : {KeyRoot::kUser, KeyRoot::kMachine}) {
     if (const Key key(root, Brevio_GetConfigurationPath()); key.Exists()) return key;
@@ -126,8 +128,9 @@ std::optional<Key> OpenConfiguration() {
   return std::nullopt;
 }
 
-// Readers that end together, as when the user logs out, save one after the other, and each keeps what the
-// last one has stored.
+// Waits until no other reader is saving its settings, but for two seconds at most. Several readers end at the
+// same time when the user logs out, for example. By saving one after the other, each reader keeps the changes
+// that the others have just stored.
 void WaitForTurn(platform::CFile* turn) {
   constexpr int kMostTries = 100;
   const std::string path = platform::GetSettingsFolder(platform::SettingsRoot::kUser) + "/closing.lock";
@@ -211,7 +214,7 @@ bool Brevio_InitializeInstance(const Arguments& arguments) {
   const std::optional<Key> key = OpenConfiguration();
   while (startedSteps < std::size(kSteps) && kSteps[startedSteps].start(key ? &*key : nullptr))
     ++startedSteps;
-  Wnd_Destroy(splash);  // before any dialog can come
+  Wnd_Destroy(splash);  // must be gone before a dialog appears
   if (startedSteps < std::size(kSteps)) {
     const std::string error = uikit::Brevio_GetError();
     EndSteps({});

@@ -1,20 +1,21 @@
-// The reader's start and end.
+// Starts and ends the reader.
 #pragma once
 
 #include "reader/shell/model/command_line.h"
 
 namespace reader::shell {
 
-// The whole program; answers its exit status.
+// Runs the whole program, and returns its exit status.
 int WinMain(const Arguments& arguments);
 
-// Its steps, for tests that drive the windows themselves. What fails has set the current error and has left
-// nothing behind.
+// The steps of `WinMain`, for tests that handle events themselves. If a step fails, it sets the current error
+// and undoes everything that it has done.
 bool Brevio_LoadResources(const Arguments& arguments);
 bool Brevio_InitializeApplication();
-// Up to the frame, with the infobases that the arguments name.
+// Creates the frame and everything that it needs, and opens the infobases from the command line.
 bool Brevio_InitializeInstance(const Arguments& arguments);
-// Saves the settings, all or none, and takes everything down. A second call does nothing.
+// Saves the settings, and undoes everything that was done at the start. If some of the settings can't be
+// saved, none are. Calling this function again has no effect.
 void Brevio_CleanupInstance();
 
 }  // namespace reader::shell

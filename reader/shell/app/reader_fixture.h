@@ -1,4 +1,5 @@
-// For the shell's tests: the reader with the stand-in view, in this process.
+// For tests of the shell: runs the reader in the process of the test, with the replacement for the view from
+// reader/shell/testing/.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -29,7 +30,8 @@ class ReaderTest : public DeskTest {
  protected:
   ReaderTest() {
     view_ = {};
-    uikit::Key(uikit::KeyRoot::kMachine, kReaderKey).Delete("Extensions");  // those that have been built
+    // Without this, the extensions that were built with the reader would be loaded.
+    uikit::Key(uikit::KeyRoot::kMachine, kReaderKey).Delete("Extensions");
   }
   ~ReaderTest() override { Brevio_CleanupInstance(); }
 
@@ -39,7 +41,7 @@ class ReaderTest : public DeskTest {
            Brevio_InitializeInstance(arguments);
   }
 
-  // Without the Welcome dialog, and with an empty log.
+  // Starts the reader without the Welcome dialog, and clears the log.
   void Start(const Arguments& arguments = {"a.tav"}) {
     ASSERT_TRUE(TryStart(arguments)) << uikit::Brevio_GetError();
     Frame_CancelWaitForWelcome();
@@ -53,7 +55,7 @@ class ReaderTest : public DeskTest {
     Start();
   }
 
-  // What the main loop does when it has nothing else to do.
+  // Does what the main loop does when it is idle.
   static void Idle() {
     do ProcessPendingEvents();
     while (Frame_IdleProc());
@@ -67,7 +69,7 @@ class ReaderTest : public DeskTest {
 
   std::vector<std::string> TakeLog() { return std::exchange(view_.log, {}); }
 
-  // A dialog that is not modal: a window of its own, or else one that lies in the frame.
+  // Returns an open dialog that isn't modal. Such a dialog is a separate window, or it is inside the frame.
   static ZWND FindDialog() {
     for (const ZWND window : Wnd_Children(nullptr)) {
       if (Wnd_IsVisible(window) && Wnd_IsClass(window, kDialogClass)) return window;
@@ -83,7 +85,8 @@ class ReaderTest : public DeskTest {
     return nullptr;
   }
 
-  // A submenu of the menu bar: "&Open...\tCtrl+O", "(&Greyed)", "-", "Submenu {...}".
+  // Returns the items of a submenu in the menu bar, such as "&Open...\tCtrl+O" or "Submenu {...}". Disabled
+  // items are in parentheses, and "-" is a separator.
   static std::vector<std::string> GetMenuTexts(std::string_view title) {
     const Menu bar = Menu_PreparedBar(Frame_GetWindow());
     const auto found = std::ranges::find(bar, title, &MenuItem::text);
@@ -101,7 +104,7 @@ class ReaderTest : public DeskTest {
     return texts;
   }
 
-  // From one point of the screen to another, beginning on the window that lies there.
+  // Drags the mouse from one point on the screen to another. `window` is the window at the first point.
   static void DragOnScreen(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers = 0) {
     Drag(window, Wnd_FromScreen(window, from), Wnd_FromScreen(window, to), modifiers);
   }

@@ -1,4 +1,4 @@
-// Start and end, commands, menus and keys, and what comes from outside.
+// Tests starting and ending the reader, its commands, menus and keys, and commands from other programs.
 #include <future>
 #include <random>
 
@@ -18,7 +18,7 @@ namespace {
 
 class Reader : public ReaderTest {
  protected:
-  // The sender waits until the reader has taken the command.
+  // Sends a command, and waits until the reader has received it.
   static void Tell(platform::ConversationClient& client, const std::string& command) {
     auto sent = std::async(std::launch::async, [&] { return client.Execute(command, 30000); });
     ASSERT_TRUE(
@@ -70,7 +70,9 @@ TEST_F(Reader, AFailedStartUndoesWhatWasStartedAndSavesNothing) {
     EXPECT_FALSE(g_pSession || Frame_GetWindow() || key_.Exists());
   }
 
-  view_ = {};  // the frame's own commands find no texts
+  // With this resource module, the frame's own commands can't be registered, because it doesn't contain their
+  // texts.
+  view_ = {};
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Zrc%s%s");
   EXPECT_FALSE(Brevio_InitializeInstance({}));
   EXPECT_THAT(TakeLog(), ElementsAre("start controls", "start query tool", "end query tool", "end controls"));
@@ -325,7 +327,7 @@ TEST_F(Reader, RegistersItsFileTypesAndRemovesThemWithItsSettings) {
   installed.GetSubkey("Window").Write("Zoom", "120");
   installed.Write("Mode", "1");
   Brevio_DoUnRegServer();
-  // What modules have entered is theirs.
+  // The lists in which other modules have registered themselves are kept.
   EXPECT_THAT(installed.Subkeys(), ElementsAre("Extensions", "QueryComponents"));
   EXPECT_THAT(installed.Values(), IsEmpty());
   EXPECT_EQ(installed.GetSubkey("Extensions\\Mine").Read(), "mine.so");

@@ -26,8 +26,8 @@ std::vector<FileType> FileTypes() {
           {".tvl", "Brixa.Link", msg::kShortcutType, ",3"}};
 }
 
-// Deletes the reader's own settings. Lists that other modules have entered themselves into stay: other
-// programs find the modules there too, and nothing would enter them again.
+// Deletes the reader's own settings. But keeps the lists in which other modules, such as extensions, have
+// registered themselves. Other programs also use these lists, and the modules wouldn't register again.
 void DeleteSettings(const Key& reader) {
   for (const std::string& name : reader.Subkeys()) {
     const bool isTheirs =
@@ -49,7 +49,8 @@ bool Brevio_DoRegServer() {
   };
   const std::string program = platform::GetProgramPath();
   const std::string open = "[Open(\"%1\")]";
-  // In English, or readers of two languages would keep rewriting them.
+  // The descriptions are always in English. Otherwise, readers with different languages would overwrite each
+  // other's texts at every start.
   const uikit::ResourceModule* texts =
       uikit::g_hinstResource->English() ? uikit::g_hinstResource->English() : uikit::g_hinstResource;
   for (const FileType& type : FileTypes()) {

@@ -1,12 +1,13 @@
-// The reader's file types in the settings, where the other programs find it. The desktop's own choice of a
-// program is never touched.
+// Registers the file types of the reader in the suite's own settings, where the other programs look for them.
+// This has no effect on the program with which the desktop opens these files.
 #pragma once
 
 namespace reader::shell {
 
-// Writes what differs: to the installation's root where it can, else to the user's.
+// Adds or updates the entries that are missing or different. If possible, stores them in the settings of the
+// installation, otherwise in those of the user.
 bool Brevio_DoRegServer();
-// Also removes the settings of the reader and of the help reader.
+// Removes the file types, and all settings of the reader and the help viewer.
 void Brevio_DoUnRegServer();
 
 }  // namespace reader::shell

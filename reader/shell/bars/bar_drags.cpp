@@ -1,4 +1,4 @@
-// What the mouse does to toolbars: moving them, sizing a floating one, and moving their buttons.
+// Mouse operations on toolbars: moving a toolbar, changing the size of a floating one, and moving buttons.
 #include "platform/desk/keys.h"
 #include "platform/desk/window.h"
 #include "reader/shell/bars/frame_bars.h"
@@ -11,11 +11,12 @@ using namespace desk;
 namespace {
 
 constexpr int32_t kDockedOutline = 1, kFloatingOutline = 3;
-constexpr int32_t kNudge = 8;  // units
+// In bar units. If the user drags a button no further than this, the separator before it is added or removed.
+constexpr int32_t kNudge = 8;
 
 }  // namespace
 
-// Before the mouse has moved.
+// Returns the outline of a toolbar at the beginning of a drag, as it would look on this side of the frame.
 ZRECT FrameBars::DragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const {
   constexpr ZPOINT kGraspInRow{30, 15}, kGraspInColumn{18, 26};
   const ZRECT now = OuterRect(bar);
@@ -44,7 +45,7 @@ void FrameBars::Track(CToolBar* bar, ZPOINT startPoint) {
   if (end == TrackEnd::kCancelled || at == startPoint) return;
   if (side == kFloating) return FloatControlBar(bar, outline.TopLeft());
 
-  // The pointer chooses the row, the outline the place in it.
+  // The position of the pointer determines the row, and the outline determines the position in the row.
   const ZPOINT pointer = ToStrip(side, at), corner = ToStrip(side, outline.TopLeft()) + kBarMargin;
   dock_.ConvertLinesToRows(side);
   DockControlBar(

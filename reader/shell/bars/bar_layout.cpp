@@ -10,7 +10,8 @@ using Items = std::span<const BarItem>;
 
 constexpr ZSIZE kBorder{2, 3};
 
-// A row that has become too long at `last` ends at a separator, or else at a button before that item.
+// Finds the end of a row that is too long because item `last` doesn't fit. The row ends with its last
+// separator or, if it has none, with the last button before `last`.
 std::optional<size_t> FindBreak(Items items, size_t first, size_t last) {
   for (size_t i = last + 1; i-- > first;) {
     if (items[i].kind == BarItem::kSeparator) return i;
@@ -64,7 +65,8 @@ auto RowCount(Items items, int32_t width) {
   return 1 + std::count(endsRow.begin(), endsRow.end(), true);
 }
 
-// The smallest width up to `most` that is good; `most` itself when none is.
+// Returns the smallest width up to `maxWidth` for which `isGood` returns true. If there is none, returns
+// `maxWidth`.
 template <class IsGood>
 int32_t Narrowest(int32_t most, IsGood isGood) {
   for (int32_t least = 0; least < most;) {
@@ -86,7 +88,8 @@ BarLayout SizeToolBar(Items items, int32_t width) {
 }  // namespace
 
 BarLayout LayOutForWidth(Items items, int32_t width) {
-  // The bar's own width is what is stored, so that must give the same rows again.
+  // Settings only store the width of the resulting layout. So the layout has to be adjusted until its own
+  // width results in the same rows again.
   BarLayout layout = SizeToolBar(items, width);
   for (size_t round = 0; round < items.size() && layout.size.width != width; ++round) {
     width = layout.size.width;

@@ -1,4 +1,5 @@
-// How a toolbar's buttons, controls and separators fall into rows. All lengths are bar units.
+// Arranges the buttons, controls and separators of a toolbar in rows. All lengths are in bar units (see
+// bar_units.h).
 #pragma once
 
 #include <cstdint>
@@ -11,7 +12,8 @@ namespace reader::shell {
 
 constexpr ZSIZE kButtonSize{23, 21};
 constexpr int32_t kSeparatorWidth = 8;
-constexpr int32_t kSingleRow = 32767, kSingleColumn = 0;  // widths to wrap to
+// The widths for layouts with only one row and with only one column.
+constexpr int32_t kSingleRow = 32767, kSingleColumn = 0;
 
 struct BarItem {
   enum Kind { kButton, kSeparator, kControl };
@@ -24,18 +26,18 @@ struct BarItem {
 
 struct BarLayout {
   ZSIZE size;
-  std::vector<ZRECT> itemRects;  // a separator that ends a row lies across, below it
+  std::vector<ZRECT> itemRects;  // a separator that ends a row is drawn horizontally below the row
   std::vector<bool> endsRow;
 
   bool operator==(const BarLayout&) const = default;
 };
 
-// With as many rows as this width needs, and those as even as they can be.
+// Arranges the items in as many rows as necessary for this width, and makes the rows as even as possible.
 BarLayout LayOutForWidth(std::span<const BarItem> items, int32_t width);
-// The narrowest that is no higher.
+// Returns the narrowest layout that isn't higher than `height`.
 BarLayout LayOutForHeight(std::span<const BarItem> items, int32_t height);
 
-// Before which item a button goes that is dropped at this point.
+// Returns the index of the item before which a button is inserted if the user drops it at this point.
 size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool isVertical);
 
 }  // namespace reader::shell

@@ -1,5 +1,5 @@
-// Bars are computed and stored in units, and shown larger: one unit is 4/3 of a pixel, or more when a combo
-// box would not fit a row.
+// The layout of toolbars is calculated and stored in bar units. One unit is 4/3 of a pixel on the screen, or
+// more if a row would otherwise be too low for a combo box.
 #pragma once
 
 #include <algorithm>

@@ -15,7 +15,7 @@ Picture Named(std::string_view name) {
   return name.starts_with('=') ? Picture::FromInitials(name.substr(1)) : Picture::FromTheme(name);
 }
 
-// The same picture each time.
+// Creates the picture of a command on the first call, and returns the same picture afterwards.
 Picture OwnPicture(const uikit::CommandPicture& command) {
   static auto* made = new std::map<std::pair<std::string, std::string>, Picture>;
   const std::string badge = command.badge ? command.badge : "";
@@ -25,7 +25,7 @@ Picture OwnPicture(const uikit::CommandPicture& command) {
   return entry->second;
 }
 
-// Cells are square, or 16 by 15.
+// Returns one picture from a strip of equally large pictures. These are square, or 16 by 15 pixels.
 Picture CutCell(const Picture& strip, int32_t index) {
   const ZSIZE whole = strip.Size();
   const ZSIZE cell{whole.height == 15 ? 16 : whole.height, whole.height};

@@ -1,4 +1,5 @@
-// The pictures of commands. The reader's own come from the desktop's icon theme.
+// The pictures of commands. Those of the reader's own commands come from the desktop's icon theme, and those
+// of extensions from their libraries.
 #pragma once
 
 #include <cstdint>
@@ -7,9 +8,10 @@
 
 namespace reader::shell {
 
-// Empty when the command has none.
+// Returns an empty picture if the command has none.
 desk::Picture GetCommandPicture(uint32_t id);
-// For a button: the initials of its name then.
+// Returns the picture for a toolbar button. If the command has no picture, the button shows the initials of
+// its name.
 desk::Picture GetButtonPicture(uint32_t id);
 
 }  // namespace reader::shell

@@ -8,7 +8,8 @@
 namespace reader::shell {
 namespace {
 
-// Seen so that x runs along the side's rows and y across them; turning twice gives the point again.
+// Swaps the coordinates for the left and right side, so that x is always the direction along the rows.
+// Applied twice, the function returns the original point.
 ZPOINT Turned(DockSide side, ZPOINT point) {
   return IsVertical(side) ? ZPOINT{point.y, point.x} : point;
 }
@@ -23,7 +24,8 @@ void CDockBar::Dock(CControlBar* bar, DockSide side, ZPOINT point) {
   std::vector<DockedBar>& bars = bars_[side];
   const ZPOINT wanted = Turned(side, point);
   DockedBar docked{bar, 0, wanted.x, bar->LayOutForSide(side), {}, 0};
-  // The rows count as the user sees them, with the bar still in its old place.
+  // Find the row before the toolbar is removed from its old position, because the user has dropped it while
+  // it was still displayed there.
   if (wanted.y < 0) {
     for (DockedBar& other : bars) ++other.row;
   } else {
@@ -76,7 +78,9 @@ void CDockBar::SetArea(ZSIZE area) {
 }
 
 void CDockBar::FoldAll() {
-  for (const DockSide side : {kTop, kBottom, kLeft, kRight}) Fold(side);  // the first two shorten the others
+  // Begin with the top and bottom strips, because the strips on the left and right only get the height
+  // between them.
+  for (const DockSide side : {kTop, kBottom, kLeft, kRight}) Fold(side);
 }
 
 void CDockBar::Fold(DockSide side) {
@@ -101,7 +105,8 @@ void CDockBar::Fold(DockSide side) {
   thickness_[side] = across + spacing;
 }
 
-// Also numbers the rows without gaps.
+// Updates the sizes of the toolbars, and moves toolbars that would overlap. Also numbers the rows without
+// gaps.
 void CDockBar::UpdateDockOfs(DockSide side) {
   int32_t row = -1, formerRow = -1, start = 0;
   for (DockedBar& docked : bars_[side]) {

@@ -1,5 +1,6 @@
-// Where docked bars lie: in rows on four strips around the frame's client. All lengths are bar units, and
-// nothing here knows a window. On the left and right strips the rows stand upright.
+// Arranges docked toolbars in strips along the four sides of the frame. Each strip contains rows of toolbars,
+// and on the left and right, these rows are vertical. All lengths are in bar units. This code doesn't access
+// any windows.
 #pragma once
 
 #include <array>
@@ -10,7 +11,7 @@
 
 namespace reader::shell {
 
-constexpr ZPOINT kBarMargin{7, 5};  // around every bar, docked or floating
+constexpr ZPOINT kBarMargin{7, 5};  // the margin around each toolbar, whether docked or floating
 constexpr DockSide kDockSides[] = {kLeft, kTop, kRight, kBottom};
 
 constexpr bool IsVertical(DockSide side) {
@@ -21,14 +22,17 @@ class CControlBar {
  public:
   virtual ~CControlBar() = default;
 
-  // Lays itself out in one row, or one column, and answers its size.
+  // Arranges the items in one row or, for the left or right side, in one column. Returns the size of the
+  // toolbar.
   virtual ZSIZE LayOutForSide(DockSide side) = 0;
 
   bool IsDocked() const { return visible && side != kFloating; }
   bool IsFloating() const { return visible && side == kFloating; }
 
-  DockSide side = kFloating;  // a hidden bar keeps both of these
-  ZPOINT position;            // in its strip; when floating its frame's on the screen, in pixels
+  // A hidden toolbar keeps its side and position, and appears there again later.
+  DockSide side = kFloating;
+  // The position in the strip. For a floating toolbar, the position of its window on the screen, in pixels.
+  ZPOINT position;
   bool visible = false;
 };
 
@@ -38,25 +42,31 @@ class CDockBar {
     CControlBar* bar;
     int32_t row, offset;
     ZSIZE size;
-    // Where it shows: the strip may be too short for its row, whose end then folds into further lines.
+    // The position in the strip and the line where the toolbar is displayed. These differ from `row` and
+    // `offset` if the strip is too short for a row, because the rest of the row then continues on further
+    // lines.
     ZPOINT position;
     int32_t line;
   };
 
-  // In the row that holds the point, or in a new first one when that lies before the strip. With an offset of
-  // 0 it follows the others of its row.
+  // Docks the toolbar in the row at this point. If the point is before the strip, the toolbar gets a new
+  // first row. If the distance of the point from the beginning of the row is 0, the toolbar is added at the
+  // end of the row.
   void Dock(CControlBar* bar, DockSide side, ZPOINT point);
-  void Remove(CControlBar* bar);  // it is hidden then
-  // After bars have changed their size. One that begins beyond the strip's end gets a row of its own.
+  void Remove(CControlBar* bar);  // also hides the toolbar
+  // Updates the positions after toolbars have changed their size. A toolbar that would begin after the end of
+  // the strip moves to a new row.
   void RepositionBars(DockSide side);
-  // Makes rows of the lines that the user sees, for a bar that is dropped among them.
+  // Turns each line that the user sees into a row. Call this before the user drops a toolbar in this strip.
   void ConvertLinesToRows(DockSide side);
 
-  // What the frame has for strips and client. Nothing wraps or folds while that is empty.
+  // Sets the size of the area for the strips and the client window. While the area is empty, rows are never
+  // continued on another line.
   void SetArea(ZSIZE area);
   ZRECT StripRect(DockSide side) const;
   ZRECT ClientRect() const;
-  // The side that takes a bar which is dropped at this point of the area; kFloating when none does.
+  // Returns the side where a toolbar is docked if the user drops it at this point. Returns kFloating if the
+  // toolbar isn't docked there.
   DockSide HitTest(ZPOINT point) const;
 
   const std::vector<DockedBar>& GetBars(DockSide side) const { return bars_[side]; }
@@ -71,7 +81,7 @@ class CDockBar {
 
   ZSIZE area_;
   std::array<int32_t, std::size(kDockSides)> thickness_{};
-  std::array<std::vector<DockedBar>, std::size(kDockSides)> bars_;  // by row, then by offset
+  std::array<std::vector<DockedBar>, std::size(kDockSides)> bars_;  // sorted by row, then by offset
 };
 
 }  // namespace reader::shell

@@ -30,19 +30,22 @@ class FloatFrame : public QWidget {
     setAttribute(Qt::WA_AlwaysShowToolTips);
     setMouseTracking(true);
     connect(qApp, &QApplication::focusChanged, this, [this] { update(); });
-    // Buttons act on what has the focus, and so must leave it there. Only a box to type in takes it.
+    // Toolbar buttons act on the window that has the focus, so a click must not move the focus. Only text
+    // fields in the toolbar accept it.
     clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
       const QWidget* widget = Wnd_Widget(target);
       if (message == WM_LBUTTONDOWN && isAncestorOf(widget) && widget->focusPolicy() & Qt::ClickFocus) {
         AcceptFocus(true);
-        // KDE saw the click first, when no keys were taken here, and activates this anew only after another.
+        // KDE has already handled the click, at a time when this window didn't accept the focus yet. KDE now
+        // ignores a request to activate this window, unless another window is activated first.
         if (!isActiveWindow()) parentWidget()->activateWindow();
         activateWindow();
       }
       return false;
     });
-    // Any other type would demand attention in KDE, whose task bar then activates it in place of its owner.
-    create();  // only a native window takes the type
+    // With any other window type, KDE would mark the window as demanding attention. A click on its task bar
+    // would then activate the toolbar instead of the main window.
+    create();  // the type can only be set for a native window
     setAttribute(Qt::WA_X11NetWmWindowTypeToolBar);
   }
 
@@ -56,7 +59,8 @@ class FloatFrame : public QWidget {
     painter.setPen(ToQColor(Style_Color(SystemColor::kShadow)));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
     const QRect title(2 * kEdge, kEdge / 2, CloseBox().left() - 2 * kEdge, TitleHeight());
-    // The bar seldom has the focus, so its title follows the window that owns it.
+    // Floating toolbars rarely have the focus, so their title bar also looks active while the main window is
+    // active.
     const bool isActive = isActiveWindow() || (parentWidget() && parentWidget()->isActiveWindow());
     painter.setPen(palette().color(isActive ? QPalette::Active : QPalette::Disabled, QPalette::WindowText));
     painter.drawText(title, Qt::AlignVCenter,

@@ -1,5 +1,5 @@
-// The small window around a floating toolbar. It draws its own title, since a window manager's could not be
-// dragged into a dock.
+// The small window around a floating toolbar. It draws its own title bar, because a toolbar couldn't be
+// docked by dragging the title bar of the window manager.
 #pragma once
 
 #include <functional>
@@ -10,10 +10,12 @@ namespace reader::shell {
 
 enum class FloatFramePart { kTitle, kCloseBox, kLeftEdge, kTopEdge, kRightEdge, kBottomEdge };
 
-// Still hidden. `act` hears of a press on the title or an edge, and of a click on the close box.
+// Creates the window, which is hidden at first. `onAction` is called when the user presses the mouse button
+// on the title bar or an edge, or clicks the close button.
 ZWND CreateFloatFrame(ZWND owner, std::function<void(FloatFramePart part, ZPOINT onScreen)> onAction);
-// Where the bar's window lies within it, and its size around such a window.
+// Returns the position of the toolbar inside this window.
 ZPOINT GetFloatFrameOffset();
+// Returns the size of this window for a toolbar of the given size.
 ZSIZE GetFloatFrameSize(ZSIZE contentSize);
 
 }  // namespace reader::shell

@@ -15,7 +15,8 @@ namespace {
 
 constexpr char kStripClass[] = "BrixaDockBar";
 
-// Not larger than its screen; at `otherwise` when its title could not be grasped.
+// Returns the position and size for a floating toolbar, which is no larger than the screen. If the user
+// couldn't reach the title bar with the mouse, the toolbar moves to `fallbackPosition`.
 ZRECT OnSomeScreen(ZRECT rect, ZPOINT otherwise) {
   constexpr int32_t kGraspable = 16;
   const ZRECT title{rect.left, rect.top, rect.right, rect.top + kGraspable};
@@ -50,8 +51,9 @@ CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
   return bar;
 }
 
-// Row by row, as a place counts among the bars that are there. Settings that several readers have changed are
-// in no such order.
+// Docks the toolbars row by row, because a stored position only makes sense if the toolbars in the rows
+// before it are already there. After several readers have changed the settings, they are no longer in this
+// order.
 void FrameBars::CreateToolBars(std::vector<ToolBarSettings> settings) {
   std::ranges::stable_sort(settings, {}, [](const ToolBarSettings& bar) {
     const auto [x, y] = bar.side == kFloating ? ZPOINT{} : bar.position;
@@ -76,7 +78,8 @@ std::string FrameBars::MakeFreeName(std::string_view preferredName, const CToolB
   return name;
 }
 
-// Looks at both names: the program's own bars have one in the settings and another on the screen.
+// Also compares the names in the settings, because default toolbars are stored under their English names and
+// displayed in the user's language.
 bool FrameBars::IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const {
   return std::ranges::any_of(bars_, [&](const auto& bar) {
     return bar.get() != ignoredBar && (platform::EqualNoCase(bar->GetDisplayName(), name) ||
@@ -216,7 +219,9 @@ void FrameBars::RecalcLayout() {
   Wnd_Move(Mdi_Client(host_.frame), InPixels(dock_.ClientRect()));
 }
 
-// In the frame. Far edges are measured from the area's, which is no whole number of units.
+// Converts a part of the area for strips and client window from bar units to pixels, relative to the frame.
+// The size of this area is usually not a whole number of units. So positions on the right and at the bottom
+// are measured from the right and bottom edge.
 ZRECT FrameBars::InPixels(const ZRECT& part) const {
   const ZRECT area = Mdi_AvailableArea(host_.frame), client = dock_.ClientRect();
   const BarUnits& units = host_.units;

@@ -1,5 +1,5 @@
-// All toolbars of the frame: hidden, docked on its four strips, or floating. It shares the frame's area out
-// between the strips and the client. Points are on the screen.
+// Manages all toolbars of the frame. A toolbar is hidden, floating, or docked in one of the strips along the
+// four sides. The client window gets the area between the strips. Points are in screen coordinates.
 #pragma once
 
 #include <map>
@@ -18,35 +18,40 @@ class FrameBars {
   FrameBars(const FrameBars&) = delete;
   FrameBars& operator=(const FrameBars&) = delete;
 
-  // Shown when its settings say so. Without a name it gets a free one.
+  // Creates a toolbar, and displays it if `settings.visible` is true. A toolbar without a name gets one that
+  // isn't used yet.
   CToolBar* CreateToolBar(ToolBarSettings settings);
-  // All of an earlier run.
+  // Creates the toolbars whose settings were stored at the end of an earlier session.
   void CreateToolBars(std::vector<ToolBarSettings> settings);
   void DestroyToolBar(CToolBar* bar);
   void RenameToolBar(CToolBar* bar, std::string_view name);
   std::vector<CToolBar*> ToolBars() const;
   std::vector<ToolBarSettings> Settings() const;
 
-  // A bar comes back where it was.
+  // Shows or hides a toolbar. It appears where it was before it was hidden.
   void ShowControlBar(CToolBar* bar, bool show);
-  // `point` is in units of the strip. A bar that can't stand there floats.
+  // Docks a toolbar. `point` is relative to the strip, in bar units. A toolbar that can't be docked on this
+  // side becomes a floating one.
   void DockControlBar(CToolBar* bar, DockSide side, ZPOINT point);
   void FloatControlBar(CToolBar* bar, ZPOINT corner);
-  // Tidies a bar whose buttons have changed, and lays it out again.
+  // Updates a toolbar after its buttons have changed: removes superfluous separators and arranges the items
+  // again.
   void Refresh(CToolBar* bar);
-  // When the frame's area has changed.
+  // Call this after the size of the frame has changed.
   void RecalcLayout();
-  // The frame shows, and has its real size: from now on floating bars show too, and docked ones may wrap.
+  // Call this once the frame is visible and has its final size. Only then do floating toolbars appear, and
+  // docked ones can continue on another line.
   void OnFrameShown();
   void IgnoreInput(bool ignore);
 
   // --- Customizing ---
 
   CToolBar* BarAt(ZPOINT point) const;
-  // Onto the bar that lies there, or else into a new one.
+  // Adds a command to the toolbar at this point. If there is none, creates a new toolbar for the command.
   void DropCommand(uint32_t command, ZPOINT point);
-  // With the mouse down on a button: drags it elsewhere, or off. A nudge adds or removes the separator before
-  // it.
+  // Call this when the user presses the mouse button on a toolbar button. The user can then drag the button
+  // to another position, or drag it off the toolbar to remove it. A very short movement adds or removes the
+  // separator before the button.
   void TrackButton(CToolBar* bar, ZPOINT startPoint);
 
  private:
@@ -62,7 +67,8 @@ class FrameBars {
   void LayOutFloating(CToolBar* bar, BarLayout layout);
   void EndFloating(CToolBar* bar);
   std::string MakeFreeName() const;
-  // "Mine 2" when another bar than `own` is called "Mine": settings know each by its name.
+  // Adds a number to the preferred name if another toolbar than `ignoredBar` already has this name, for
+  // example "Mine 2". Settings identify toolbars by name.
   std::string MakeFreeName(std::string_view preferredName, const CToolBar* ignoredBar) const;
   bool IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const;
 

@@ -9,7 +9,7 @@
 namespace reader::shell {
 namespace {
 
-// "b" is a button, "-" a separator, "C" a control of 100.
+// In `text`, "b" is a button, "-" is a separator, and "C" is a control with a width of 100.
 std::vector<BarItem> Items(std::string_view text) {
   std::vector<BarItem> items;
   for (const char c : text)
@@ -83,11 +83,11 @@ TEST(Docking, ABarGoesWhereItIsDropped) {
     DockSide side;
     ZPOINT dropped, first, second, third;
   } cases[] = {
-      {kTop, {0, 0}, {7, 5}, {121, 5}, {235, 5}},     // behind the others
-      {kTop, {1, 20}, {121, 5}, {235, 5}, {7, 5}},    // before them
-      {kTop, {50, -3}, {7, 39}, {121, 39}, {50, 5}},  // above them
-      {kTop, {50, 200}, {7, 5}, {121, 5}, {50, 39}},  // below them
-      {kTop, {450, 5}, {7, 5}, {121, 5}, {7, 39}},    // beyond the end
+      {kTop, {0, 0}, {7, 5}, {121, 5}, {235, 5}},     // after the others
+      {kTop, {1, 20}, {121, 5}, {235, 5}, {7, 5}},    // before the others
+      {kTop, {50, -3}, {7, 39}, {121, 39}, {50, 5}},  // above the others
+      {kTop, {50, 200}, {7, 5}, {121, 5}, {50, 39}},  // below the others
+      {kTop, {450, 5}, {7, 5}, {121, 5}, {7, 39}},    // beyond the end of the row
       {kLeft, {60, 30}, {7, 5}, {121, 5}, {7, 30}},
   };
   for (const auto& one : cases) {

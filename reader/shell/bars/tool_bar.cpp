@@ -21,7 +21,7 @@ namespace {
 
 constexpr int kPictureSize = 22;
 
-// What the controls report goes on to the frame, also from a floating bar.
+// Passes the commands of toolbar controls on to the frame, also from floating toolbars.
 intptr_t ToolBar_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_COMMAND) return Wnd_Send(static_cast<ZWND>(Wnd_GetData(window)), message, wparam, lparam);
   return Wnd_CallDefault(window, message, wparam, lparam);
@@ -29,7 +29,7 @@ intptr_t ToolBar_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, int
 
 }  // namespace
 
-// Its mark is the command's to set, not the click's.
+// A toolbar button. A click doesn't change whether it looks pressed. Only the state of the command does.
 class CToolBar::Button : public QToolButton {
  public:
   Button(QWidget* parent, ZWND frame, uint32_t command) : QToolButton(parent) {
@@ -41,7 +41,7 @@ class CToolBar::Button : public QToolButton {
     connect(this, &QToolButton::clicked, [=] { Wnd_Post(frame, WM_COMMAND, MakeWords(command, 0)); });
   }
 
-  // As tagCMDUI has it. What is mixed looks half pressed.
+  // `check` is 0 for off, 1 for on and 2 for mixed. In the mixed state, the button looks half pressed.
   void SetMark(int32_t check) {
     setCheckable(true);
     setChecked(check == 1);
@@ -123,7 +123,9 @@ CToolBar::CToolBar(const Host& host, const ToolBarSettings& settings)
 
 CToolBar::~CToolBar() {
   if (auto* widget = Wnd_GetWidgetAs<Widget>(window_))
-    widget->Abandon();  // it lives until the call stack has unwound
+    // The widget still exists until the current call stack has unwound, but must no longer access this
+    // object.
+    widget->Abandon();
   Wnd_Destroy(window_);
 }
 

@@ -1,5 +1,5 @@
-// One toolbar: flat buttons, separators and the controls of commands. Its window includes the margin around
-// it, where the grip is.
+// A toolbar with flat buttons, separators, and controls such as the search box. Its window includes the
+// margin around these items, where the user can grip a docked toolbar to move it.
 #pragma once
 
 #include <functional>
@@ -16,10 +16,12 @@ namespace reader::shell {
 class CToolBar : public CControlBar {
  public:
   struct Host {
-    ZWND frame;  // gets the commands
+    ZWND frame;  // receives the commands
     BarUnits units;
-    std::function<std::string(uint32_t command)> getToolTip;        // empty for none
-    std::function<void(CToolBar* bar, ZPOINT onScreen)> onPressed;  // beside the buttons
+    // Returns an empty string if the command has no tool tip.
+    std::function<std::string(uint32_t command)> getToolTip;
+    // Called when the user presses the mouse button outside the buttons and controls.
+    std::function<void(CToolBar* bar, ZPOINT onScreen)> onPressed;
   };
 
   CToolBar(const Host& host, const ToolBarSettings& settings);
@@ -32,34 +34,35 @@ class CToolBar : public CControlBar {
   std::string GetDisplayName() const { return TranslateToolBarName(name_); }
   void SetName(std::string_view name);
 
-  // Command 0 is a separator. After these four, lay the bar out again. False when the command is unknown or
-  // has no form for a toolbar.
+  // Inserts a command, or a separator if `command` is 0. Returns false if the command is unknown or can't be
+  // used in a toolbar. After this function and the next three, the layout has to be updated.
   bool Insert(size_t index, uint32_t command);
   void Delete(size_t index);
   void Move(size_t from, size_t to);
-  // No separator stands at an end or beside another, and one stands on both sides of a control.
+  // Corrects the separators. There are none at the beginning or the end, and never two in a row. A control
+  // always has a separator on both sides.
   void FixupToolBar();
 
   size_t GetCount() const { return entries_.size(); }
   uint32_t IndexToCommand(size_t index) const { return entries_.at(index).command; }
   ZWND GetCommandHwnd(size_t index) const { return entries_.at(index).window; }
-  // A bar with a control can't stand upright.
+  // Reports whether the toolbar can be docked on this side. A toolbar with a control can't be vertical.
   bool EnableDocking(DockSide side) const;
 
-  // These three on the screen. Separators are not hit.
+  // These functions use screen coordinates. `HitTest` ignores separators.
   ZRECT GetItemRect(size_t index) const;
   std::optional<size_t> HitTest(ZPOINT point) const;
   size_t PointToIndex(ZPOINT point) const;
 
   std::vector<BarItem> Items() const;
-  // Its width is then the one that it has when it floats.
+  // Applies a layout. If the toolbar floats later, it has the same width.
   void Commit(BarLayout layout);
   BarLayout FloatingLayout() const { return LayOutForWidth(Items(), width_ > 0 ? width_ : kSingleRow); }
   ZSIZE LayOutForSide(DockSide side) override;
-  ZSIZE WindowSize(const BarLayout& layout) const;  // in pixels
+  ZSIZE WindowSize(const BarLayout& layout) const;  // in pixels, with the margin
 
   void UpdateCommandUI();
-  void EnableAll();  // for customizing
+  void EnableAll();  // so that the user can drag disabled buttons, too, while customizing toolbars
   void SetInfobase(tagTAV* infobase);
 
  private:

@@ -1,4 +1,4 @@
-// The About box, and behind it the list of the files that make up the installation.
+// The About dialog, and the System Information dialog, which lists the files of the installation.
 #pragma once
 
 #include "reader/shell/dialogs/strings.enu.h"

@@ -1,4 +1,4 @@
-// A control that shows commands as toolbar buttons, to be dragged out.
+// A control that displays commands as toolbar buttons. The user can drag these to a toolbar.
 #pragma once
 
 #include <cstdint>
@@ -11,12 +11,12 @@ namespace reader::shell {
 
 struct CommandCells {
   std::vector<uint32_t> commands;
-  std::function<void(uint32_t command)> onHover;  // 0: at none
+  std::function<void(uint32_t command)> onHover;  // 0 if the mouse is not over a command
   std::function<void(uint32_t command)> onRightClick;
   std::function<void(uint32_t command, ZPOINT onScreen)> onDrop;
 };
 
-// The class is "BrixaCommandCells".
+// Registers the window class "BrixaCommandCells".
 void CommandCells_Register();
 void CommandCells_SetCells(ZWND window, CommandCells cells);
 

@@ -13,7 +13,7 @@ namespace {
 
 using namespace desk;
 
-// One of a command's texts.
+// A text of a command that the user can edit, such as its tool tip.
 struct TextEditor {
   uint32_t dialog;
   size_t longest;
@@ -45,7 +45,8 @@ class CCommandTextDlg : public uikit::CZRDialog {
   uint32_t command_;
 };
 
-// The frame and its floating toolbars, which the sheet leaves within reach.
+// Reports whether the window belongs to the frame or to a floating toolbar, which the Customize dialog
+// doesn't block.
 bool IsOutsideSheet(ZWND window) {
   const ZWND top = Wnd_GetTopLevel(window);
   return top == Frame_GetWindow() || std::ranges::any_of(TheFrame().bars->ToolBars(), [&](CToolBar* bar) {
@@ -53,7 +54,8 @@ bool IsOutsideSheet(ZWND window) {
          });
 }
 
-// Bars can still be moved, but nothing can be used.
+// While the Customize dialog is open, the user can move toolbars but not use their buttons or anything else
+// in the frame. Returns true if a mouse event must be ignored.
 bool KeepFromUse(ZWND target, uint32_t message, ZPOINT at) {
   if (message == WM_MOUSEMOVE || message == WM_LBUTTONUP || !IsOutsideSheet(target)) return false;
   const CToolBar* bar = TheFrame().bars->BarAt(at);

@@ -1,5 +1,5 @@
-// The Customize dialog. What is done to toolbars, keys and texts takes effect at once, what is done to menus
-// when it closes; nothing is taken back.
+// The Customize dialog. Changes to toolbars, keys and texts take effect immediately, and changes to menus
+// when the dialog closes. The user can't cancel them.
 #pragma once
 
 #include <memory>
@@ -17,24 +17,24 @@ struct tagMENUINFO {
   std::string name;
 };
 
-// `pages` has a bit each for toolbars, menus and keys.
+// Displays the dialog with the pages whose bits are set: 1 for toolbars, 2 for menus and 4 for keys.
 void CustomUIDialog(ZWND parent, const std::vector<tagMENUINFO>& menus, uint32_t pages);
 
-// What the three pages share: the list of categories, and a line that describes a command.
+// The part that all three pages have in common: a list of categories, and a line that describes a command.
 class CustomizePage : public uikit::CZRPage {
  protected:
   enum { kCategories = 100, kCommands, kDescription };
 
-  // The commands with that flag are not offered.
+  // Commands with the flag `excludedFlag` are not offered.
   CustomizePage(uint32_t dialogId, uint32_t excludedFlag) : CZRPage(dialogId), excludedFlag_(excludedFlag) {}
 
   void OnInitDialog() override;
   void OnCommand(int id, int code) override;
   virtual void ShowCommands(const std::vector<uint32_t>& commands) = 0;
 
-  // Into the list `kCommands`, with their ids as data.
+  // Adds commands to the list `kCommands`. Each list item has the ID of its command as data.
   void AddCommands(const std::vector<uint32_t>& commands);
-  // Its tool tip, or else its name.
+  // Returns the tool tip of the command or, if it has none, its name.
   static std::string GetCommandLabel(uint32_t command);
   void EditToolTip(uint32_t command);
   void EditQuickHelp(uint32_t command);

@@ -10,7 +10,7 @@ namespace {
 using namespace desk;
 using Entry = tagZRMENUITEM;
 
-// The menus that show are made from copies, so these lists can be changed in place.
+// The menus on the screen are created from copies, so this page can change the original lists directly.
 class MenusPage : public CustomizePage {
  public:
   explicit MenusPage(const std::vector<tagMENUINFO>& menus)
@@ -18,7 +18,8 @@ class MenusPage : public CustomizePage {
 
  private:
   enum { kMenus = 110, kTree, kInsert, kDelete, kRename, kQuickHelp, kReset };
-  static constexpr intptr_t kNewSubmenu = -1, kNewSeparator = 0;  // in the list of commands
+  // The data of the first two items in the list of commands.
+  static constexpr intptr_t kNewSubmenu = -1, kNewSeparator = 0;
 
   void OnInitDialog() override {
     for (const tagMENUINFO& info : menus_) List_Add(Window(), kMenus, info.name);
@@ -143,7 +144,7 @@ class MenusPage : public CustomizePage {
   }
 
   std::vector<tagMENUINFO> menus_;
-  std::vector<TreeItem> rows_;  // one for each entry
+  std::vector<TreeItem> rows_;  // the tree item of each entry
 };
 
 }  // namespace

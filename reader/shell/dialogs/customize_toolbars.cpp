@@ -36,7 +36,9 @@ class ToolBarsPage : public CustomizePage {
       const ZPOINT pressed = Desk_PointerPosition();
       editing_ = true;
       EditToolTip(command);
-      Desk_SetPointerPosition(pressed);  // so that the new tip stays in sight
+      // Without this, the pointer could be over another command now, and that tool tip would appear instead
+      // of the new one.
+      Desk_SetPointerPosition(pressed);
       editing_ = false;
       describe(command);
     };
@@ -58,7 +60,7 @@ class ToolBarsPage : public CustomizePage {
     return true;
   }
 
-  // Greyed ones can be moved too.
+  // The user can also move the buttons of commands that are disabled at the moment.
   void EnableAllButtons() {
     for (CToolBar* bar : bars_.ToolBars()) bar->EnableAll();
   }

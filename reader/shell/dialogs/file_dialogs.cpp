@@ -68,7 +68,8 @@ class CNewOptionsDlg : public uikit::CZRDialog {
   tagNEWDLG& chosen_;
 };
 
-// `pressed` is for the button below the toolkit's controls, which only the first type of file may need.
+// Adds another button at the bottom of a file dialog. `onPressed` is called when the user clicks it. If
+// `forAllTypes` is false, the button is only enabled for the first file type.
 void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::function<void(ZWND)> pressed) {
   request->folder = Frame_GetCurrentDirectory();
   request->defaultExtension = "tav";

@@ -1,5 +1,5 @@
-// Open and New. Both begin in the folder of the file that was chosen last, at first in the infobase
-// directory.
+// The dialogs that open an infobase and create a new one. Both start in the folder of the last chosen file,
+// or initially in the infobase directory.
 #pragma once
 
 #include <optional>
@@ -11,9 +11,10 @@ namespace reader::shell {
 
 struct tagOPENDLG {
   std::string path;
-  tagTAVOPENOPTIONSA options{.size = sizeof(tagTAVOPENOPTIONSA)};  // with the pass phrase, if one was typed
+  // Contains the password if the user has typed one.
+  tagTAVOPENOPTIONSA options{.size = sizeof(tagTAVOPENOPTIONSA)};
 };
-std::optional<tagOPENDLG> OpenDialog();  // none when cancelled
+std::optional<tagOPENDLG> OpenDialog();  // no value if the user has canceled the dialog
 
 struct tagNEWDLG {
   std::string path;
@@ -21,7 +22,7 @@ struct tagNEWDLG {
   bool indexPopups = false;
   bool indexNotes = false;
 };
-// Also offers a shadow of the active infobase, where that allows one.
+// If the active infobase permits it, the user can also create a shadow of this infobase.
 std::optional<tagNEWDLG> NewDialog();
 
 }  // namespace reader::shell

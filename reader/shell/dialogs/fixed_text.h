@@ -1,4 +1,4 @@
-// Texts in the arrays of C records.
+// Reads and writes strings in the fixed-size arrays of C records.
 #pragma once
 
 #include <cstring>
@@ -8,7 +8,8 @@
 
 namespace reader::shell {
 
-// Cut so that its zero byte fits; the rest is cleared.
+// Copies the text and fills the rest of the array with zeros. If the text is too long, it is shortened to
+// leave space for the zero byte at the end.
 inline void SetFixedText(std::span<char> field, std::string_view text) {
   std::memset(field.data(), 0, field.size());
   text.copy(field.data(), field.size() - 1);

@@ -16,7 +16,7 @@ namespace {
 using namespace desk;
 using Print = tagDOCUMENTPRINTOPTIONS;
 
-// In the order of their bits.
+// The pages, with the IDs of their dialogs. Their order determines their bits in `tagOPTIONS::pages`.
 enum Page : uint32_t {
   kGeneral = 172,
   kPrint = 111,
@@ -29,7 +29,7 @@ enum Page : uint32_t {
 };
 constexpr Page kPages[] = {kGeneral, kPrint, kQuery, kInternet, kDocument, kContents, kHitList, kObject};
 
-// The controls that the code below knows by name. Those of the table alone are just numbered.
+// The controls that the code accesses by name. All other controls only have a number in the table below.
 enum {
   kFontFace = 100,
   kFontSize,
@@ -45,11 +45,11 @@ enum Form {
   kCheck,
   kInvertedCheck,
   kNumber,
-  kChoice,         // by its items' data
-  kRadios,         // this control for 0, the next for 1
-  kTabRadios,      // for 1 and 2
-  kCheckedRadios,  // a box for more than 0, then radios for 1 and 2
-  kCheckedNumber,  // a box for more than 0, then the number
+  kChoice,         // a list; the value is the data of the selected item
+  kRadios,         // two radio buttons for 0 and 1
+  kTabRadios,      // two radio buttons for 1 and 2
+  kCheckedRadios,  // a check box for values above 0, then two radio buttons for 1 and 2
+  kCheckedNumber,  // a check box for values above 0, then a field for the number
 };
 
 struct Option {

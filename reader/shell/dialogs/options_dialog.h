@@ -9,15 +9,16 @@
 namespace reader::shell {
 
 struct tagOPTIONS {
-  uint32_t pages = 0;             // a bit for each
-  std::map<int, int32_t> values;  // by the number of the control
+  uint32_t pages = 0;             // one bit for each page to display
+  std::map<int, int32_t> values;  // the key is the ID of the control
   ViewFont font, printFont;
-  bool infobaseHasFont = false;  // `font` is then that, and can't be changed
+  // If true, `font` is the infobase's own font, and the user can't change it.
+  bool infobaseHasFont = false;
   std::string infobaseDirectory, webBrowser;
 };
 
 tagOPTIONS Options_Get(ZWND view);
-bool Options_Dialog(ZWND parent, tagOPTIONS* options);  // true for OK
+bool Options_Dialog(ZWND parent, tagOPTIONS* options);  // returns true if the user has clicked OK
 void Options_Set(ZWND view, const tagOPTIONS& options);
 
 }  // namespace reader::shell

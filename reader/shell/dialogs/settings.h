@@ -1,5 +1,5 @@
-// Every switch and number of the frame and of a view in one form, for the tables behind the Options dialog
-// and the extensions' records.
+// Functions that read and change each option and number in the settings of the frame and of a view. They all
+// have the same form, so that the Options dialog and the requests of extensions can list them in tables.
 #pragma once
 
 #include "reader/shell/frame/frame_state.h"

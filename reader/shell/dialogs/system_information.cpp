@@ -10,7 +10,8 @@
 #include "reader/shell/frame.h"
 #include "uikit/dialog/window_tools.h"
 
-// The framework is loaded only when somebody asks for its filters.
+// The library with the import and export filters is only loaded when the user wants to see the filters. So
+// its functions have to be found by name.
 #define FRAMEWORK_FUNCTION(module, name) \
   reinterpret_cast<decltype(&name)>(platform::FindModuleProcedure(module, #name))
 
@@ -134,7 +135,8 @@ class CSysInfoDlg : public uikit::CZRDialog {
     }
   }
 
-  // Modules describe themselves in English. The text has pairs: "|Graphics filters=Grafikfilter|".
+  // Translates the description that a module contains, which is always in English. The text resource lists
+  // the translations in this form: "|Graphics filters=Grafikfilter|".
   std::string Translated(const std::string& description) const {
     const std::string pairs = String(msg::kModuleDescriptions);
     const size_t found = pairs.find('|' + description + '=');

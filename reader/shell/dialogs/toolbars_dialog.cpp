@@ -39,7 +39,7 @@ class CToolBarsDlg : public uikit::CZRDialog {
     Fill(nullptr);
   }
 
-  // Cancel keeps all changes too.
+  // Changes are also kept if the user cancels the dialog.
   void OnDestroy() override { UpdateData(true); }
 
   bool UpdateData(bool save) override {

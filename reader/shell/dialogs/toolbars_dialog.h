@@ -1,11 +1,11 @@
-// Shows, hides, makes, renames and deletes toolbars. All of it takes effect at once.
+// The dialog that shows, hides, creates, renames and deletes toolbars. All changes take effect immediately.
 #pragma once
 
 #include "platform/desk/types.h"
 
 namespace reader::shell {
 
-// True when the user wants to go on to customizing.
+// Returns true if the Customize dialog should open next.
 bool ToolBarDialog(ZWND parent);
 
 }  // namespace reader::shell

@@ -10,7 +10,7 @@ namespace {
 using namespace desk;
 
 constexpr int kFiles = 100, kNeverAgain = 101, kFindPicture = 102;
-constexpr int kBeforeChoices = 200;  // the radio buttons follow
+constexpr int kBeforeChoices = 200;  // the IDs of the radio buttons follow this one
 constexpr int kFirstChoice = kBeforeChoices + WelcomeDialog::kExplore,
               kLastChoice = kBeforeChoices + WelcomeDialog::kFind;
 

@@ -1,4 +1,4 @@
-// Offers the first thing to do.
+// Lets the user choose what to do first, such as opening an infobase.
 #pragma once
 
 #include <string>
@@ -16,9 +16,10 @@ class WelcomeDialog : public uikit::CZRDialog {
   WelcomeDialog(ZWND parent, std::vector<std::string> recentFiles, bool canFind)
       : CZRDialog(kDialogId, parent), recentFiles_(std::move(recentFiles)), canFind_(canFind) {}
 
-  // These are set by OK.
+  // The user's choices, which are set when the user clicks OK.
   Choice choice = kNothing;
-  std::string file;  // for kOpen; empty when it is still to be chosen
+  // The infobase to open if `choice` is kOpen. Empty if the user wants to open one that isn't in the list.
+  std::string file;
   bool showAgain = true;
 
  private:

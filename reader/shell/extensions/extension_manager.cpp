@@ -20,7 +20,8 @@ namespace {
 struct KXES {
   void* module;
   KxEntryProc entry;
-  uintptr_t instance = 0;  // the extension has its address
+  // The extension receives the address of this value, and sets it.
+  uintptr_t instance = 0;
 };
 
 std::deque<KXES>& Slots() {
@@ -60,7 +61,7 @@ std::set<uint32_t> AllCommands() {
   return ids;
 }
 
-// Libraries stay mapped, since the toolkit may still know code of theirs.
+// Libraries are never unloaded, because the toolkit may still have pointers to their code.
 void Load(const std::string& path, KxMsgProc requests) {
   void* module = platform::LoadModule(path);
   const auto entry = reinterpret_cast<KxEntryProc>(
@@ -82,7 +83,8 @@ void LoadList(const uikit::Key& list, KxMsgProc requests) {
   }
 }
 
-// A query as extensions see it, with room for a longer text.
+// A query in the form that extensions receive. They can replace the text with a longer one in the same
+// buffer.
 class QueryRecord {
  public:
   QueryRecord(const std::string& text, QueryType type) : buffer_(text) {

@@ -1,4 +1,4 @@
-// The loaded extensions. What they are told stands in reader/shell/notifications.h.
+// Loads the extensions of the reader. reader/shell/notifications.h declares the functions that notify them.
 #pragma once
 
 #include <vector>
@@ -8,16 +8,18 @@
 
 namespace reader::shell {
 
-// Loads those of the installation, then those below the configuration key, which may be null. One that can't
-// be loaded or refuses leaves no trace.
+// Loads the extensions of the installation, and then those below the configuration key, which can be null.
+// Extensions that can't be loaded or that refuse to start are ignored, and their commands are removed.
 void ExtMgr_Initialize(const uikit::Key* key, KxMsgProc requestProc);
 void ExtMgr_Terminate();
 
-// Their modules, in the order of loading.
+// Returns the libraries of the extensions in the order in which they were loaded.
 std::vector<void*> ExtMgr_Enum();
-// Its instance value; 0 for another module.
+// Returns the value that the extension has set as its instance when it started, or 0 if `module` is no
+// extension.
 uintptr_t ExtMgr_FindExtension(void* module);
-// Whether one is being told something, so that a view's code may be on the call stack.
+// Reports whether an extension is being notified at the moment. If so, functions of a view can be on the call
+// stack, and the view must not be destroyed.
 bool ExtMgr_IsNotifying();
 
 }  // namespace reader::shell

@@ -38,7 +38,9 @@ bool Frame_DoRecentFileList(size_t index) {
   if (index >= recent.Files().size()) return true;
   const std::string locator = recent.Files()[index];
   if (TavView_Open(locator)) return true;
-  if (*uikit::Brevio_GetError()) recent.Remove(locator);  // not when the user did not give its password
+  // Without an error message, the user has only canceled the password dialog. In this case, the file stays in
+  // the list.
+  if (*uikit::Brevio_GetError()) recent.Remove(locator);
   return false;
 }
 
@@ -64,14 +66,15 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
   return !command->pfnExecute || command->pfnExecute(command, control, code);
 }
 
-// Moves the focus from an edit field to the view when the command is only enabled there.
+// Moves the focus from a text field to the view if the command is disabled while the field has the focus.
 void LeaveFieldFor(uint32_t id) {
   const ZWND view = GetActiveInfobaseView();
   if (view && Frame_GetFocusedField() && !Popup_GetHwnd() && !uikit::CmdMgr_GetState(id).enabled)
     Wnd_SetFocus(view);
 }
 
-// At most twenty times a second; what is put off comes with a timer.
+// Updates the toolbars at most 20 times per second. If the last update was too recent, sets a timer for the
+// next one.
 void UpdateToolBarsSoon() {
   using namespace std::chrono;
   constexpr milliseconds kBetweenUpdates(50);
@@ -83,7 +86,7 @@ void UpdateToolBarsSoon() {
   next = steady_clock::now() + kBetweenUpdates;
 }
 
-// That of the toolbar's box in which the window lies; else 0.
+// Returns the command whose toolbar control contains this window, or 0 if there is none.
 uint32_t ToolBarCommandOf(ZWND window) {
   for (; window; window = Wnd_GetParent(window)) {
     if (std::ranges::count(TheFrame().bars->ToolBars(), Wnd_GetParent(window), &CToolBar::Window))
@@ -109,7 +112,8 @@ uint32_t Frame_GetEditMessage(uint32_t id) {
 
 void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
   if (id >= uikit::kFirstWindowCommand || Frame_PassClipboardToEdit(id)) return;
-  // A toolbar control also reports its focus, in the midst of other commands.
+  // Toolbar controls also send a command when they receive the focus, possibly while another command is
+  // running. That command's error message must not be lost.
   if (!control) uikit::Brevio_SetError({});
   if (!control && code != kFromAccelerator) LeaveFieldFor(id);
   if (!Execute(id, control, code)) Frame_ShowError();

@@ -1,4 +1,4 @@
-// How commands, keys, idle time and requests reach those who deal with them.
+// Dispatches commands, keys, idle time and posted requests to the code that handles them.
 #pragma once
 
 #include <string>
@@ -7,25 +7,31 @@
 
 namespace reader::shell {
 
-// An edit field that has the focus, such as the search box. Null when another window has it.
+// Returns the text field that has the focus, such as the search box. Returns null if another kind of window
+// has the focus.
 ZWND Frame_GetFocusedField();
-// What Undo, Cut, Copy and Paste send to it; 0 for all other commands.
+// Returns the message that the Undo, Cut, Copy or Paste command sends to a text field, or 0 for any other
+// command.
 uint32_t Frame_GetEditMessage(uint32_t id);
 
-// Runs the command, and shows its failure.
+// Executes the command. If it fails, displays the error message.
 void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code);
-// True when the key has started a command, or help.
+// Returns true if the key has started a command or opened the help.
 bool PreTranslate(ZWND target, desk::Keystroke stroke);
-// Carries out a waiting request, or else brings toolbars and views up to date. True when more is to do.
+// Uses the idle time of the main loop. Carries out one posted request or, if there is none, updates the
+// toolbars and the views. Returns true if there is more to do.
 bool Frame_IdleProc();
-constexpr uintptr_t kToolBarTimer = 11;  // of the frame; it only has to wake the loop
+// A timer of the frame that wakes up the main loop when the toolbars are due for an update. `Frame_IdleProc`
+// then updates them.
+constexpr uintptr_t kToolBarTimer = 11;
 void Frame_UpdateToolBars();
 
-// Asks one view of each open infobase.
+// Reports whether all infobases can be closed. Only one view of each infobase is asked, and it may ask the
+// user to save changes.
 bool Frame_CanClose();
-// In a new view; a failure is shown.
+// Opens an infobase in a new view. If this fails, displays the error message.
 void Frame_OpenOrShowError(const std::string& locator);
-// The current error, unless that is empty.
+// Displays the current error message, unless it is empty.
 void Frame_ShowError();
 
 }  // namespace reader::shell

@@ -1,5 +1,5 @@
-// Menus as they open: with the commands' present texts, keys and states, and with the lists that some
-// commands stand for.
+// Prepares menus when they open. Commands get their current texts, shortcuts and states. Some commands are
+// replaced by lists, such as the list of recent files.
 #include <filesystem>
 
 #include "common/ascii.h"
@@ -62,7 +62,8 @@ Menu VerbItems(ZWND view) {
            .items = Numbered(object.verbs, kCmdFirstVerb, kCmdLastVerb)}};
 }
 
-// What stands in the place of a command that is a list; none for the others.
+// Returns the items that replace a command if it represents a list, such as the recent files. Returns no
+// value for all other commands.
 std::optional<Menu> ListFor(uint32_t id, ZWND view) {
   if (id == msg::kCmdFirstRecentFile) return RecentFileItems();
   if (id == msg::kCmdFirstQueryTemplate) return view ? QueryTemplateItems(view) : Menu();
@@ -70,7 +71,7 @@ std::optional<Menu> ListFor(uint32_t id, ZWND view) {
   return std::nullopt;
 }
 
-// What acts on an edit field that has the focus.
+// Creates the menu item for a command that acts on the text field with the focus, such as Paste.
 MenuItem FieldCommandItem(uint32_t id, ZWND field) {
   return {.id = id,
           .text = uikit::CmdMgr_GetMenuText(id).value_or(""),
@@ -94,8 +95,8 @@ MenuItem CommandItem(uint32_t id, ZWND view) {
   return item;
 }
 
-// Whether this is the menu "Edit", or one that opens inside it. Users can rearrange menus, so its commands
-// tell.
+// Reports whether this is the Edit menu or one of its submenus. Users can rearrange and rename menus, so this
+// function looks for two typical commands.
 bool ServesFields(const Menu& items) {
   return std::ranges::any_of(items, [](const MenuItem& item) {
     return item.id == msg::kCmdPaste || shell::Frame_GetFirstOfRange(item.id) == msg::kCmdObjectVerbs;
@@ -145,7 +146,7 @@ MenuHooks Hooks() {
 }  // namespace
 
 void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen) {
-  // It belongs to the window that is in front, so that a popup stays active.
+  // If a popup is open, the menu must belong to it. Otherwise, the popup would no longer be active.
   const ZWND owner = Popup_GetHwnd() ? Popup_GetHwnd() : TheFrame().window;
   if (const uint32_t id = Menu_ShowContextMenu(owner, shell::MenuMgr_CreateMenu(menu), onScreen, Hooks())) {
     Wnd_Post(TheFrame().window, WM_COMMAND, MakeWords(id, 0));

@@ -52,7 +52,8 @@ void NotePlacement(ZWND frame, shell::tagFRAMELAYOUT* layout) {
              views.empty() ? layout->maximizeChild : Mdi_State(views.front()) == WindowState::kMaximized};
 }
 
-// A restored view is as large as the frame, which the desktop enlarges only after it has come up.
+// Waits until the desktop has maximized the frame, which happens only after the frame is displayed. Views
+// that aren't maximized need its final size, because they are created as large as the frame.
 void AwaitFullSize(ZWND frame) {
   constexpr int32_t kPause = 10, kLongest = 500;
   const auto isFull = [frame] { return Wnd_GetRect(frame).Size() != Mdi_NormalRect(frame).Size(); };

@@ -1,4 +1,4 @@
-// The frame as the rest of the shell knows it.
+// The state of the frame, for the other components of the shell.
 #pragma once
 
 #include <deque>
@@ -20,16 +20,18 @@ struct ExtensionPage {
 };
 
 struct tagFRAME {
+  // Toolbars and the position of the frame are only updated here when the program ends.
   ZWND window = nullptr;
-  ZRFRAMEMGR settings;         // its toolbars and the frame's place are brought up to date at the end only
-  ZRFRAMEMGR initialSettings;  // as they were once the frame showed
+  ZRFRAMEMGR settings;
+  // the settings at the time when the frame was first displayed
+  ZRFRAMEMGR initialSettings;
   std::unique_ptr<FrameBars> bars;
   std::optional<tagPZRMENU> shownMenu;
   bool menuLeavesFocus = false;  // see Frame_MenuLeavesFocus
 
   ZWND activeView = nullptr;
   int32_t cascadeIndex = 0;
-  std::vector<ZWND> closingViews;  // off the screen, and soon destroyed
+  std::vector<ZWND> closingViews;  // already hidden, and about to be destroyed
 
   uint32_t optionsPages = kAllOptionsPages;
   uint32_t customizePages = kAllCustomizePages;
@@ -42,29 +44,31 @@ tagFRAME& TheFrame();
 
 void Brevio_SetLocale(uint32_t locale);
 void Brevio_SetCmdLine(std::string line);
-// Where the settings are written.
+// Returns the path of the key in which the settings are stored.
 const std::string& Brevio_GetConfigurationPath();
 void Brevio_SetConfigurationPath(std::string_view path);
 
-// Makes and shows it, with the settings below `key`; with the defaults when that is null or lacks a part.
+// Creates and displays the frame with the settings below `key`. If `key` is null or some of the settings are
+// missing, the frame uses the defaults.
 bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure);
-// Destroys the views without asking, writes the settings into the batch, if there is one, and destroys the
-// rest.
+// Destroys the views without asking the user to save changes. Then adds the settings to `batch`, unless it is
+// null, and destroys the toolbars and the frame.
 void Frame_Terminate(const uikit::KeyBatch* batch);
-// With its floating toolbars.
+// Makes the frame and its floating toolbars ignore input, or accept it again.
 void Frame_IgnoreInput(bool ignore);
 
-// Of the active view, or else the frame's own.
+// Returns the menu of the active view, or the frame's own menu if no view is active.
 const tagPZRMENU* Frame_GetActiveMenu();
-// Shows it as the menu bar.
+// Displays the active menu in the menu bar.
 void Frame_UpdateMenu();
-// The first of the recent files, query templates or verbs for each of them; any other command as it is.
+// Returns the first ID of the range if this command belongs to the recent files, the query templates or the
+// verbs of an object. Returns any other ID unchanged.
 uint32_t Frame_GetFirstOfRange(uint32_t id);
 
-// Null when there is none.
+// Returns null if no view is active.
 ZWND GetActiveInfobaseView();
 bool IsOpenView(ZWND window);
-// It no longer counts as open, but lives on until it is destroyed.
+// Hides a view, which no longer counts as open. The window exists until it is destroyed later.
 void ViewSite_HideUntilDestroyed(ZWND view);
 
 }  // namespace reader::shell

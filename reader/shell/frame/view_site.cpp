@@ -1,4 +1,4 @@
-// The views' windows within the frame.
+// Creates, activates and destroys the windows of the views within the frame.
 #include "platform/desk/frame.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame/frame_state.h"
@@ -11,7 +11,9 @@ using shell::TheFrame;
 
 namespace {
 
-// Each a step further down and to the right, for as long as that takes less than a third of the client.
+// Returns the position of the next view, which is one step further down and to the right than the last one.
+// If the distance from the corner would exceed a third of the client area, the views start at the corner
+// again.
 ZRECT NextCascadePlace(shell::tagFRAME& frame) {
   constexpr int32_t kBorder = 4;
   if (Mdi_State(frame.window) == WindowState::kMinimized) return {};
@@ -74,7 +76,7 @@ ZWND GetActiveInfobaseView() {
   return IsOpenView(TheFrame().activeView) ? TheFrame().activeView : nullptr;
 }
 
-// Also one that is still being made, and which the frame does not list yet.
+// This also includes a view that is still being created. The frame doesn't list it yet.
 bool IsOpenView(ZWND window) {
   return Wnd_IsClass(window, kViewClass) && !std::ranges::count(TheFrame().closingViews, window);
 }

@@ -14,7 +14,8 @@ using namespace desk;
 
 constexpr uint8_t kNoInvert = 2;
 constexpr uint32_t kModifiers = kShiftModifier | kCtrlModifier | kAltModifier;
-constexpr uint32_t kFirstKeyName = 14000;  // the text of key 0
+// The texts with the names of keys are numbered by key code. This is the one for code 0.
+constexpr uint32_t kFirstKeyName = 14000;
 
 uint32_t KeyNameNumber(uint32_t key) {
   switch (key) {

@@ -1,4 +1,5 @@
-// The keys that start commands. Stored as "Accel0" = "flags,key,command's name" and so on.
+// Keyboard shortcuts that start commands. In the settings, an entry such as "Accel0" = "11,78,New" contains
+// the flags, the key and the name of the command.
 #pragma once
 
 #include <optional>
@@ -17,22 +18,23 @@ using ZRACCEL = std::vector<desk::KeyEntry>;
 constexpr uint32_t kDefaultKeys = 101;
 
 std::optional<ZRACCEL> AccelMgr_Load(uint32_t tableId);
-// Entries of unknown commands are left out; none when nothing remains. The default keys when the user has not
-// changed them.
+// Reads the shortcuts from the settings. If the user hasn't changed them, returns the default shortcuts
+// instead. Entries of unknown commands are ignored. Returns no value if there are no others.
 std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey);
 bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey);
 
-// An entry for a character matches whatever is held with it.
+// Reports whether the keys that the user has pressed match this entry. If the entry is for a character
+// instead of a key, modifier keys are ignored.
 bool AccelMgr_IsAccelerator(const desk::KeyEntry& entry, desk::Keystroke stroke);
-// The command of the first entry that matches; 0 when there is none.
+// Returns the command of the first entry that matches, or 0 if there is none.
 uint32_t AccelMgr_Translate(const ZRACCEL& table, desk::Keystroke stroke);
-// The key then starts this command and no other.
+// Assigns a key to this command. The key no longer starts any other command.
 void AccelMgr_Assign(ZRACCEL* table, desk::Keystroke stroke, uint32_t command);
 
-// "Ctrl+Shift+Del", in the user's language.
+// Returns the names of the keys in the user's language, such as "Ctrl+Shift+Del".
 std::string AccelMgr_GetCue(desk::Keystroke stroke);
 std::string AccelMgr_GetCue(const desk::KeyEntry& entry);
-// Of the command's first key; empty when it has none.
+// Returns the name of the first shortcut for this command, or an empty string if there is none.
 std::string AccelMgr_GetCue(const ZRACCEL& table, uint32_t command);
 
 }  // namespace reader::shell

@@ -30,8 +30,8 @@ bool IsBlank(char c) {
   return c == ' ' || (c >= '\t' && c <= '\r');
 }
 
-// One thing that the arguments say. A switch's text is what follows its sign; that of a key or a query is
-// whole.
+// A part of the command line. For a query or a configuration key, `text` is only the value. For other
+// switches, `text` is the whole argument without "-" or "/".
 struct Item {
   enum Kind { kName, kParameterFile, kQuery, kKey, kOtherSwitch } kind;
   std::string text;
@@ -73,7 +73,8 @@ void SkipWhiteSpace(std::string_view& text) {
   while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
 }
 
-// Up to white space outside quotes, which go.
+// Removes a word from the beginning of the text and returns it without its quotes. The word ends at the first
+// white space outside quotes.
 std::string TakeWord(std::string_view& text) {
   std::string word;
   for (bool quoted = false; !text.empty() && (quoted || !IsBlank(text.front())); text.remove_prefix(1)) {
@@ -86,7 +87,8 @@ std::string TakeWord(std::string_view& text) {
   return word;
 }
 
-// Up to white space and a sign outside quotes, which stay. A backslash takes the next character as it is.
+// Removes a query from the beginning of the text and returns it, including its quotes. The query ends at
+// white space outside quotes if a "-" or "/" follows. A character after a backslash has no special meaning.
 std::string TakeQuery(std::string_view& text) {
   std::string query;
   for (bool quoted = false; !text.empty(); text.remove_prefix(1)) {
@@ -118,7 +120,7 @@ Arguments CutIntoArguments(std::string_view text) {
   return arguments;
 }
 
-// Queries are Windows-1252, and terminals and editors mostly give UTF-8.
+// Queries are encoded in Windows-1252, but terminals and text editors usually provide UTF-8.
 std::string ToCodePage(const std::string& text) {
   return platform::IsUtf8(text) ? platform::Transliterate(platform::Decode(text, platform::kUtf8)) : text;
 }

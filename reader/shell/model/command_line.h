@@ -1,13 +1,17 @@
-// The reader's arguments. A switch begins with "-", or with "/" when it holds no second one and names no
-// file; its letters have no case.
+// The command line of the reader. Switches begin with "-", and their case is ignored. They can also begin
+// with "/", unless the argument contains a second "/" or is the name of an existing file.
 //
-//   NAME               an infobase to open
-//   -I NAME...         the same for all arguments up to the next switch
-//   -Q WORD...         the query for those that follow, up to the next argument that begins with "-" or "/"
-//   @FILE  ~FILE       a file with more arguments
-//   -C KEY             the configuration key
-//   -l1031             the locale
-//   -BrixaHelp  -SingleInstance  -RegServer  -UnRegServer
+//   NAME               opens an infobase
+//   -I NAME...         opens infobases, up to the next switch. Their names can begin with "@" or "~"
+//   -Q WORD...         runs a query in all infobases that follow. The query ends before the next argument
+//                      that begins with "-" or "/"
+//   @FILE  ~FILE       reads more arguments from a file
+//   -C KEY             reads and stores the settings under this key
+//   -l1031             sets the language, here German
+//   -BrixaHelp         runs the program as the help viewer
+//   -SingleInstance    passes the arguments to a reader that is already running
+//   -RegServer         registers the file types
+//   -UnRegServer       removes the file types and the settings
 #pragma once
 
 #include <cstdint>
@@ -18,7 +22,7 @@
 
 namespace reader::shell {
 
-using Arguments = std::vector<std::string>;  // without the program's name
+using Arguments = std::vector<std::string>;  // without the name of the program
 
 bool CmdLine_IsSwitch(const Arguments& arguments, std::string_view name);
 inline bool CmdLine_IsHelp(const Arguments& arguments) {
@@ -33,10 +37,10 @@ inline bool CmdLine_IsUnRegServer(const Arguments& arguments) {
 inline bool CmdLine_IsSingleInstance(const Arguments& arguments) {
   return CmdLine_IsSwitch(arguments, "SingleInstance");
 }
-std::string CmdLine_ParseConfiguration(const Arguments& arguments);  // empty when there is none
-uint32_t CmdLine_ParseLocale(const Arguments& arguments);            // 0 when there is none
+std::string CmdLine_ParseConfiguration(const Arguments& arguments);  // empty if there is no -C
+uint32_t CmdLine_ParseLocale(const Arguments& arguments);            // 0 if there is no -l
 
-// Those with blanks in quotes.
+// Joins the arguments into one string, with quotes around arguments that contain blanks.
 std::string CmdLine_Join(const Arguments& arguments);
 
 struct OpenRequest {
@@ -45,11 +49,12 @@ struct OpenRequest {
 };
 struct OpenRequests {
   std::vector<OpenRequest> list;
-  std::optional<std::string> error;  // what stopped the reading after those
+  std::optional<std::string> error;  // if set, why the arguments after those in `list` were not read
 };
 
 OpenRequests CmdLine_Parse(const Arguments& arguments);
-// The arguments of another copy, which works in `folder`: names that exist there become absolute.
+// Parses the arguments that another instance of the reader has passed on. `folder` is the current folder of
+// that instance. The names of files that exist there become absolute paths.
 OpenRequests CmdLine_ParseSingle(const Arguments& arguments, const std::string& folder);
 
 }  // namespace reader::shell

@@ -15,7 +15,7 @@ class CommandLine : public platform::TestFolder {
  protected:
   CommandLine() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Bqr%s%s"); }
 
-  // "name?query", and the error last.
+  // Returns "name?query;" for each infobase, followed by the error message.
   static std::string Describe(const OpenRequests& openings) {
     std::string text;
     for (const OpenRequest& one : openings.list)

@@ -1,9 +1,10 @@
-// What other programs tell a running reader. Keywords have no case.
+// Commands that other programs send to a running reader. The case of the keywords is ignored.
 //
 //   [Open("PATH")]
 //   [Close]
-//   [Help("INFOBASE|TRUE|QUERY")]       TRUE shows only the records that are found
-//   [Arguments]4:/tmp5:a.tav            from a second copy: its folder and arguments, each after its length
+//   [Help("INFOBASE|TRUE|QUERY")]       TRUE displays only the records that the query finds
+//   [Arguments]4:/tmp5:a.tav            the current folder and the arguments of a second reader, which ends
+//                                       after sending this command. Each string follows its length
 #pragma once
 
 #include <string>
@@ -35,7 +36,7 @@ struct ForwardedArguments {
 using ExternalCommand =
     std::variant<std::monostate, OpenCommand, CloseCommand, HelpCommand, ForwardedArguments>;
 
-// The first alternative for what is none of them.
+// Returns `std::monostate` if the text is none of these commands.
 ExternalCommand ParseExternalCommand(std::string_view text);
 std::string FormatForwardedArguments(const ForwardedArguments& forwarded);
 

@@ -1,4 +1,4 @@
-// Stored values that hold several things, with commas between them.
+// Stores several values in the settings, either in one string with commas or under names with numbers.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,8 @@
 
 namespace reader::shell {
 
-// Takes what stands before the next separator off the text, and that too.
+// Removes the text up to the next separator, and the separator itself. Returns the text without the
+// separator.
 inline std::string_view ConsumeField(std::string_view& text, char separator = ',') {
   const std::string_view field = text.substr(0, text.find(separator));
   text.remove_prefix(std::min(text.size(), field.size() + 1));
@@ -28,7 +29,7 @@ inline std::optional<int32_t> ConsumeNumber(std::string_view& text) {
   return number;
 }
 
-// The values "Name0", "Name1" and so on, or from "Name1", up to the first that is missing.
+// Reads the values "Name0", "Name1" and so on, until one is missing. `first` is the first of these numbers.
 inline std::vector<std::string> ReadSeries(const uikit::Key& key, const std::string& name, size_t first = 0) {
   std::vector<std::string> values;
   while (auto value = key.Read(name + std::to_string(first + values.size())))
@@ -42,7 +43,7 @@ inline bool WriteSeries(const uikit::Key& key, const std::string& name,
       values, [&](const std::string& value) { return key.Write(name + std::to_string(first++), value); });
 }
 
-// The subkey, made anew and empty.
+// Creates an empty subkey. If it already exists, its contents are deleted.
 inline std::optional<uikit::Key> RecreateSubkey(const uikit::Key& key, std::string_view subkey) {
   key.Delete(subkey);
   return key.Create(subkey);

@@ -22,7 +22,7 @@ using uikit::Key;
 constexpr std::string_view kMenuKey = "UI\\Menus\\Frame", kKeysKey = "UI\\Accels\\Frame";
 constexpr std::string_view kToolBarsKey = "UI\\ToolBars", kRecentFilesKey = "Frame\\RecentFileList";
 constexpr std::string_view kSeparator = "Separator";
-constexpr int32_t kFarthest = 32767;  // of all stored places and sizes
+constexpr int32_t kFarthest = 32767;  // limits stored positions and sizes, also negative ones
 
 constexpr std::pair<const char*, bool tagFRAMEPREF::*> kSwitches[] = {
     {"ShowShortCuts", &tagFRAMEPREF::showShortCuts},         {"ShowToolTips", &tagFRAMEPREF::showToolTips},
@@ -70,7 +70,7 @@ std::string EnglishText(uint32_t number) {
   return std::string(desk::Res_Text(GetEnglishModule(), number).value_or(""));
 }
 
-// The desktop notes it in a line such as: XDG_DOCUMENTS_DIR="$HOME/Dokumente"
+// The desktop stores the path of this folder in a line such as XDG_DOCUMENTS_DIR="$HOME/Dokumente".
 std::string DocumentsFolder() {
   constexpr std::string_view kLine = "XDG_DOCUMENTS_DIR=\"", kHome = "$HOME";
   const std::string home = getenv("HOME") ? getenv("HOME") : "/";
@@ -143,7 +143,7 @@ std::vector<std::string> FormatCommands(const std::vector<uint32_t>& commands) {
   return names;
 }
 
-// None for a toolbar that the user has made.
+// Returns no value if the user has created the toolbar.
 std::optional<std::vector<uint32_t>> DefaultCommands(const std::string& toolBar) {
   for (const DefaultToolBar& given : kDefaultToolBars) {
     if (toolBar != EnglishText(given.name)) continue;
@@ -186,7 +186,8 @@ void Merge(const auto& now, const auto& before, auto* stored) {
   if (!(now == before)) *stored = now;
 }
 
-// Two of one name that were made in different readers both stay.
+// Adds this reader's changes to the stored toolbars. If two readers have each created a toolbar with the same
+// name, both toolbars are kept.
 void MergeToolBars(const std::vector<ToolBarSettings>& now, const std::vector<ToolBarSettings>& before,
                    std::vector<ToolBarSettings>* stored) {
   const auto find = [](auto& bars, const std::string& name) {

@@ -1,5 +1,11 @@
-// What the frame keeps from one run to the next, below the configuration key: "Frame" with "Layout",
-// "Preferences" and "RecentFileList", and "UI" with "ToolBars\1" and so on, "Menus\Frame" and "Accels\Frame".
+// The settings of the frame, which are stored below the reader's configuration key:
+//
+//   Frame\Layout            position and size of the window
+//   Frame\Preferences       options, such as whether tool tips appear
+//   Frame\RecentFileList    recently used infobases
+//   UI\ToolBars\1 ...       one key for each toolbar
+//   UI\Menus\Frame          the menu bar that appears while no infobase is open
+//   UI\Accels\Frame         keyboard shortcuts
 #pragma once
 
 #include <optional>
@@ -26,8 +32,8 @@ struct tagFRAMELAYOUT {
   bool operator==(const tagFRAMELAYOUT&) const = default;
 };
 
-// Where the frame goes: as stored, unless its title bar would be on none of the screens, of which the first
-// is the default one.
+// Returns the position and size of the frame on the screen. The stored position is used if part of the title
+// bar would be visible there. Otherwise, the frame is centered on the first screen.
 ZRECT GetFrameRect(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workAreas);
 
 struct tagFRAMEPREF {
@@ -48,16 +54,19 @@ enum DockSide : int32_t { kFloating = -1, kLeft, kTop, kRight, kBottom };
 constexpr size_t kMaxToolBarNameLength = 63;
 
 struct ToolBarSettings {
-  std::string name;                // of a default toolbar in English
+  std::string name;                // in English for a default toolbar
   std::vector<uint32_t> commands;  // 0 is a separator
   DockSide side = kFloating;
-  int32_t width = 0;  // bar units
-  ZPOINT position;    // bar units within the side's strip; on the screen when floating
+  // in bar units (see reader/shell/bars/bar_units.h)
+  int32_t width = 0;
+  // If the toolbar is docked, its position in the strip at this side of the frame, in bar units. If it is
+  // floating, its position on the screen, in pixels.
+  ZPOINT position;
   bool visible = false;
 
   bool operator==(const ToolBarSettings&) const = default;
 };
-// In the user's language, when it is that of a default toolbar.
+// Translates the name of a default toolbar to the user's language. Returns any other name unchanged.
 std::string TranslateToolBarName(const std::string& name);
 
 struct ZRFRAMEMGR {
@@ -69,13 +78,15 @@ struct ZRFRAMEMGR {
   ZRACCEL keys;
 };
 
-// These need the commands to be registered. None, with the current error set, when a part is missing.
-// The help has no toolbars for what one does to books.
+// `Frame_Load` returns the default settings, and `Frame_Read` the stored ones. Register all commands first.
+// If some of the settings are missing, the functions set the current error and return no value. For the help
+// viewer, some toolbars are hidden by default, because they are only useful for other infobases.
 std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp = false);
 std::optional<ZRFRAMEMGR> Frame_Read(const uikit::Key& key);
-// What is stored, with that in which `now` differs from `before`: another reader may have changed the rest.
+// Returns the stored settings, but with every setting that differs between `original` and `current` replaced
+// by the current one. Thus, changes that another reader has stored in the meantime aren't lost.
 ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZRFRAMEMGR stored);
-// `directories` is the key that all programs share for their folders, in the batch of `key`.
+// `directories` is the key in which all programs store their folders. It must be in the same batch as `key`.
 bool Frame_Write(const ZRFRAMEMGR& settings, const uikit::Key& key, const uikit::Key& directories);
 uikit::Key GetDirectoriesKey();
 

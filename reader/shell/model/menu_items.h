@@ -1,4 +1,4 @@
-// From a menu's list of items to what the user sees.
+// Converts the list of items that describes a menu to the menu that the user sees.
 #pragma once
 
 #include <string>
@@ -8,16 +8,18 @@
 
 namespace reader::shell {
 
-// The items without those of unknown commands.
+// Returns the items, except for commands that aren't registered.
 std::vector<tagZRMENUITEM> MenuMgr_CreateList(const tagPZRMENU& menu);
-// The index behind the item, and for a submenu behind its end.
+// Returns the index after this item or, if the item is a submenu, the index after the end of the submenu.
 size_t MenuMgr_FindItemEnd(const std::vector<tagZRMENUITEM>& items, size_t index);
-// Commands have their present texts, and the first submenu called "Window" lists the windows.
+// Creates a menu with the current texts of its commands. In a menu bar, the first submenu named "Window" also
+// lists all windows.
 desk::Menu MenuMgr_CreateMenu(const tagPZRMENU& menu);
-// A submenu's text in the user's language, when it is one of the resource module's.
+// Translates the text of a submenu to the user's language if it is one of the default texts.
 std::string MenuMgr_TranslateText(const std::string& text);
 
-// The resource module in whose language texts are stored.
+// Returns the module with the English texts. Settings store the names of default menus and toolbars in
+// English.
 void* GetEnglishModule();
 
 }  // namespace reader::shell

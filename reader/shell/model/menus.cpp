@@ -1,5 +1,5 @@
-// A stored menu is "IsPopup" and the values "Menu0", "Menu1" and so on, each "type,text,name". The name is
-// the command's, or else a marker.
+// In the settings, a menu consists of "IsPopup" and the values "Menu0", "Menu1" and so on. Each value has the
+// form "type,text,name". The name is that of the command or, for other items, a marker such as "[Popup]".
 #include "reader/shell/menus.h"
 
 #include <map>
@@ -65,7 +65,8 @@ std::vector<std::string> FormatItems(const tagPZRMENU& menu) {
   return values;
 }
 
-// Commands have their texts elsewhere, in the user's language.
+// Removes the texts of commands before the menu is compared with the default. These texts depend on the
+// user's language, and changes to them are stored elsewhere.
 std::vector<std::string> WithoutCommandTexts(std::vector<std::string> values) {
   for (std::string& value : values) {
     if (value.starts_with("0,")) value.erase(1, value.rfind(',') - 1);

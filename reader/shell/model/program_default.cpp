@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::string_view kDigest = "Default";
 
-// What the program gave while no digest was stored yet. Nothing is ever added here.
+// Digests of the defaults from the time when digests weren't stored yet. This list is complete.
 constexpr uint64_t kBeforeDigests[] = {
     0xa2cb3297f1de1adb, 0x2f026340931c65b9, 0xcbdcbbf324bddd81, 0x55ff06450ae0aef9, 0xe715d016afe23988,
     0x9c5923fcd93b3fb0, 0x41fa2fc8bf30610c, 0xa48d594a0d9f37e5, 0x14836d5bf77f3b2e, 0xf2e718395110a2ca,
@@ -16,7 +16,7 @@ constexpr uint64_t kBeforeDigests[] = {
     0x3947a88a8137ca13, 0xaf98201a4b5fd313, 0x79627657bf361f35, 0x52773dabc2c3e767, 0x328986c5e17933a9,
 };
 
-// FNV-1a, with a zero behind each value.
+// Calculates the FNV-1a hash of the values, with a zero byte after each value.
 uint64_t Digest(const std::vector<std::string>& values) {
   uint64_t digest = 0xcbf29ce484222325;
   for (const std::string& value : values) {

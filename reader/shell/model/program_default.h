@@ -1,5 +1,7 @@
-// What the program gives and the user can change is stored with a digest of what the program gave then. While
-// the two are alike, nothing was changed, and what the program gives now takes the place of what is stored.
+// Distinguishes default settings from those that the user has changed. Menus, toolbars and keyboard shortcuts
+// are stored together with a digest of the program's default at that time. If the stored values still match
+// this digest, the user hasn't changed them. In this case, the reader uses its current default instead, so
+// that the commands of a new version appear.
 #pragma once
 
 #include <string>
@@ -9,7 +11,9 @@
 
 namespace reader::shell {
 
-// The values as they are stored, without what may change by itself.
+// `values` are the strings as they are stored, but without parts that can change by themselves, such as
+// translated texts. `WriteProgramDefault` stores the digest of the default, and `IsProgramDefault` compares
+// the stored values with that digest.
 bool WriteProgramDefault(const uikit::Key& key, const std::vector<std::string>& values);
 bool IsProgramDefault(const uikit::Key& key, const std::vector<std::string>& values);
 

@@ -1,4 +1,5 @@
-// The infobases that were used last, the newest first. Stored as "Size", "File1", "File2" and so on.
+// The list of recently used infobases, starting with the latest. In the settings, its values are "Size",
+// "File1", "File2" and so on.
 #pragma once
 
 #include <cstdint>
@@ -16,20 +17,20 @@ class CRecentFileList {
 
   const std::vector<std::string>& Files() const { return files_; }
   int32_t GetSize() const { return size_; }
-  void SetSize(int64_t size);  // kept to 1 to 9
+  void SetSize(int64_t size);  // limited to 1 to 9
 
-  // To the top; a file that is in the list moves there.
+  // Adds a file at the top of the list, or moves it there if it is already in the list.
   void Add(const std::string& locator);
   void Remove(const std::string& locator);
 
-  // Does here what was done to the other list since it was read.
+  // Applies all changes to this list that were made to the other list since that was read from the settings.
   void ReplayChanges(const CRecentFileList& other);
 
-  // False, and nothing changed, when there is no stored list.
+  // Returns false and changes nothing if the settings don't contain a list.
   bool Read(const uikit::Key& key, std::string_view subkey);
   bool Write(const uikit::Key& key, std::string_view subkey) const;
 
-  // At most 30 characters; a file in the given folder shows without it.
+  // Returns a name of at most 30 characters for menus. The folder is omitted if it is `currentFolder`.
   std::string GetDisplayName(size_t index, std::string_view currentFolder) const;
 
  private:

@@ -261,7 +261,7 @@ bool TavView_DoObjectVerb(ZWND, int32_t verb) {
   return Note("verb " + std::to_string(verb));
 }
 
-// A control's window is its number and one.
+// A control's handle is its number plus 1, so that none is null.
 ZWND TavView_GetHwnd(ZWND, int32_t control) {
   return reinterpret_cast<ZWND>(control + 1);
 }

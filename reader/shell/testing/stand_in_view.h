@@ -1,5 +1,6 @@
-// For tests: a view that shows nothing and notes what it is asked. It opens any name that does not hold
-// "missing"; a file that exists it opens as a real infobase.
+// For tests of the shell: replaces the code in reader/view. Its views display nothing, but record which
+// functions were called. They open any name, and if a file with this name exists, it is opened as a real
+// infobase. Names that contain "missing" or "declined" can't be opened.
 #pragma once
 
 #include <functional>
@@ -12,16 +13,16 @@
 namespace reader::test {
 
 struct StandIn {
-  std::vector<std::string> log;  // "open a.tav", "query love", "end view"
-  std::string failingStep;       // of the start, as the log calls it
+  std::vector<std::string> log;  // such as "open a.tav", "query love", "end view"
+  std::string failingStep;       // makes the start of the reader fail at this step, such as "view"
   bool mayClose = true;
-  int32_t bold = 0;  // or 1, or 2 for mixed
+  int32_t bold = 0;  // the state of the Bold command: 0 for off, 1 for on, 2 for mixed
   ZWND popup = nullptr;
   std::vector<std::string> templates;
   ObjectVerbs object;
-  std::function<bool()> save;  // what the command does
+  std::function<bool()> save;  // called by the Save command
 
-  // All views share their preferences: the plain ones by the getter's name.
+  // Preferences, which all views share. The keys of `values` are usually the names of the getter functions.
   std::map<std::string, int32_t> values;
   ViewFont font{"Arial", 9};
   std::optional<ViewFont> infobaseFont;

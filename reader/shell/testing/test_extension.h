@@ -1,4 +1,5 @@
-// For tests: an extension that does what the test says. Its picture 1 has a red cell and a blue one.
+// For tests: an extension that calls functions of the test. Its picture with the ID 1 is a strip that
+// consists of a red and a blue picture.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -16,7 +17,7 @@ namespace reader::test {
 
 constexpr char kTestExtension[] = "TrialExtension.dll";
 
-// What the extension has heard, and how it answers.
+// The notifications that the extension has received, and the functions that handle them.
 inline struct TestExtension {
   KxMsgProc reader = nullptr;
   std::vector<int32_t> codes;
@@ -33,7 +34,7 @@ inline intptr_t TestExtensionEntry(uintptr_t instance, int32_t code, uintptr_t f
   return testExtension.handlers.contains(code) ? testExtension.handlers[code](first, second) : 0;
 }
 
-// Before the reader starts.
+// Call this before the reader starts.
 inline void InstallTestExtension() {
   testExtension = {};
   *static_cast<KxEntryProc*>(

@@ -1,4 +1,4 @@
-// An extension that hands all it is told to the test.
+// An extension that passes all notifications on to the test.
 #include "uikit/extension/kx.h"
 
 extern "C" {
