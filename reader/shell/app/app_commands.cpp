@@ -61,13 +61,13 @@ bool App_DoExit() {
 }
 
 bool App_DoInfobaseExplorer() {
-  const auto refused = [] {
+  const auto onFailure = [] {
     Frame_PostRequest([] {
       uikit::Brevio_Fail(kCannotShowFolder, {""});
       Frame_ShowError();
     });
   };
-  const platform::ProgramResult result = Desk_Open(Frame_GetInfobaseDirectory(), refused);
+  const platform::ProgramResult result = Desk_Open(Frame_GetInfobaseDirectory(), onFailure);
   return result.kind == platform::ProgramResult::kRunning ||
          uikit::Brevio_Fail(kCannotShowFolder, {result.error});
 }

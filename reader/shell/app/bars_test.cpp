@@ -46,7 +46,7 @@ class Bars : public ReaderTest {
   }
 };
 
-TEST_F(Bars, DockFloatAndWrapAndComeBackSo) {
+TEST_F(Bars, DockAndFloatAndAreRestored) {
   const ZRECT before = Client();
   DragBar(FindToolBar("Standard"), {before.left + 3, before.Center().y});
   EXPECT_EQ(FindToolBar("Standard")->side, kLeft);
@@ -72,7 +72,7 @@ TEST_F(Bars, DockFloatAndWrapAndComeBackSo) {
   EXPECT_EQ(Wnd_GetScreenRect(Wnd_GetTopLevel(FindToolBar("Navigation")->Window())), narrow);
 }
 
-TEST_F(Bars, KeepTheirPlacesWhenAnotherIsSwitchedOn) {
+TEST_F(Bars, KeepPositionsWhenAnotherIsShown) {
   DragBar(FindToolBar("Annotations"), {Client().Center().x, Client().top - 1});
   Restart();
   const auto places = [] {
@@ -89,7 +89,7 @@ TEST_F(Bars, KeepTheirPlacesWhenAnotherIsSwitchedOn) {
   }
 }
 
-TEST_F(Bars, AMixedFormatLooksNeitherOnNorOff) {
+TEST_F(Bars, ShowMixedStateOfFormats) {
   CToolBar* const bar = FindToolBar("Formatting");
   TheFrame().bars->ShowControlBar(bar, true);
   const std::vector<uint32_t> commands = Commands("Formatting");
@@ -103,7 +103,7 @@ TEST_F(Bars, AMixedFormatLooksNeitherOnNorOff) {
   EXPECT_EQ(looks.size(), 3u);
 }
 
-TEST_F(Bars, OneOnAScreenThatIsGoneComesToTheFrame) {
+TEST_F(Bars, MoveToFrameIfTheirScreenIsMissing) {
   const CToolBar* bar = TheFrame().bars->CreateToolBar(
       {.commands = {0, msg::kCmdNew, 0, 0, msg::kCmdQueryTool, msg::kCmdOpen, 0},
        .position = {9000, 40},
@@ -112,7 +112,7 @@ TEST_F(Bars, OneOnAScreenThatIsGoneComesToTheFrame) {
   EXPECT_THAT(Commands("Toolbar 1"), ElementsAre(msg::kCmdNew, 0, msg::kCmdQueryTool, 0, msg::kCmdOpen));
 }
 
-TEST_F(Bars, AreShownRenamedAndDeletedInTheirDialog) {
+TEST_F(Bars, CanBeShownRenamedAndDeletedInDialog) {
   ExpectDialog(160, [](ZWND dialog) {
     Choose(dialog, 100, "Formatting");
     Dlg_Focus(dialog, 100);
@@ -141,7 +141,7 @@ TEST_F(Bars, AreShownRenamedAndDeletedInTheirDialog) {
   EXPECT_FALSE(FindToolBar("Query") || TheFrame().settings.preferences.showToolTips);
 }
 
-TEST_F(Bars, ButtonsAreDraggedOnAndOff) {
+TEST_F(Bars, ButtonsCanBeAddedMovedAndRemoved) {
   Customize(0, "Window", [](ZWND page) {
     const ZWND cells = Dlg_GetControl(page, 101);
     const ZPOINT first = Wnd_ToScreen(cells, ZPOINT{25, 25});
@@ -165,7 +165,7 @@ TEST_F(Bars, ButtonsAreDraggedOnAndOff) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
-TEST_F(Bars, MenusAreEditedKeptAndReset) {
+TEST_F(Bars, CustomizedMenusAreSavedAndReset) {
   enum { kMenus = 110, kTree, kInsert, kDelete, kRename, kReset = 116 };
   Customize(1, "Window", [](ZWND page) {
     const auto select = [&](size_t menu, std::optional<size_t> item) {
@@ -193,7 +193,7 @@ TEST_F(Bars, MenusAreEditedKeptAndReset) {
   EXPECT_THAT(GetMenuTexts("&Edit"), testing::Not(IsEmpty()));
 }
 
-TEST_F(Bars, AKeyMovesToTheCommandThatGetsIt) {
+TEST_F(Bars, KeyIsReassignedToAnotherCommand) {
   enum { kNewKey = 111, kTaken, kAssign };
   Customize(2, "Stand-in", [](ZWND page) {
     Choose(page, 101, "Print");

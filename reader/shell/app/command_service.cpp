@@ -44,7 +44,7 @@ Service& TheService() {
 
 // Looks for a help file in the program's folder, which the manager doesn't search. Returns its path, or
 // `name` if it isn't there. The German version of "Name.tav" is called "NameDeu.tav".
-std::string LocateHelp(const std::string& name) {
+std::string FindHelpFile(const std::string& name) {
   if (name.find_first_of("/\\<") != std::string::npos) return name;
   const uint32_t locale = Brevio_GetLocale();
   const std::string language = common::GetLocaleCode(common::DowngradeLocale(locale, false).value_or(locale));
@@ -56,7 +56,7 @@ std::string LocateHelp(const std::string& name) {
   return name;
 }
 
-bool Shows(ZWND view, const std::string& locator) {
+bool Displays(ZWND view, const std::string& locator) {
   char shown[TAV_PATH_SIZE];
   tagTAV* infobase = TavView_GetTav(view);
   return infobase && Tav_GetUILA(infobase, shown) == 0 && platform::ArePathsEquivalent(shown, locator);
@@ -64,15 +64,15 @@ bool Shows(ZWND view, const std::string& locator) {
 
 // Returns a view that displays the infobase, or null if it can't be opened. The help viewer always uses the
 // same view.
-ZWND ViewForHelp(const std::string& locator) {
+ZWND GetHelpView(const std::string& locator) {
   const ZWND view = g_bBrixaHelp ? GetActiveInfobaseView() : nullptr;
   if (!view) return TavView_Open(locator);
-  return Shows(view, locator) || !TavView_CanClose(view, false) || TavView_Open(view, locator) ? view
-                                                                                               : nullptr;
+  return Displays(view, locator) || !TavView_CanClose(view, false) || TavView_Open(view, locator) ? view
+                                                                                                  : nullptr;
 }
 
-void CarryOut(const HelpCommand& help) {
-  const ZWND view = ViewForHelp(LocateHelp(help.infobase));
+void Execute(const HelpCommand& help) {
+  const ZWND view = GetHelpView(FindHelpFile(help.infobase));
   if (!view) return Frame_ShowError();
   if (help.query.empty()) return;
   tagTAVCOUNT count{.size = sizeof count};
@@ -86,23 +86,23 @@ void CarryOut(const HelpCommand& help) {
   }
 }
 
-void CarryOut(const OpenCommand& open) {
+void Execute(const OpenCommand& open) {
   Frame_OpenOrShowError(open.path);
 }
-void CarryOut(const CloseCommand&) {
+void Execute(const CloseCommand&) {
   Wnd_Send(Frame_GetWindow(), WM_CLOSE);
 }
-void CarryOut(std::monostate) {}
-void CarryOut(const ForwardedArguments& handOver) {
-  if (!OpenInfobases(CmdLine_ParseSingle(handOver.arguments, handOver.folder))) Frame_ShowError();
+void Execute(std::monostate) {}
+void Execute(const ForwardedArguments& forwarded) {
+  if (!OpenInfobases(CmdLine_ParseSingle(forwarded.arguments, forwarded.folder))) Frame_ShowError();
 }
 
-void OnDDEExecute(const ExternalCommand& command, bool* hasAsked) {
+void OnDDEExecute(const ExternalCommand& command, bool* isActivated) {
   if (std::holds_alternative<std::monostate>(command)) return;
-  if (!std::exchange(*hasAsked, true)) Wnd_ActivateForOtherProgram(Frame_GetWindow());
+  if (!std::exchange(*isActivated, true)) Wnd_ActivateForOtherProgram(Frame_GetWindow());
   Frame_PostRequest([command] {
     uikit::Brevio_SetError({});
-    std::visit([](const auto& one) { CarryOut(one); }, command);
+    std::visit([](const auto& one) { Execute(one); }, command);
   });
   Frame_CancelWelcomeDialog();
 }
@@ -111,13 +111,13 @@ void OnEvents() {
   Service& service = TheService();
   // Bringing the reader to the front takes a moment, so this is done only once for commands that arrive
   // together.
-  bool hasAsked = false;
+  bool isActivated = false;
   for (const Event& event : service.server.TakeEvents()) {
     if (event.kind == Event::kBegan) {
       ++service.conversations;
       Frame_CancelWaitForWelcome();
     } else if (event.kind == Event::kCommand) {
-      OnDDEExecute(ParseExternalCommand(event.command), &hasAsked);
+      OnDDEExecute(ParseExternalCommand(event.command), &isActivated);
     } else if (--service.conversations == 0 && g_bBrixaHelp) {
       Wnd_Send(Frame_GetWindow(), WM_CLOSE);
     }
@@ -127,19 +127,19 @@ void OnEvents() {
 }  // namespace
 
 bool ForwardToRunningReader(const Arguments& arguments) {
-  constexpr uint64_t kPatience = 10'000;
+  constexpr uint64_t kTimeLimit = 10'000;
   std::error_code ignored;
   const std::string command = FormatForwardedArguments({std::filesystem::current_path(ignored), arguments});
   const uint64_t start = platform::GetMonotonicMilliseconds();
   // A reader that owns the name may not accept commands yet, or may be about to end. So try again until it
   // responds or the name is free.
-  for (uint64_t waited = 0; waited < kPatience; waited = platform::GetMonotonicMilliseconds() - start) {
+  for (uint64_t waited = 0; waited < kTimeLimit; waited = platform::GetMonotonicMilliseconds() - start) {
     if (TheService().server.Listen(kService, kTopic) !=
         platform::ConversationServer::ListenResult::kNameTaken)
       break;
     platform::ConversationClient client;
     if (client.Connect(kService, kTopic) &&
-        client.Execute(command, static_cast<uint32_t>(kPatience - waited)))
+        client.Execute(command, static_cast<uint32_t>(kTimeLimit - waited)))
       return true;
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
@@ -166,14 +166,14 @@ void ReleaseServiceName() {
 
 bool OpenInfobases(const OpenRequests& requests) {
   std::string queryError;
-  bool isFault = false, isAnswered = false;
+  bool isFault = false, hasResults = false;
   for (const OpenRequest& opening : requests.list) {
     const ZWND view = TavView_Open(opening.name);
     if (!view && !*uikit::Brevio_GetError()) continue;  // the user has only canceled the password dialog
     if (!view) return false;
     if (opening.query.empty()) continue;  // keep the results of the infobase's default query
     if (TavView_DoQuery(view, opening.query, false, kAdvancedQuery)) {
-      isAnswered = true;
+      hasResults = true;
     } else {
       queryError = uikit::Brevio_GetError();
       isFault = uikit::Brevio_IsFault();
@@ -181,7 +181,7 @@ bool OpenInfobases(const OpenRequests& requests) {
     if (IsOpenView(view)) TavView_ViewRecords(view, kViewAllRecords);
   }
   // Display the error message later, when the infobases are already visible behind it.
-  if (!isAnswered && !queryError.empty()) {
+  if (!hasResults && !queryError.empty()) {
     Frame_PostRequest([queryError, isFault] {
       uikit::Brevio_SetError(queryError, isFault);
       Frame_ShowError();

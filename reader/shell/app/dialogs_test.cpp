@@ -20,7 +20,7 @@ class Dialogs : public ReaderTest {
   }
 };
 
-TEST_F(Dialogs, OpenTakesAPassPhrase) {
+TEST_F(Dialogs, OpensInfobaseWithPassword) {
   Start();
   std::ofstream("b.tav").flush();
   ExpectDialog(kFileDialog, [&](ZWND dialog) {
@@ -36,7 +36,7 @@ TEST_F(Dialogs, OpenTakesAPassPhrase) {
   EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/b.tav with secret"));
 }
 
-TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
+TEST_F(Dialogs, CreatesInfobaseOrShadow) {
   Start({});
   ExpectDialog(kFileDialog, [&](ZWND dialog) {
     EXPECT_EQ(List_Count(dialog, kIdFileType), 1);
@@ -58,11 +58,11 @@ TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
   EXPECT_EQ(view_.created.encryption, 1);
   EXPECT_STREQ(view_.created.passPhrase, "secret");
 
-  tagTAV* made = nullptr;
+  tagTAV* infobase = nullptr;
   const tagTAVCREATEOPTIONSA plain{.size = sizeof plain};
-  ASSERT_EQ(Tav_CreateInfobaseA(g_pSession, "book.tav", &plain, &made), 0);
-  ASSERT_EQ(Tav_CommitA(made, nullptr, nullptr), 0);
-  Tav_CloseInfobase(made);
+  ASSERT_EQ(Tav_CreateInfobaseA(g_pSession, "book.tav", &plain, &infobase), 0);
+  ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+  Tav_CloseInfobase(infobase);
   for (const bool isTyped : {false, true}) {
     tagTAV* master = TavView_GetTav(TavView_Open("book.tav"));
     ExpectDialog(kFileDialog, [=](ZWND dialog) {
@@ -87,7 +87,7 @@ TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
   }
 }
 
-TEST_F(Dialogs, OptionsReachTheFrameAndTheView) {
+TEST_F(Dialogs, AppliesOptionsToFrameAndView) {
   Start();
   view_.values = {
       {"TavView_GetZoom", 120}, {"TavView_GetContentsKwic", 7}, {"TavView_GetContentsImageID", 151}};
@@ -119,7 +119,7 @@ TEST_F(Dialogs, OptionsReachTheFrameAndTheView) {
   EXPECT_EQ(Frame_GetInfobaseDirectory(), "/tmp/");
 }
 
-TEST_F(Dialogs, OptionsHaveThePagesOfTheMaskAndRespectTheInfobasesFont) {
+TEST_F(Dialogs, LimitsOptionsPagesAndKeepsFontOfInfobase) {
   Start();
   TheFrame().optionsPages = 0x81;
   view_.infobaseFont = {"Own", 20};
@@ -132,7 +132,7 @@ TEST_F(Dialogs, OptionsHaveThePagesOfTheMaskAndRespectTheInfobasesFont) {
   EXPECT_EQ(view_.font.face, "Arial");
 }
 
-TEST_F(Dialogs, SystemInformationNamesTheLibraries) {
+TEST_F(Dialogs, ListsLibrariesInSystemInformation) {
   Start();
   ExpectDialog(178, [](ZWND about) {
     ExpectDialog(170, [](ZWND files) {

@@ -18,7 +18,7 @@ namespace {
 constexpr intptr_t kRefused = -1;
 
 template <class T>
-intptr_t Word(T* pointer) {
+intptr_t ToWord(T* pointer) {
   return reinterpret_cast<intptr_t>(pointer);
 }
 
@@ -70,7 +70,7 @@ intptr_t Open(Words& words) {
   const std::string locator = words.Text();
   const auto options = words.Take<tagTAVOPENOPTIONSA*>();
   const auto result = words.Take<int32_t*>();
-  if (!words.Take<bool>()) return Frame_GetWindow() ? Word(TavView_Open(locator, options, result)) : 0;
+  if (!words.Take<bool>()) return Frame_GetWindow() ? ToWord(TavView_Open(locator, options, result)) : 0;
   if (!IsOpenView(view)) return false;
   if (!ExtMgr_IsNotifying()) return TavView_Open(view, locator, options, result);
   Frame_PostRequest([=, kept = options ? std::optional(*options) : std::nullopt]() mutable {
@@ -84,7 +84,7 @@ intptr_t Create(Words& words) {
   const std::string path = words.Text();
   const auto options = words.Take<const tagTAVCREATEOPTIONSA*>();
   const auto indexPopups = words.Take<bool>(), indexNotes = words.Take<bool>();
-  return options && Frame_GetWindow() ? Word(TavView_Create(path, *options, indexPopups, indexNotes)) : 0;
+  return options && Frame_GetWindow() ? ToWord(TavView_Create(path, *options, indexPopups, indexNotes)) : 0;
 }
 
 intptr_t GetVersion(Words& words) {
@@ -136,17 +136,17 @@ intptr_t QueryComponent(int32_t request, Words& words) {
 }
 
 // Handles requests that don't refer to a view. Returns no value for all others.
-std::optional<intptr_t> AboutReader(int32_t request, Words& words) {
+std::optional<intptr_t> HandleReaderRequest(int32_t request, Words& words) {
   tagFRAME& frame = TheFrame();
   switch (request) {
     case KXM_GET_SESSION:
-      return Word(g_pSession);
+      return ToWord(g_pSession);
     case KXM_GET_VERSION:
       return GetVersion(words);
     case KXM_GET_COMMAND_ID:
       return uikit::CmdMgr_GetCommandID(words.Text());
     case KXM_GET_COMMAND_NAME:
-      return Word(uikit::CmdMgr_GetCommandName(words.Take<uint32_t>()));
+      return ToWord(uikit::CmdMgr_GetCommandName(words.Take<uint32_t>()));
     case KXM_GET_COMMAND_INFO:
       return GetCommandInfo(words);
     case KXM_REGISTER_COMMAND:
@@ -158,21 +158,21 @@ std::optional<intptr_t> AboutReader(int32_t request, Words& words) {
     case KXM_OPEN:
       return Open(words);
     case KXM_GET_FRAME:
-      return Word(frame.window);
+      return ToWord(frame.window);
     case KXM_GET_ACTIVE_VIEW:
-      return Word(GetActiveInfobaseView());
+      return ToWord(GetActiveInfobaseView());
     case KXM_ENUM_VIEWS:
       return EnumViews(words);
     case KXM_GET_POPUP:
-      return Word(Popup_GetHwnd());
+      return ToWord(Popup_GetHwnd());
     case KXM_GET_POPUP_DOCUMENT:
-      return Word(Popup_GetDocumentHwnd(words.Take<ZWND>()));
+      return ToWord(Popup_GetDocumentHwnd(words.Take<ZWND>()));
     case KXM_GET_ERROR:
-      return Word(uikit::Brevio_GetError());
+      return ToWord(uikit::Brevio_GetError());
     case KXM_SET_ERROR:
       return uikit::Brevio_SetError(words.Text()), 0;
     case KXM_GET_COMMAND_LINE:
-      return Word(Brevio_GetCmdLine().c_str());
+      return ToWord(Brevio_GetCmdLine().c_str());
     case KXM_GET_LOCALE:
       return Brevio_GetLocale();
     case KXM_GET_OPTIONS_PAGES:
@@ -201,11 +201,10 @@ std::optional<intptr_t> AboutReader(int32_t request, Words& words) {
 
 intptr_t FollowLink(ZWND view, Words& words) {
   const auto link = words.Take<const tagTAVLINKA*>();
-  const auto place = words.Take<const tagKXRECT*>();
-  return link &&
-         TavView_ExecuteLink(view, link,
-                             place ? ZRECT{place->left, place->top, place->right, place->bottom} : ZRECT{},
-                             words.Take<bool>());
+  const auto rect = words.Take<const tagKXRECT*>();
+  return link && TavView_ExecuteLink(view, link,
+                                     rect ? ZRECT{rect->left, rect->top, rect->right, rect->bottom} : ZRECT{},
+                                     words.Take<bool>());
 }
 
 intptr_t QueryEx(ZWND view, Words& words) {
@@ -230,7 +229,7 @@ intptr_t WithTabAndControl(ZWND view, Words& words) {
 struct ViewRequest {
   int32_t request;
   // The result if the view isn't open: 0 if the request returns a window, a pointer or a flag, otherwise -1.
-  intptr_t withoutView;
+  intptr_t resultIfClosed;
   intptr_t (*run)(ZWND view, Words& words);
 };
 
@@ -244,9 +243,9 @@ constexpr ViewRequest kViewRequests[] = {
     {KXM_CLEAR_QUERY, 0, [](ZWND view, Words&) -> intptr_t { return TavView_ClearQuery(view, true); }},
     {KXM_CLOSE, 0, [](ZWND view, Words& words) { return Close(view, words.Take<bool>()); }},
     {KXM_CAN_CLOSE, 0, [](ZWND view, Words&) -> intptr_t { return TavView_CanClose(view, false); }},
-    {KXM_GET_INFOBASE, 0, [](ZWND view, Words&) { return Word(TavView_GetTav(view)); }},
-    {KXM_GET_CONTROL, 0, [](ZWND view, Words& words) { return Word(TavView_GetHwnd(view, words.Take<int32_t>())); }},
-    {KXM_GET_ACTIVE_CONTROL, 0, [](ZWND view, Words&) { return Word(TavView_GetActiveCtl(view, TavView_GetActiveView(view))); }},
+    {KXM_GET_INFOBASE, 0, [](ZWND view, Words&) { return ToWord(TavView_GetTav(view)); }},
+    {KXM_GET_CONTROL, 0, [](ZWND view, Words& words) { return ToWord(TavView_GetHwnd(view, words.Take<int32_t>())); }},
+    {KXM_GET_ACTIVE_CONTROL, 0, [](ZWND view, Words&) { return ToWord(TavView_GetActiveCtl(view, TavView_GetActiveView(view))); }},
     {KXM_SET_ACTIVE_CONTROL, 0, WithTabAndControl<TavView_SetActiveCtl>},
     {KXM_ACTIVATE_CONTROL, 0, [](ZWND view, Words& words) -> intptr_t { return TavView_ActivateCtl(view, words.Take<ZWND>()); }},
     {KXM_IS_CONTROL_VISIBLE, 0, WithTabAndControl<TavView_IsCtlVisible>},
@@ -274,14 +273,14 @@ constexpr ViewRequest kViewRequests[] = {
 };
 // clang-format on
 
-intptr_t Answer(int32_t request, Words& words) {
-  if (const std::optional<intptr_t> answer = AboutReader(request, words)) return *answer;
+intptr_t HandleRequest(int32_t request, Words& words) {
+  if (const std::optional<intptr_t> answer = HandleReaderRequest(request, words)) return *answer;
   const auto known = std::ranges::find(kViewRequests, request, &ViewRequest::request);
   if (known == std::end(kViewRequests) && !IsViewSettingsRequest(request)) return kRefused;
   const auto view = words.Take<ZWND>();
   if (known != std::end(kViewRequests))
-    return IsOpenView(view) ? known->run(view, words) : known->withoutView;
-  return IsOpenView(view) && DoViewSettingsRequest(request, view, Word(words.Take<void*>())) ? 0 : kRefused;
+    return IsOpenView(view) ? known->run(view, words) : known->resultIfClosed;
+  return IsOpenView(view) && DoViewSettingsRequest(request, view, ToWord(words.Take<void*>())) ? 0 : kRefused;
 }
 
 }  // namespace
@@ -292,7 +291,7 @@ intptr_t MsgProc(int32_t request, ...) {
   Words words(&list);
   intptr_t answer = kRefused;
   try {
-    answer = Answer(request, words);
+    answer = HandleRequest(request, words);
   } catch (const std::exception& failure) {
     uikit::Brevio_SetError(failure.what());
   }

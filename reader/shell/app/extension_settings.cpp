@@ -79,9 +79,9 @@ void GetViewSettings(ZWND view, void* record) {
 
 void SetViewSettings(ZWND view, void* record) {
   SetWords<kViewWords>(view, record);
-  const auto& given = *static_cast<tagKXVIEWSETTINGS*>(record);
-  TavView_SetFont(view, {GetFixedText(given.fontFace),
-                         given.fontSize > 0 ? given.fontSize : TavView_GetFont(view).points});
+  const auto& newSettings = *static_cast<tagKXVIEWSETTINGS*>(record);
+  TavView_SetFont(view, {GetFixedText(newSettings.fontFace),
+                         newSettings.fontSize > 0 ? newSettings.fontSize : TavView_GetFont(view).points});
 }
 
 struct RecordRequest {
@@ -117,38 +117,38 @@ constexpr RecordRequest kRecordRequests[] = {
     {KXM_SET_OBJECT_SETTINGS, SetWords<kObjectWords>},
 };
 
-void TakePath(std::span<const char> field, std::string* path) {
+void UpdatePath(std::span<const char> field, std::string* path) {
   if (GetFixedText(field) != path->substr(0, field.size() - 1)) *path = GetFixedText(field);
 }
 
 }  // namespace
 
 void GetFrameSettings(tagKXFRAMESETTINGS& record) {
-  const tagFRAMEPREF& now = TheFrame().settings.preferences;
+  const tagFRAMEPREF& preferences = TheFrame().settings.preferences;
   record = {record.size,
             TheFrame().settings.recentFiles.GetSize(),
-            now.queryDialog.height,
-            now.queryDialog.width,
-            now.recycleView,
-            now.showShortCuts,
-            now.showStatusBar,
-            now.showToolTips,
-            now.showWelcomeDialog};
-  SetFixedText(record.webBrowser, now.webBrowser);
-  SetFixedText(record.infobaseDirectory, now.infobaseDirectory);
+            preferences.queryDialog.height,
+            preferences.queryDialog.width,
+            preferences.recycleView,
+            preferences.showShortCuts,
+            preferences.showStatusBar,
+            preferences.showToolTips,
+            preferences.showWelcomeDialog};
+  SetFixedText(record.webBrowser, preferences.webBrowser);
+  SetFixedText(record.infobaseDirectory, preferences.infobaseDirectory);
 }
 
 void SetFrameSettings(const tagKXFRAMESETTINGS& record) {
-  tagFRAMEPREF& now = TheFrame().settings.preferences;
+  tagFRAMEPREF& preferences = TheFrame().settings.preferences;
   TheFrame().settings.recentFiles.SetSize(record.recentFiles);
-  now.queryDialog = {record.queryDialogWidth, record.queryDialogHeight};
-  now.recycleView = record.recycleView;
-  now.showShortCuts = record.shortCuts;
+  preferences.queryDialog = {record.queryDialogWidth, record.queryDialogHeight};
+  preferences.recycleView = record.recycleView;
+  preferences.showShortCuts = record.shortCuts;
   Frame_ShowStatusBar(record.statusBar);
-  now.showToolTips = record.toolTips;
-  now.showWelcomeDialog = record.welcome;
-  TakePath(record.webBrowser, &now.webBrowser);
-  TakePath(record.infobaseDirectory, &now.infobaseDirectory);
+  preferences.showToolTips = record.toolTips;
+  preferences.showWelcomeDialog = record.welcome;
+  UpdatePath(record.webBrowser, &preferences.webBrowser);
+  UpdatePath(record.infobaseDirectory, &preferences.infobaseDirectory);
 }
 
 bool IsViewSettingsRequest(int32_t request) {

@@ -26,7 +26,7 @@ class Extensions : public ReaderTest {
                          .nKind = CMDKIND_BUTTON};
 };
 
-TEST_F(Extensions, HearWhatHappensAndMayChangeOrStopIt) {
+TEST_F(Extensions, ReceiveEventsAndCanChangeOrVetoThem) {
   testExtension.handlers[KX_START] = [&](uintptr_t, uintptr_t) {
     return Kx_RegisterCommand(kx_, &command_, nullptr);
   };
@@ -57,7 +57,7 @@ TEST_F(Extensions, HearWhatHappensAndMayChangeOrStopIt) {
   EXPECT_THAT(testExtension.codes, ElementsAre(1, 14, 16, 10, 10, 12, 7, 7, 22, 5, 22, 5, 18, 3, 20, 2));
 }
 
-TEST_F(Extensions, BringTheirOwnPicturesAndHearOfTheEndOfTheStart) {
+TEST_F(Extensions, ProvidePicturesAndAreNotifiedAfterStart) {
   command_.uBitmapID = 1;
   command_.nImage = 1;
   testExtension.handlers[KX_START] = [&](uintptr_t, uintptr_t) {
@@ -77,7 +77,7 @@ TEST_F(Extensions, BringTheirOwnPicturesAndHearOfTheEndOfTheStart) {
               testing::AllOf(testing::SizeIs(16 * 15), testing::Each(0xFF0000FF)));
 }
 
-TEST_F(Extensions, OneThatRefusesLeavesNoTrace) {
+TEST_F(Extensions, LoseTheirCommandsIfTheyRefuseToStart) {
   testExtension.handlers[KX_START] = [&](uintptr_t, uintptr_t) {
     return Kx_RegisterCommand(kx_, &command_, nullptr), KX_STOP;
   };
@@ -86,7 +86,7 @@ TEST_F(Extensions, OneThatRefusesLeavesNoTrace) {
   EXPECT_THAT(testExtension.codes, ElementsAre(KX_START));
 }
 
-TEST_F(Extensions, AViewClosedInsideANotificationGoesLater) {
+TEST_F(Extensions, CloseViewsAfterTheNotification) {
   Start();
   const ZWND first = Kx_GetActiveView(kx_);
   testExtension.handlers[KX_POST_OPEN] = [&](uintptr_t, uintptr_t second) {
@@ -103,7 +103,7 @@ TEST_F(Extensions, AViewClosedInsideANotificationGoesLater) {
   EXPECT_EQ(Kx_GetActiveView(kx_), first);
 }
 
-TEST_F(Extensions, EveryRequestBearsClosedViewsAndNullPointers) {
+TEST_F(Extensions, CanPassClosedViewsAndNullPointers) {
   Start();
   const ZWND open = Kx_GetActiveView(kx_), closed = Kx_Open(kx_, "b.tav", nullptr, nullptr);
   ASSERT_TRUE(Kx_Close(kx_, closed, 0));

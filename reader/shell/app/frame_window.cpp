@@ -21,7 +21,7 @@ using namespace desk;
 constexpr uintptr_t kWelcomeTimer = 10;
 constexpr int32_t kWelcomeDelay = 500;
 
-void TellViews(uint32_t message, uintptr_t wparam) {
+void SendToViews(uint32_t message, uintptr_t wparam) {
   for (const ZWND view : ViewSite_GetViews()) Wnd_Send(view, message, wparam);
 }
 
@@ -71,10 +71,10 @@ intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intpt
     case WM_QUERYENDSESSION:
       return !uikit::IsProgressRunning() && !Wnd_IgnoresInput(window) && Frame_CanClose();
     case WM_SYSCOLORCHANGE:
-      TellViews(FM_WININICHANGE, 0);
+      SendToViews(FM_WININICHANGE, 0);
       break;
     case WM_ACTIVATEAPP:
-      TellViews(FM_ACTIVATEAPP, wparam);
+      SendToViews(FM_ACTIVATEAPP, wparam);
       break;
     case WM_HELP:
       uikit::Help(uikit::kHelpForCommand, msg::kCmdHelpContents);

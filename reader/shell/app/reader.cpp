@@ -131,11 +131,11 @@ std::optional<Key> OpenConfiguration() {
 // Waits until no other reader is saving its settings, but for two seconds at most. Several readers end at the
 // same time when the user logs out, for example. By saving one after the other, each reader keeps the changes
 // that the others have just stored.
-void WaitForTurn(platform::CFile* turn) {
-  constexpr int kMostTries = 100;
+void AcquireSettingsLock(platform::CFile* lock) {
+  constexpr int kMaxTries = 100;
   const std::string path = platform::GetSettingsFolder(platform::SettingsRoot::kUser) + "/closing.lock";
-  for (int tries = 0; tries < kMostTries; ++tries) {
-    if (turn->TryOpen(platform::kOpenWrite | platform::kOpenReplace, path) != platform::kSharingViolation)
+  for (int tries = 0; tries < kMaxTries; ++tries) {
+    if (lock->TryOpen(platform::kOpenWrite | platform::kOpenReplace, path) != platform::kSharingViolation)
       return;
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
@@ -153,13 +153,13 @@ void Print(std::string_view error) {
   std::fprintf(stderr, "brevio: %s\n", platform::MixedToUtf8(error).c_str());
 }
 
-int Complain() {
+int ReportError() {
   Print(uikit::Brevio_GetError());
   if (Desk_HasDisplay()) uikit::Brevio_ErrorMessageBox(nullptr);
   return 1;
 }
 
-bool AnswerInTerminal(const Arguments& arguments) {
+bool HandleTerminalOptions(const Arguments& arguments) {
   if (std::ranges::count(arguments, "--version")) return std::puts("Brixa Brevio " PRODUCT_VERSION), true;
   if (!std::ranges::count(arguments, "--help") || !Brevio_LoadResources(arguments)) return false;
   return std::puts(platform::ToUtf8(uikit::FormatString(msg::kUsage)).c_str()), true;
@@ -169,7 +169,7 @@ int Run(const Arguments& arguments) {
   ChooseMode(arguments);
   Desk_StartProgram("brevio", uikit::Brevio_GetTitle());
   Res_SetToolkitLanguage(Brevio_GetLocale());
-  if (!Brevio_InitializeApplication() || !Brevio_InitializeInstance(arguments)) return Complain();
+  if (!Brevio_InitializeApplication() || !Brevio_InitializeInstance(arguments)) return ReportError();
   Loop_Run();
   Brevio_CleanupInstance();
   return 0;
@@ -178,10 +178,10 @@ int Run(const Arguments& arguments) {
 }  // namespace
 
 int WinMain(const Arguments& arguments) {
-  if (AnswerInTerminal(arguments)) return 0;
+  if (HandleTerminalOptions(arguments)) return 0;
   if (CmdLine_IsSingleInstance(arguments) && !CmdLine_IsHelp(arguments) && ForwardToRunningReader(arguments))
     return 0;
-  if (!Brevio_LoadResources(arguments)) return Complain();
+  if (!Brevio_LoadResources(arguments)) return ReportError();
   if (CmdLine_IsRegServer(arguments)) return Brevio_DoRegServer() ? 0 : 1;
   if (CmdLine_IsUnRegServer(arguments)) return Brevio_DoUnRegServer(), 0;
   const int status = Run(arguments);
@@ -236,8 +236,8 @@ bool Brevio_InitializeInstance(const Arguments& arguments) {
 
 void Brevio_CleanupInstance() {
   if (startedSteps == 0) return;
-  platform::CFile turn;
-  WaitForTurn(&turn);
+  platform::CFile lock;
+  AcquireSettingsLock(&lock);
   uikit::KeyBatch batch;
   const Key key = Key(KeyRoot::kUser, Brevio_GetConfigurationPath()).InBatch(batch);
   EndSteps({&batch, &key});

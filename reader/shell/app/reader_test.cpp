@@ -19,7 +19,7 @@ namespace {
 class Reader : public ReaderTest {
  protected:
   // Sends a command, and waits until the reader has received it.
-  static void Tell(platform::ConversationClient& client, const std::string& command) {
+  static void SendCommand(platform::ConversationClient& client, const std::string& command) {
     auto sent = std::async(std::launch::async, [&] { return client.Execute(command, 30000); });
     ASSERT_TRUE(
         WaitUntil([&] { return sent.wait_for(std::chrono::milliseconds(1)) == std::future_status::ready; }));
@@ -36,7 +36,7 @@ class Reader : public ReaderTest {
   }
 };
 
-TEST_F(Reader, EndsInTheReverseOfItsStartWithTheViewsFirst) {
+TEST_F(Reader, EndsInReverseOrderOfStart) {
   ASSERT_TRUE(TryStart({"a.tav", "-Q", "love", "-I", "b.tav"}));
   EXPECT_THAT(TakeLog(), ElementsAre("start controls", "start query tool", "start commands", "start view",
                                      "open a.tav", "open b.tav", "query love", "mode 1"));
@@ -49,7 +49,7 @@ TEST_F(Reader, EndsInTheReverseOfItsStartWithTheViewsFirst) {
   EXPECT_EQ(key_.GetSubkey("Frame\\Layout").Read("MaximizeChild"), "1");
 }
 
-TEST_F(Reader, ARestoredViewOpensAsLargeAsAMaximizedFrameHasRoom) {
+TEST_F(Reader, RestoredViewFillsMaximizedFrame) {
   Start();
   Mdi_SetState(Frame_GetWindow(), WindowState::kMaximized);
   Mdi_SetState(GetActiveInfobaseView(), WindowState::kNormal);
@@ -58,7 +58,7 @@ TEST_F(Reader, ARestoredViewOpensAsLargeAsAMaximizedFrameHasRoom) {
   EXPECT_EQ(Mdi_NormalRect(GetActiveInfobaseView()), (ZRECT{4, 4, room.right - 4, room.bottom - 4}));
 }
 
-TEST_F(Reader, AFailedStartUndoesWhatWasStartedAndSavesNothing) {
+TEST_F(Reader, UndoesFailedStartWithoutSaving) {
   const std::pair<const char*, size_t> steps[] = {{"controls", 0}, {"commands", 2}, {"view", 3}};
   for (const auto& [step, before] : steps) {
     view_ = {.failingStep = step};
@@ -79,7 +79,7 @@ TEST_F(Reader, AFailedStartUndoesWhatWasStartedAndSavesNothing) {
   EXPECT_FALSE(g_pSession || Frame_GetWindow() || key_.Exists());
 }
 
-TEST_F(Reader, ABookThatFailsStopsTheRestAndLeadsToTheWelcomeDialog) {
+TEST_F(Reader, ShowsWelcomeDialogIfInfobaseCannotBeOpened) {
   ExpectMessageBox();
   ASSERT_TRUE(TryStart({"missing.tav", "b.tav"}));
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("No missing.tav"));
@@ -94,7 +94,7 @@ TEST_F(Reader, ABookThatFailsStopsTheRestAndLeadsToTheWelcomeDialog) {
   EXPECT_THAT(TakeLog(), ElementsAre("open /books/old.tav"));
 }
 
-TEST_F(Reader, ABookWhosePasswordIsNotGivenCostsNeitherTheNextNorItsPlaceAmongRecentFiles) {
+TEST_F(Reader, ContinuesIfPasswordDialogIsCanceled) {
   ASSERT_TRUE(TryStart({"declined.tav", "b.tav"}));
   EXPECT_EQ(ViewSite_GetViews().size(), 1u);
   Frame_AddToRecentFileList("/b/declined.tav");
@@ -102,7 +102,7 @@ TEST_F(Reader, ABookWhosePasswordIsNotGivenCostsNeitherTheNextNorItsPlaceAmongRe
   EXPECT_THAT(TheFrame().settings.recentFiles.Files(), ElementsAre("/b/declined.tav"));
 }
 
-TEST_F(Reader, AQueryWithoutHitsLeavesItsBookOpenAndSaysSo) {
+TEST_F(Reader, KeepsInfobaseOpenIfQueryFindsNothing) {
   ASSERT_TRUE(TryStart({"-Q", "nothing", "-I", "a.tav", "b.tav"}));
   ExpectMessageBox();
   Idle();
@@ -110,7 +110,7 @@ TEST_F(Reader, AQueryWithoutHitsLeavesItsBookOpenAndSaysSo) {
   EXPECT_EQ(ViewSite_GetViews().size(), 2u);
 }
 
-TEST_F(Reader, MenusShowWhatIsTrueWhenTheyOpen) {
+TEST_F(Reader, UpdatesMenusWhenTheyOpen) {
   Start({});
   EXPECT_THAT(GetMenuTexts("&File"),
               ElementsAre("&New...\tCtrl+N", "&Open...\tCtrl+O", "-", "Exp&lore Infobases",
@@ -137,7 +137,7 @@ TEST_F(Reader, MenusShowWhatIsTrueWhenTheyOpen) {
   EXPECT_THAT(Status_Parts(Frame_GetWindow()), IsEmpty());
 }
 
-TEST_F(Reader, KeysAndButtonsStartCommandsUnlessTheyAreGreyed) {
+TEST_F(Reader, KeysAndButtonsStartOnlyEnabledCommands) {
   Start();
   Press('S', kCtrlModifier);
   ClickControl(Frame_GetWindow(), msg::kCmdPrint);
@@ -167,24 +167,24 @@ TEST_F(Reader, ExploreShowsTheInfobaseDirectory) {
   EXPECT_THAT(programs.TakeCalls(), ElementsAre(testing::HasSubstr(folder_)));
 }
 
-TEST_F(Reader, OtherProgramsOpenBooksAndCannotThrowEditsAway) {
+TEST_F(Reader, OtherProgramsCannotDiscardChanges) {
   Start();
   platform::ConversationClient client;
   ASSERT_TRUE(client.Connect("Brevio", "System"));
-  Tell(client, "[Open(\"b.tav\")]");
+  SendCommand(client, "[Open(\"b.tav\")]");
   view_.mayClose = false;
-  Tell(client, "[close]");
+  SendCommand(client, "[close]");
   EXPECT_FALSE(Quits());
   EXPECT_THAT(TakeLog(), ElementsAre("open b.tav", "ask b.tav"));
   view_.mayClose = true;
-  Tell(client, "[close]");
+  SendCommand(client, "[close]");
   EXPECT_TRUE(Quits());
 }
 
-TEST_F(Reader, ManyBooksOpenedTogetherDoNotKeepTheUserWaiting) {
-  constexpr int kBooks = 30;
+TEST_F(Reader, OpensManyInfobasesQuickly) {
+  constexpr int kInfobases = 30;
   Start();
-  std::vector<platform::ConversationClient> clients(kBooks);
+  std::vector<platform::ConversationClient> clients(kInfobases);
   std::vector<std::future<bool>> sent;
   for (platform::ConversationClient& client : clients) {
     ASSERT_TRUE(client.Connect("Brevio", "System"));
@@ -192,12 +192,12 @@ TEST_F(Reader, ManyBooksOpenedTogetherDoNotKeepTheUserWaiting) {
         std::async(std::launch::async, [&] { return client.Execute("[Open(\"b.tav\")]", 30000); }));
   }
   const uint64_t start = platform::GetMonotonicMilliseconds();
-  EXPECT_TRUE(WaitUntil([&] { return view_.log.size() == kBooks; }));
+  EXPECT_TRUE(WaitUntil([&] { return view_.log.size() == kInfobases; }));
   EXPECT_LT(platform::GetMonotonicMilliseconds() - start, 5000);
   for (std::future<bool>& one : sent) EXPECT_TRUE(one.get());
 }
 
-TEST_F(Reader, ASecondCopyHandsOverAndEndsTheWelcomeDialog) {
+TEST_F(Reader, SecondInstanceForwardsItsArguments) {
   Start({});
   std::filesystem::create_directory("there");
   std::ofstream("there/b.tav").flush();
@@ -216,22 +216,22 @@ TEST_F(Reader, ASecondCopyHandsOverAndEndsTheWelcomeDialog) {
   EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/there/b.tav", "query love", "mode 1"));
 }
 
-TEST_F(Reader, HelpAndVersionAreAnsweredInTheTerminalWithoutADisplay) {
+TEST_F(Reader, PrintsHelpAndVersionWithoutDisplay) {
   const std::string reader = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM '" +
                              platform::GetBuildPath("tests/stand_in_reader") + "' ";
   EXPECT_EQ(std::system((reader + "--help | grep -q -- '-I INFOBASE'").c_str()), 0);
   EXPECT_EQ(std::system((reader + "--version | grep -q '^Brixa Brevio [0-9]'").c_str()), 0);
 }
 
-TEST_F(Reader, TheHelpReaderKeepsOneViewAndEndsWithItsLastClient) {
+TEST_F(Reader, HelpViewerReusesViewAndEndsWithLastClient) {
   Start({"-BrixaHelp"});
   EXPECT_EQ(Wnd_GetText(Frame_GetWindow()), "Brixa Help");
   platform::ConversationClient first, second;
   ASSERT_TRUE(first.Connect("Brixa HELP", "System") && second.Connect("Brixa HELP", "System"));
-  Tell(first, "[Help(\"h.tav|TRUE|[Group A]\")]");
+  SendCommand(first, "[Help(\"h.tav|TRUE|[Group A]\")]");
   first.Close();
   ExpectMessageBox();
-  Tell(second, "[Help(\"i.tav|FALSE|nothing\")]");
+  SendCommand(second, "[Help(\"i.tav|FALSE|nothing\")]");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("The help has nothing on this topic."));
   EXPECT_FALSE(Quits());
   EXPECT_THAT(TakeLog(), ElementsAre("open h.tav", "query [Group A]", "mode 2", "ask h.tav", "reopen i.tav",
@@ -240,7 +240,7 @@ TEST_F(Reader, TheHelpReaderKeepsOneViewAndEndsWithItsLastClient) {
   Loop_Run();
 }
 
-TEST_F(Reader, AnOpenPopupIsAskedForItsOwnHelp) {
+TEST_F(Reader, F1OpensHelpOfPopup) {
   Start();
   Wnd_RegisterClass({.name = "Trial Popup",
                      .procedure = [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -254,7 +254,7 @@ TEST_F(Reader, AnOpenPopupIsAskedForItsOwnHelp) {
   Wnd_Destroy(std::exchange(view_.popup, nullptr));
 }
 
-TEST_F(Reader, RequestsWaitForALongOperationAlsoAfterCancel) {
+TEST_F(Reader, RequestsWaitUntilLongOperationEnds) {
   Start();
   AllowDialog(uikit::kProgressDialog);
   for (const bool inStatusBar : {true, false}) {
@@ -282,7 +282,7 @@ TEST_F(Reader, RequestsWaitForALongOperationAlsoAfterCancel) {
   }
 }
 
-TEST_F(Reader, OpensAndClosesArriveAtAnyMomentOfASaveAndAreCarriedOutInOrder) {
+TEST_F(Reader, CarriesOutRequestsInOrderAfterSaving) {
   std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
   Start();
   AllowDialog(uikit::kProgressDialog);
@@ -316,7 +316,7 @@ TEST_F(Reader, OpensAndClosesArriveAtAnyMomentOfASaveAndAreCarriedOutInOrder) {
   }
 }
 
-TEST_F(Reader, RegistersItsFileTypesAndRemovesThemWithItsSettings) {
+TEST_F(Reader, RegistersAndRemovesFileTypes) {
   Start();
   Brevio_CleanupInstance();
   const uikit::Key types(uikit::KeyRoot::kBoth, uikit::kClassesPath);

@@ -54,13 +54,13 @@ BarLayout LayOut(Items items, int32_t width) {
     if (layout.endsRow[i]) at = {kBorder.width / 2, layout.itemRects.back().bottom};
   }
   layout.size = {widest + kBorder.width, at.y - kBorder.height / 2 + kButtonSize.height + kBorder.height};
-  for (ZRECT& place : layout.itemRects) {
-    if (place.Width() == 0) place.right = layout.size.width;
+  for (ZRECT& rect : layout.itemRects) {
+    if (rect.Width() == 0) rect.right = layout.size.width;
   }
   return layout;
 }
 
-auto RowCount(Items items, int32_t width) {
+auto CountRows(Items items, int32_t width) {
   const std::vector<bool> endsRow = WrapToolBar(items, width);
   return 1 + std::count(endsRow.begin(), endsRow.end(), true);
 }
@@ -68,21 +68,21 @@ auto RowCount(Items items, int32_t width) {
 // Returns the smallest width up to `maxWidth` for which `isGood` returns true. If there is none, returns
 // `maxWidth`.
 template <class IsGood>
-int32_t Narrowest(int32_t most, IsGood isGood) {
-  for (int32_t least = 0; least < most;) {
-    const int32_t middle = (least + most) / 2;
+int32_t FindMinWidth(int32_t maxWidth, IsGood isGood) {
+  for (int32_t minWidth = 0; minWidth < maxWidth;) {
+    const int32_t middle = (minWidth + maxWidth) / 2;
     if (isGood(middle)) {
-      most = middle;
+      maxWidth = middle;
     } else {
-      least = middle + 1;
+      minWidth = middle + 1;
     }
   }
-  return most;
+  return maxWidth;
 }
 
 BarLayout SizeToolBar(Items items, int32_t width) {
-  const auto rows = RowCount(items, width);
-  return LayOut(items, Narrowest(width, [&](int32_t tried) { return RowCount(items, tried) <= rows; }));
+  const auto rows = CountRows(items, width);
+  return LayOut(items, FindMinWidth(width, [&](int32_t tried) { return CountRows(items, tried) <= rows; }));
 }
 
 }  // namespace
@@ -99,17 +99,17 @@ BarLayout LayOutForWidth(Items items, int32_t width) {
 }
 
 BarLayout LayOutForHeight(Items items, int32_t height) {
-  return LayOutForWidth(items, Narrowest(kSingleRow, [&](int32_t tried) {
+  return LayOutForWidth(items, FindMinWidth(kSingleRow, [&](int32_t tried) {
                           return LayOut(items, tried).size.height <= height;
                         }));
 }
 
 size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool isVertical) {
   for (size_t i = 0; i < layout.itemRects.size(); ++i) {
-    const ZRECT& place = layout.itemRects[i];
-    const bool inLastRow = place.top == layout.itemRects.back().top;
-    if (place.bottom <= point.y && (isVertical || !inLastRow)) continue;
-    if (isVertical || place.right > point.x || layout.endsRow[i]) return i;
+    const ZRECT& rect = layout.itemRects[i];
+    const bool inLastRow = rect.top == layout.itemRects.back().top;
+    if (rect.bottom <= point.y && (isVertical || !inLastRow)) continue;
+    if (isVertical || rect.right > point.x || layout.endsRow[i]) return i;
   }
   return layout.itemRects.size();
 }

@@ -11,22 +11,22 @@ namespace {
 
 using desk::Picture;
 
-Picture Named(std::string_view name) {
+Picture LoadPicture(std::string_view name) {
   return name.starts_with('=') ? Picture::FromInitials(name.substr(1)) : Picture::FromTheme(name);
 }
 
 // Creates the picture of a command on the first call, and returns the same picture afterwards.
-Picture OwnPicture(const uikit::CommandPicture& command) {
-  static auto* made = new std::map<std::pair<std::string, std::string>, Picture>;
+Picture GetOwnPicture(const uikit::CommandPicture& command) {
+  static auto* cache = new std::map<std::pair<std::string, std::string>, Picture>;
   const std::string badge = command.badge ? command.badge : "";
-  const auto [entry, isNew] = made->try_emplace({command.name, badge});
-  if (isNew) entry->second = Named(command.name);
-  if (isNew && !badge.empty()) entry->second = entry->second.WithBadge(Named(badge));
+  const auto [entry, isNew] = cache->try_emplace({command.name, badge});
+  if (isNew) entry->second = LoadPicture(command.name);
+  if (isNew && !badge.empty()) entry->second = entry->second.WithBadge(LoadPicture(badge));
   return entry->second;
 }
 
 // Returns one picture from a strip of equally large pictures. These are square, or 16 by 15 pixels.
-Picture CutCell(const Picture& strip, int32_t index) {
+Picture CutPicture(const Picture& strip, int32_t index) {
   const ZSIZE whole = strip.Size();
   const ZSIZE cell{whole.height == 15 ? 16 : whole.height, whole.height};
   if (cell.width == 0 || whole.width < 2 * cell.width) return strip;
@@ -42,11 +42,11 @@ Picture CutCell(const Picture& strip, int32_t index) {
 }  // namespace
 
 Picture GetCommandPicture(uint32_t id) {
-  if (const uikit::CommandPicture own = uikit::CmdMgr_GetPicture(id); own.name) return OwnPicture(own);
+  if (const uikit::CommandPicture own = uikit::CmdMgr_GetPicture(id); own.name) return GetOwnPicture(own);
   void* module = nullptr;
   const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id, &module);
   if (!command || !module || command->uBitmapID == 0) return {};
-  return CutCell(desk::Res_Picture(module, command->uBitmapID), command->nImage);
+  return CutPicture(desk::Res_Picture(module, command->uBitmapID), command->nImage);
 }
 
 Picture GetButtonPicture(uint32_t id) {

@@ -10,28 +10,28 @@ namespace {
 
 // Swaps the coordinates for the left and right side, so that x is always the direction along the rows.
 // Applied twice, the function returns the original point.
-ZPOINT Turned(DockSide side, ZPOINT point) {
+ZPOINT SwapForVertical(DockSide side, ZPOINT point) {
   return IsVertical(side) ? ZPOINT{point.y, point.x} : point;
 }
 
-ZPOINT WithMargins(DockSide side, ZSIZE size) {
-  return Turned(side, {size.width + 2 * kBarMargin.x, size.height + 2 * kBarMargin.y});
+ZPOINT AddMargins(DockSide side, ZSIZE size) {
+  return SwapForVertical(side, {size.width + 2 * kBarMargin.x, size.height + 2 * kBarMargin.y});
 }
 
 }  // namespace
 
 void CDockBar::Dock(CControlBar* bar, DockSide side, ZPOINT point) {
   std::vector<DockedBar>& bars = bars_[side];
-  const ZPOINT wanted = Turned(side, point);
-  DockedBar docked{bar, 0, wanted.x, bar->LayOutForSide(side), {}, 0};
+  const ZPOINT target = SwapForVertical(side, point);
+  DockedBar docked{bar, 0, target.x, bar->LayOutForSide(side), {}, 0};
   // Find the row before the toolbar is removed from its old position, because the user has dropped it while
   // it was still displayed there.
-  if (wanted.y < 0) {
+  if (target.y < 0) {
     for (DockedBar& other : bars) ++other.row;
   } else {
     for (int32_t end = 0; CalcDockSpacing(side, docked.row) > 0; ++docked.row) {
       end += CalcDockSpacing(side, docked.row);
-      if (end > wanted.y) break;
+      if (end > target.y) break;
     }
   }
   if (std::erase_if(bars, [&](const DockedBar& other) { return other.bar == bar; }) == 0) Remove(bar);
@@ -57,10 +57,10 @@ void CDockBar::RepositionBars(DockSide side) {
   UpdateDockOfs(side);
   Wrap(side);
   UpdateDockOfs(side);
-  int32_t across = Turned(side, kBarMargin).y, row = 0;
+  int32_t across = SwapForVertical(side, kBarMargin).y, row = 0;
   for (const DockedBar& docked : bars_[side]) {
     if (docked.row != row) across += CalcDockSpacing(side, row++);
-    docked.bar->position = Turned(side, {docked.offset, across});
+    docked.bar->position = SwapForVertical(side, {docked.offset, across});
   }
   FoldAll();
 }
@@ -68,7 +68,7 @@ void CDockBar::RepositionBars(DockSide side) {
 void CDockBar::ConvertLinesToRows(DockSide side) {
   for (DockedBar& docked : bars_[side]) {
     docked.row = docked.line;
-    docked.offset = Turned(side, docked.position).x;
+    docked.offset = SwapForVertical(side, docked.position).x;
   }
 }
 
@@ -84,11 +84,11 @@ void CDockBar::FoldAll() {
 }
 
 void CDockBar::Fold(DockSide side) {
-  const ZPOINT margin = Turned(side, kBarMargin);
+  const ZPOINT margin = SwapForVertical(side, kBarMargin);
   const int32_t length = StripLength(side);
   int32_t row = -1, line = -1, across = 0, spacing = 0, back = 0;
   for (DockedBar& docked : bars_[side]) {
-    const ZPOINT extent = WithMargins(side, docked.size);
+    const ZPOINT extent = AddMargins(side, docked.size);
     const bool isFirst = std::exchange(row, docked.row) != docked.row;
     if (isFirst) back = 0;
     const int32_t last = std::max(margin.x, length - extent.x + margin.x);
@@ -100,7 +100,7 @@ void CDockBar::Fold(DockSide side) {
     }
     spacing = std::max(spacing, extent.y);
     docked.line = line;
-    docked.position = Turned(side, {docked.offset - back, across + margin.y});
+    docked.position = SwapForVertical(side, {docked.offset - back, across + margin.y});
   }
   thickness_[side] = across + spacing;
 }
@@ -112,12 +112,12 @@ void CDockBar::UpdateDockOfs(DockSide side) {
   for (DockedBar& docked : bars_[side]) {
     if (std::exchange(formerRow, docked.row) != docked.row) {
       ++row;
-      start = Turned(side, kBarMargin).x;
+      start = SwapForVertical(side, kBarMargin).x;
     }
     docked.row = row;
     docked.size = docked.bar->LayOutForSide(side);
     docked.offset = std::max(docked.offset, start);
-    start = docked.offset + WithMargins(side, docked.size).x;
+    start = docked.offset + AddMargins(side, docked.size).x;
   }
 }
 
@@ -127,7 +127,7 @@ void CDockBar::Wrap(DockSide side) {
   std::vector<DockedBar>& bars = bars_[side];
   for (size_t i = bars.size(); i-- > 0;) {
     if (bars[i].offset <= length) continue;
-    bars[i].offset = Turned(side, kBarMargin).x;
+    bars[i].offset = SwapForVertical(side, kBarMargin).x;
     for (size_t after = i; after < bars.size(); ++after) ++bars[after].row;
   }
 }
@@ -135,7 +135,7 @@ void CDockBar::Wrap(DockSide side) {
 int32_t CDockBar::CalcDockSpacing(DockSide side, int32_t row) const {
   int32_t spacing = 0;
   for (const DockedBar& docked : bars_[side]) {
-    if (docked.row == row) spacing = std::max(spacing, WithMargins(side, docked.size).y);
+    if (docked.row == row) spacing = std::max(spacing, AddMargins(side, docked.size).y);
   }
   return spacing;
 }

@@ -23,15 +23,15 @@ int TitleHeight() {
 
 class FloatFrame : public QWidget {
  public:
-  FloatFrame(QWidget* owner, std::function<void(FloatFramePart, ZPOINT)> act)
+  FloatFrame(QWidget* owner, std::function<void(FloatFramePart, ZPOINT)> onAction)
       : QWidget(owner, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus),
-        act_(std::move(act)) {
+        onAction_(std::move(onAction)) {
     setAttribute(Qt::WA_ShowWithoutActivating);
     setAttribute(Qt::WA_AlwaysShowToolTips);
     setMouseTracking(true);
     connect(qApp, &QApplication::focusChanged, this, [this] { update(); });
-    // Toolbar buttons act on the window that has the focus, so a click must not move the focus. Only text
-    // fields in the toolbar accept it.
+    // Toolbar buttons act on the window that has the focus, so a click must not move the focus. Only
+    // text fields in the toolbar accept it.
     clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
       const QWidget* widget = Wnd_Widget(target);
       if (message == WM_LBUTTONDOWN && isAncestorOf(widget) && widget->focusPolicy() & Qt::ClickFocus) {
@@ -53,9 +53,9 @@ class FloatFrame : public QWidget {
   void paintEvent(QPaintEvent*) override {
     constexpr int kTitleShade = 112;
     QPainter painter(this);
-    const QColor ground = palette().color(QPalette::Window);
+    const QColor background = palette().color(QPalette::Window);
     painter.fillRect(0, 0, width(), GetFloatFrameOffset().y,
-                     Style_IsDark() ? ground.lighter(kTitleShade + 20) : ground.darker(kTitleShade));
+                     Style_IsDark() ? background.lighter(kTitleShade + 20) : background.darker(kTitleShade));
     painter.setPen(ToQColor(Style_Color(SystemColor::kShadow)));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
     const QRect title(2 * kEdge, kEdge / 2, CloseBox().left() - 2 * kEdge, TitleHeight());
@@ -87,17 +87,18 @@ class FloatFrame : public QWidget {
   void mousePressEvent(QMouseEvent* event) override {
     const FloatFramePart part = PartAt(event->pos());
     closing_ = event->button() == Qt::LeftButton && part == FloatFramePart::kCloseBox;
-    if (event->button() == Qt::LeftButton && !closing_) act_(part, FromQt(event->globalPosition().toPoint()));
+    if (event->button() == Qt::LeftButton && !closing_)
+      onAction_(part, FromQt(event->globalPosition().toPoint()));
   }
 
   void mouseReleaseEvent(QMouseEvent* event) override {
     if (std::exchange(closing_, false) && PartAt(event->pos()) == FloatFramePart::kCloseBox)
-      act_(FloatFramePart::kCloseBox, {});
+      onAction_(FloatFramePart::kCloseBox, {});
   }
 
   void closeEvent(QCloseEvent* event) override {
     event->ignore();
-    if (event->spontaneous()) act_(FloatFramePart::kCloseBox, {});
+    if (event->spontaneous()) onAction_(FloatFramePart::kCloseBox, {});
   }
 
  private:
@@ -117,7 +118,7 @@ class FloatFrame : public QWidget {
     return CloseBox().contains(point) ? FloatFramePart::kCloseBox : FloatFramePart::kTitle;
   }
 
-  std::function<void(FloatFramePart, ZPOINT)> act_;
+  std::function<void(FloatFramePart, ZPOINT)> onAction_;
   Subscription clicks_;
   bool closing_ = false;
 };

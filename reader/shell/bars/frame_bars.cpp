@@ -17,12 +17,13 @@ constexpr char kStripClass[] = "BrixaDockBar";
 
 // Returns the position and size for a floating toolbar, which is no larger than the screen. If the user
 // couldn't reach the title bar with the mouse, the toolbar moves to `fallbackPosition`.
-ZRECT OnSomeScreen(ZRECT rect, ZPOINT otherwise) {
-  constexpr int32_t kGraspable = 16;
-  const ZRECT title{rect.left, rect.top, rect.right, rect.top + kGraspable};
-  const bool reachable = std::ranges::any_of(
-      Desk_WorkAreas(), [&](const ZRECT& area) { return title.Intersected(area).Width() >= kGraspable; });
-  const ZPOINT corner = reachable ? rect.TopLeft() : otherwise;
+ZRECT MoveOntoScreen(ZRECT rect, ZPOINT fallbackPosition) {
+  constexpr int32_t kMinVisibleTitle = 16;
+  const ZRECT title{rect.left, rect.top, rect.right, rect.top + kMinVisibleTitle};
+  const bool reachable = std::ranges::any_of(Desk_WorkAreas(), [&](const ZRECT& area) {
+    return title.Intersected(area).Width() >= kMinVisibleTitle;
+  });
+  const ZPOINT corner = reachable ? rect.TopLeft() : fallbackPosition;
   const ZRECT screen = Desk_WorkAreaAt(corner);
   return ZRECT::FromPositionAndSize(
       corner, {std::min(rect.Width(), screen.Width()), std::min(rect.Height(), screen.Height())});
@@ -162,10 +163,10 @@ void FrameBars::LayOutFloating(CToolBar* bar, BarLayout layout) {
   Wnd_Move(bar->Window(), ZRECT::FromPositionAndSize(GetFloatFrameOffset(), size));
   Wnd_SetText(frame, bar->GetDisplayName());
   if (!frameIsShown_) return;
-  const ZRECT place = OnSomeScreen(ZRECT::FromPositionAndSize(bar->position, GetFloatFrameSize(size)),
-                                   Wnd_ToScreen(Mdi_Client(host_.frame), ZPOINT{}));
-  bar->position = place.TopLeft();
-  Wnd_Move(frame, place);
+  const ZRECT rect = MoveOntoScreen(ZRECT::FromPositionAndSize(bar->position, GetFloatFrameSize(size)),
+                                    Wnd_ToScreen(Mdi_Client(host_.frame), ZPOINT{}));
+  bar->position = rect.TopLeft();
+  Wnd_Move(frame, rect);
   Wnd_Show(frame);
   Wnd_Invalidate(frame);
 }

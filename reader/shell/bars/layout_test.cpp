@@ -25,7 +25,7 @@ std::string Rows(std::string_view text, const BarLayout& layout) {
   return rows;
 }
 
-TEST(BarLayout, WrapsAtSeparatorsFirstAndEvenly) {
+TEST(BarLayout, WrapsAtSeparatorsAndBalancesRows) {
   const struct {
     const char* items;
     int32_t width;
@@ -52,7 +52,7 @@ TEST(BarLayout, WrapsAtSeparatorsFirstAndEvenly) {
   EXPECT_EQ(PointToIndex(wrapped, {90, 35}, false), 6);
 }
 
-TEST(BarLayout, ItsOwnWidthGivesTheSameRows) {
+TEST(BarLayout, KeepsRowsWhenLaidOutAgain) {
   std::mt19937 random(7);
   for (int round = 0; round < 3000; ++round) {
     std::vector<BarItem> items(1);
@@ -78,7 +78,7 @@ struct Bar : CControlBar {
   int32_t length;
 };
 
-TEST(Docking, ABarGoesWhereItIsDropped) {
+TEST(Docking, DocksToolbarWhereItIsDropped) {
   const struct {
     DockSide side;
     ZPOINT dropped, first, second, third;
@@ -102,7 +102,7 @@ TEST(Docking, ABarGoesWhereItIsDropped) {
   }
 }
 
-TEST(Docking, ARowThatIsTooLongFoldsUntilThereIsRoomAgain) {
+TEST(Docking, ContinuesLongRowsOnFurtherLines) {
   CDockBar dock;
   Bar bars[4];
   for (Bar& bar : bars) dock.Dock(&bar, kTop, {});
@@ -121,7 +121,7 @@ TEST(Docking, ARowThatIsTooLongFoldsUntilThereIsRoomAgain) {
   EXPECT_EQ(dock.ClientRect().top, 34);
 }
 
-TEST(Docking, EmptyStripsTakeNoRoomButDrops) {
+TEST(Docking, AcceptsDropsOnEmptyStrips) {
   CDockBar dock;
   Bar bar;
   dock.SetArea({400, 300});
@@ -134,7 +134,7 @@ TEST(Docking, EmptyStripsTakeNoRoomButDrops) {
   EXPECT_EQ(dock.ClientRect(), (ZRECT{0, 0, 400, 300}));
 }
 
-TEST(Docking, StoredPlacesGiveTheSameBars) {
+TEST(Docking, RestoresStoredPositions) {
   std::mt19937 random(3);
   for (int round = 0; round < 300; ++round) {
     CDockBar dock, restarted;

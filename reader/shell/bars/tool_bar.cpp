@@ -69,7 +69,7 @@ class CToolBar::Button : public QToolButton {
 class CToolBar::Widget : public QWidget {
  public:
   Widget(QWidget* parent, CToolBar* bar) : QWidget(parent), bar_(bar) { hide(); }
-  void Abandon() { bar_ = nullptr; }
+  void DetachFromToolBar() { bar_ = nullptr; }
 
  protected:
   bool event(QEvent* event) override {
@@ -125,7 +125,7 @@ CToolBar::~CToolBar() {
   if (auto* widget = Wnd_GetWidgetAs<Widget>(window_))
     // The widget still exists until the current call stack has unwound, but must no longer access this
     // object.
-    widget->Abandon();
+    widget->DetachFromToolBar();
   Wnd_Destroy(window_);
 }
 
@@ -175,23 +175,23 @@ void CToolBar::Move(size_t from, size_t to) {
 }
 
 void CToolBar::FixupToolBar() {
-  std::vector<Entry> tidy;
-  bool apart = false;
+  std::vector<Entry> corrected;
+  bool needsSeparator = false;
   for (const Entry& one : entries_) {
     const bool isControl = one.item.kind == BarItem::kControl;
     if (one.item.kind == BarItem::kSeparator) {
-      apart = true;
+      needsSeparator = true;
       continue;
     }
-    if ((apart || isControl) && !tidy.empty()) tidy.emplace_back();
-    tidy.push_back(one);
-    apart = isControl;
+    if ((needsSeparator || isControl) && !corrected.empty()) corrected.emplace_back();
+    corrected.push_back(one);
+    needsSeparator = isControl;
   }
-  entries_ = std::move(tidy);
+  entries_ = std::move(corrected);
 }
 
-bool CToolBar::EnableDocking(DockSide wanted) const {
-  return !IsVertical(wanted) ||
+bool CToolBar::EnableDocking(DockSide newSide) const {
+  return !IsVertical(newSide) ||
          std::ranges::none_of(entries_, [](const Entry& one) { return one.item.kind == BarItem::kControl; });
 }
 
@@ -230,8 +230,8 @@ void CToolBar::Commit(BarLayout layout) {
   Wnd_Invalidate(window_);
 }
 
-ZSIZE CToolBar::LayOutForSide(DockSide wanted) {
-  Commit(LayOutForWidth(Items(), IsVertical(wanted) ? kSingleColumn : kSingleRow));
+ZSIZE CToolBar::LayOutForSide(DockSide newSide) {
+  Commit(LayOutForWidth(Items(), IsVertical(newSide) ? kSingleColumn : kSingleRow));
   return layout_.size;
 }
 

@@ -16,7 +16,7 @@ using namespace desk;
 // A text of a command that the user can edit, such as its tool tip.
 struct TextEditor {
   uint32_t dialog;
-  size_t longest;
+  size_t maxLength;
   std::optional<std::string> (*get)(uint32_t);
   bool (*set)(uint32_t, std::string_view);
 };
@@ -34,7 +34,7 @@ class CCommandTextDlg : public uikit::CZRDialog {
     const std::string text = editor_.get(command_).value_or("");
     Dlg_SetText(Window(), kName, uikit::CmdMgr_GetCommandName(command_));
     Dlg_SetMaxLength(Window(), kText,
-                     static_cast<int>(std::min(editor_.longest,
+                     static_cast<int>(std::min(editor_.maxLength,
                                                text.size() + uikit::CmdMgr_GetRemainingLength(command_))));
     Dlg_SetText(Window(), kText, text);
     Dlg_Focus(Window(), kText);
@@ -56,10 +56,10 @@ bool IsOutsideSheet(ZWND window) {
 
 // While the Customize dialog is open, the user can move toolbars but not use their buttons or anything else
 // in the frame. Returns true if a mouse event must be ignored.
-bool KeepFromUse(ZWND target, uint32_t message, ZPOINT at) {
+bool MustIgnoreMouse(ZWND target, uint32_t message, ZPOINT point) {
   if (message == WM_MOUSEMOVE || message == WM_LBUTTONUP || !IsOutsideSheet(target)) return false;
-  const CToolBar* bar = TheFrame().bars->BarAt(at);
-  return !bar || bar->HitTest(at);
+  const CToolBar* bar = TheFrame().bars->BarAt(point);
+  return !bar || bar->HitTest(point);
 }
 
 }  // namespace
@@ -116,7 +116,7 @@ void CustomUIDialog(ZWND parent, const std::vector<tagMENUINFO>& menus, uint32_t
     if (mask >> bit & 1) sheet.pages.push_back(pages[bit]->Page());
   }
   {
-    const Subscription mouse = Loop_FilterMouse(KeepFromUse);
+    const Subscription mouse = Loop_FilterMouse(MustIgnoreMouse);
     const Subscription keys = Loop_FilterKeys([](ZWND target, Keystroke) { return IsOutsideSheet(target); });
     Sheet_Run(&sheet, parent);
   }

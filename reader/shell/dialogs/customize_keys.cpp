@@ -42,7 +42,7 @@ class KeyboardPage : public CustomizePage {
     if (id == kNewKey && code == kChanged) OnKeyTyped();
     if (id == kAssign && code == kClicked) {
       AccelMgr_Assign(&keys_, typed_, Command());
-      StartAnew(kNewKey);
+      ClearTypedKey(kNewKey);
     }
     if (const auto index = List_SelectedData(Window(), kKeys); id == kRemove && code == kClicked && index) {
       keys_.erase(keys_.begin() + *index);
@@ -50,7 +50,7 @@ class KeyboardPage : public CustomizePage {
     }
     if (id == kReset && code == kClicked) {
       keys_ = AccelMgr_Load(kDefaultKeys).value_or(keys_);
-      StartAnew(kCommands);
+      ClearTypedKey(kCommands);
     }
     Dlg_Enable(Window(), kRemove, List_SelectedIndex(Window(), kKeys) != kNoItem);
   }
@@ -67,9 +67,11 @@ class KeyboardPage : public CustomizePage {
   }
 
   void ShowTypedKey() {
-    const uint32_t holder = typed_.key ? AccelMgr_Translate(keys_, typed_) : 0;
+    const uint32_t currentCommand = typed_.key ? AccelMgr_Translate(keys_, typed_) : 0;
     Dlg_SetText(Window(), kTaken,
-                holder ? common::FormatPrintf(String(msg::kKeyUsedFor), {GetCommandLabel(holder)}) : "");
+                currentCommand
+                    ? common::FormatPrintf(String(msg::kKeyUsedFor), {GetCommandLabel(currentCommand)})
+                    : "");
     Dlg_Enable(Window(), kAssign, typed_.key && Command() && !std::ranges::count(kReservedKeys, typed_));
   }
 
@@ -84,7 +86,7 @@ class KeyboardPage : public CustomizePage {
     ShowTypedKey();
   }
 
-  void StartAnew(int focus) {
+  void ClearTypedKey(int focus) {
     typed_ = {};
     KeyField_SetKey(Item(kNewKey), typed_);
     Dlg_Focus(Window(), focus);

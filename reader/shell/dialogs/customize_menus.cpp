@@ -23,7 +23,7 @@ class MenusPage : public CustomizePage {
 
   void OnInitDialog() override {
     for (const tagMENUINFO& info : menus_) List_Add(Window(), kMenus, info.name);
-    List_Select(Window(), kMenus, ShownMenu());
+    List_Select(Window(), kMenus, FindShownMenu());
     FillTree(0);
     CustomizePage::OnInitDialog();
   }
@@ -40,13 +40,13 @@ class MenusPage : public CustomizePage {
     CustomizePage::OnCommand(id, code);
     if (id == kMenus && code == kSelectionChanged) FillTree(0);
     if (id == kTree && code == kItemRenamed) OnRenamed(Dlg_NotifiedItem(Window(), kTree));
-    if (code == kClicked) Press(id);
-    if (id == kTree && code == kDeletePressed) Press(kDelete);
-    if (id == kCommands && code == kDoubleClicked) Press(kInsert);
+    if (code == kClicked) ClickButton(id);
+    if (id == kTree && code == kDeletePressed) ClickButton(kDelete);
+    if (id == kCommands && code == kDoubleClicked) ClickButton(kInsert);
     UpdateButtons();
   }
 
-  void Press(int button) {
+  void ClickButton(int button) {
     if (!Dlg_IsEnabled(Window(), button)) return;
     if (button == kInsert) OnInsert();
     if (button == kDelete) OnDelete();
@@ -55,7 +55,7 @@ class MenusPage : public CustomizePage {
     if (button == kReset) OnReset();
   }
 
-  int ShownMenu() const {
+  int FindShownMenu() const {
     const auto shown = std::ranges::find(menus_, Frame_GetActiveMenu(), &tagMENUINFO::menu);
     return shown == menus_.end() ? 0 : static_cast<int>(shown - menus_.begin());
   }
@@ -64,7 +64,7 @@ class MenusPage : public CustomizePage {
   std::vector<Entry>& Entries() const { return Menu().items; }
   size_t Selected() const { return Tree_Data(Window(), kTree, Tree_SelectedItem(Window(), kTree)); }
 
-  std::string TextOf(size_t index) const {
+  std::string GetText(size_t index) const {
     const Entry& entry = Entries()[index];
     if (entry.type == Entry::kPopup) return MenuMgr_TranslateText(entry.text);
     if (entry.type == Entry::kSeparator) return String(msg::kSeparatorEntry);
@@ -80,7 +80,7 @@ class MenusPage : public CustomizePage {
     rows_.clear();
     TreeItem parent = 0;
     for (size_t i = 0; i < Entries().size(); ++i) {
-      rows_.push_back(Tree_Add(Window(), kTree, parent, TextOf(i), static_cast<intptr_t>(i)));
+      rows_.push_back(Tree_Add(Window(), kTree, parent, GetText(i), static_cast<intptr_t>(i)));
       if (Entries()[i].type == Entry::kPopup) parent = rows_.back();
       if (Entries()[i].type == Entry::kEnd) parent = Tree_Parent(Window(), kTree, parent);
     }
@@ -118,21 +118,21 @@ class MenusPage : public CustomizePage {
 
   void OnRename() {
     const Entry& entry = Entries()[Selected()];
-    const size_t fits = uikit::CmdMgr_GetMenuText(entry.command).value_or("").size() +
-                        uikit::CmdMgr_GetRemainingLength(entry.command);
+    const size_t maxLength = uikit::CmdMgr_GetMenuText(entry.command).value_or("").size() +
+                             uikit::CmdMgr_GetRemainingLength(entry.command);
     Tree_BeginRename(Window(), kTree, rows_[Selected()],
-                     static_cast<int>(std::min(kMaxMenuTextLength, fits)));
+                     static_cast<int>(std::min(kMaxMenuTextLength, maxLength)));
   }
 
   void OnRenamed(TreeItem row) {
     const size_t index = Tree_Data(Window(), kTree, row);
     const std::string text = Tree_Text(Window(), kTree, row).substr(0, kMaxMenuTextLength);
     Entry& entry = Entries()[index];
-    if (!text.empty() && text != TextOf(index)) {
+    if (!text.empty() && text != GetText(index)) {
       if (entry.type == Entry::kPopup) entry.text = text;
       if (entry.type == Entry::kCommand) uikit::CmdMgr_SetMenuText(entry.command, text);
     }
-    for (size_t i = 0; i < rows_.size(); ++i) Tree_SetText(Window(), kTree, rows_[i], TextOf(i));
+    for (size_t i = 0; i < rows_.size(); ++i) Tree_SetText(Window(), kTree, rows_[i], GetText(i));
   }
 
   void OnReset() {

@@ -33,12 +33,12 @@ class ToolBarsPage : public CustomizePage {
       Dlg_SetText(Window(), kDescription, GetCommandLabel(command));
     };
     const auto edit = [this, describe](uint32_t command) {
-      const ZPOINT pressed = Desk_PointerPosition();
+      const ZPOINT position = Desk_PointerPosition();
       editing_ = true;
       EditToolTip(command);
       // Without this, the pointer could be over another command now, and that tool tip would appear instead
       // of the new one.
-      Desk_SetPointerPosition(pressed);
+      Desk_SetPointerPosition(position);
       editing_ = false;
       describe(command);
     };

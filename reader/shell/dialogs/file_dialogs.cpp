@@ -68,9 +68,10 @@ class CNewOptionsDlg : public uikit::CZRDialog {
   tagNEWDLG& chosen_;
 };
 
-// Adds another button at the bottom of a file dialog. `onPressed` is called when the user clicks it. If
-// `forAllTypes` is false, the button is only enabled for the first file type.
-void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::function<void(ZWND)> pressed) {
+// Prepares a file dialog, which has an additional button at the bottom. `onPressed` is called when the user
+// clicks this button. If `forAllTypes` is false, the button is only enabled for the first file type.
+void SetUpFileDialog(FileDialog* request, uint32_t buttonText, bool forAllTypes,
+                     std::function<void(ZWND)> onPressed) {
   request->folder = Frame_GetCurrentDirectory();
   request->defaultExtension = "tav";
   request->typeLabel = FastString(msg::kFileTypeLabel);
@@ -82,7 +83,7 @@ void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::fu
     if (message == WM_COMMAND && wparam == MakeCommand(kIdFileType, kSelectionChanged))
       Dlg_Enable(dialog, kExtraButton, forAllTypes || request->filter == 0);
     if (message == WM_COMMAND && wparam == MakeCommand(kExtraButton, kClicked))
-      pressed(Wnd_GetTopLevel(dialog));
+      onPressed(Wnd_GetTopLevel(dialog));
     return intptr_t{0};
   };
 }
@@ -94,7 +95,7 @@ std::optional<tagOPENDLG> OpenDialog() {
   FileDialog request{.title = FastString(msg::kOpenInfobase),
                      .filters = uikit::ParseFilters(FastString(msg::kFilesToOpen)),
                      .okText = FastString(msg::kOpenButton)};
-  Prepare(&request, msg::kPasswordButton, true, [&](ZWND dialog) {
+  SetUpFileDialog(&request, msg::kPasswordButton, true, [&](ZWND dialog) {
     auto& phrase = chosen.options.passPhrase;
     SetFixedText(phrase, {});
     uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, dialog, phrase, sizeof phrase);
@@ -112,8 +113,8 @@ std::optional<tagNEWDLG> NewDialog() {
                      .okText = FastString(msg::kCreateButton)};
   tagTAV* master = GetActiveInfobaseView() ? TavView_GetTav(GetActiveInfobaseView()) : nullptr;
   if (!master || !(Tav_GetSecurity(master) & TAV_RIGHT_SHADOW)) request.filters.resize(1);
-  Prepare(&request, msg::kOptionsButton, false,
-          [&](ZWND dialog) { CNewOptionsDlg(dialog, &chosen).DoModal(); });
+  SetUpFileDialog(&request, msg::kOptionsButton, false,
+                  [&](ZWND dialog) { CNewOptionsDlg(dialog, &chosen).DoModal(); });
   if (!Dlg_ChooseFileToSave(Frame_GetWindow(), &request)) return std::nullopt;
   if (uikit::FindFilterForFile(request.path, request.filters, request.filter) == kShadowType) {
     if (chosen.options.encryption != 0 &&

@@ -189,7 +189,7 @@ class OptionsPage : public uikit::CZRPage {
     if (DialogId() == kPrint) ExchangeFont(save, &options_.printFont);
     if (DialogId() == kInternet) Exchange(save, kPath, &options_.webBrowser);
     if (DialogId() == kGeneral && !save) Dlg_SetText(Window(), kPath, options_.infobaseDirectory);
-    return DialogId() != kGeneral || !save || TakeDirectory();
+    return DialogId() != kGeneral || !save || ReadDirectory();
   }
 
   void ExchangeFont(bool save, ViewFont* font) {
@@ -200,7 +200,7 @@ class OptionsPage : public uikit::CZRPage {
     if (typed.points > 0) font->points = typed.points;
   }
 
-  bool TakeDirectory() {
+  bool ReadDirectory() {
     const auto withSlash = [](const std::string& path) { return path.ends_with('/') ? path : path + '/'; };
     const std::string typed = withSlash(Dlg_Text(Window(), kPath));
     std::error_code ignored;
@@ -214,7 +214,7 @@ class OptionsPage : public uikit::CZRPage {
   }
 
   void OnCommand(int id, int code) override {
-    constexpr int32_t kUsualWords = 5;
+    constexpr int32_t kDefaultWords = 5;
     if (code != kClicked && code != kChanged) return;
     if (id == kBrowse) OnBrowse();
     if (id == kTabPlace || id == kTabPlace + 1) Dlg_SetChecked(Window(), kTabsBox, true);
@@ -226,7 +226,7 @@ class OptionsPage : public uikit::CZRPage {
       if (offset == 0)
         Show(Window(), option,
              !Dlg_IsChecked(Window(), id)    ? 0
-             : option.form == kCheckedNumber ? kUsualWords
+             : option.form == kCheckedNumber ? kDefaultWords
                                              : 1);
       if (offset > 0) Dlg_SetChecked(Window(), option.control, Read(Window(), option, 0));
     }
@@ -246,7 +246,7 @@ class OptionsPage : public uikit::CZRPage {
   tagOPTIONS& options_;
 };
 
-SheetPage PageOf(const ExtensionPage& page) {
+SheetPage CreatePage(const ExtensionPage& page) {
   const auto procedure = [record = page.record](ZWND window, uint32_t message, uintptr_t wparam,
                                                 intptr_t lparam) {
     if (message == WM_INITDIALOG) lparam = reinterpret_cast<intptr_t>(&record);
@@ -277,7 +277,7 @@ bool Options_Dialog(ZWND parent, tagOPTIONS* options) {
   for (size_t bit = 0; bit < std::size(kPages); ++bit) {
     if (options->pages >> bit & 1) sheet.pages.push_back(pages.emplace_back(kPages[bit], options).Page());
   }
-  for (const ExtensionPage& page : TheFrame().extensionPages) sheet.pages.push_back(PageOf(page));
+  for (const ExtensionPage& page : TheFrame().extensionPages) sheet.pages.push_back(CreatePage(page));
   if (sheet.pages.empty()) return false;
   sheet.page = startPage < std::ssize(sheet.pages) ? startPage : 0;
   const int result = Sheet_Run(&sheet, parent);

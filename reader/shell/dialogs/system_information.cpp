@@ -87,18 +87,18 @@ class CSysInfoDlg : public uikit::CZRDialog {
 
   void AddTools(const char* type) {
     void* framework = platform::LoadModule("tavflt4.dll");
-    if (!framework) return Complain(platform::GetModuleError());
+    if (!framework) return ShowFailure(platform::GetModuleError());
     AddLibrary("tavflt4.dll");
     AddLibrary("fxrenu4.dll");
     const auto lastError = FRAMEWORK_FUNCTION(framework, TavFlt_GetErrorA);
     tagTOOLSESSION* tool = nullptr;
     if (FRAMEWORK_FUNCTION(framework, TavFlt_BeginToolSession)(g_pSession, nullptr, Brevio_GetLocale(),
                                                                &tool) != 0) {
-      return Complain(lastError());
+      return ShowFailure(lastError());
     }
     if (!AddToolsOfSession(framework, tool, type)) {
       FRAMEWORK_FUNCTION(framework, TavFlt_AutoRegisterToolsA)(tool, nullptr, nullptr);
-      if (!AddToolsOfSession(framework, tool, type)) Complain(lastError());
+      if (!AddToolsOfSession(framework, tool, type)) ShowFailure(lastError());
     }
     FRAMEWORK_FUNCTION(framework, TavFlt_EndToolSession)(tool);
   }
@@ -128,7 +128,7 @@ class CSysInfoDlg : public uikit::CZRDialog {
     std::error_code ignored;
     if (module) {
       List_AddRow(Window(), kFiles,
-                  {path, Translated(text(platform::kModuleDescription)), text(platform::kModuleVersion)});
+                  {path, Translate(text(platform::kModuleDescription)), text(platform::kModuleVersion)});
     } else {
       List_AddRow(Window(), kFiles,
                   {path, std::filesystem::exists(path, ignored) ? "" : String(msg::kFileNotFound)});
@@ -137,7 +137,7 @@ class CSysInfoDlg : public uikit::CZRDialog {
 
   // Translates the description that a module contains, which is always in English. The text resource lists
   // the translations in this form: "|Graphics filters=Grafikfilter|".
-  std::string Translated(const std::string& description) const {
+  std::string Translate(const std::string& description) const {
     const std::string pairs = String(msg::kModuleDescriptions);
     const size_t found = pairs.find('|' + description + '=');
     if (found == pairs.npos) return description;
@@ -145,7 +145,7 @@ class CSysInfoDlg : public uikit::CZRDialog {
     return pairs.substr(start, pairs.find('|', start) - start);
   }
 
-  void Complain(const std::string& reason) {
+  void ShowFailure(const std::string& reason) {
     uikit::SMessageBox(Window(), String(msg::kCannotListFilters), String(msg::kSystemInformation), kIconStop,
                        {reason});
   }

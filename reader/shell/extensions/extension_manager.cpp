@@ -32,7 +32,7 @@ std::deque<KXES>& Slots() {
 int notifying = 0;
 
 template <class T>
-uintptr_t Word(T value) {
+uintptr_t ToWord(T value) {
   if constexpr (std::is_pointer_v<T>) {
     return reinterpret_cast<uintptr_t>(value);
   } else {
@@ -41,19 +41,19 @@ uintptr_t Word(T value) {
 }
 
 template <class First, class Second>
-intptr_t Tell(const KXES& slot, int32_t code, First first, Second second) {
+intptr_t Notify(const KXES& slot, int32_t code, First first, Second second) {
   ++notifying;
-  const intptr_t answer = slot.entry(slot.instance, code, Word(first), Word(second));
+  const intptr_t result = slot.entry(slot.instance, code, ToWord(first), ToWord(second));
   --notifying;
-  return answer;
+  return result;
 }
 
 template <class First, class Second>
-void TellAll(int32_t code, First first, Second second) {
-  for (const KXES& slot : Slots()) Tell(slot, code, first, second);
+void NotifyAll(int32_t code, First first, Second second) {
+  for (const KXES& slot : Slots()) Notify(slot, code, first, second);
 }
 
-std::set<uint32_t> AllCommands() {
+std::set<uint32_t> GetAllCommands() {
   std::set<uint32_t> ids;
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
     for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) ids.insert(command->uCommandID);
@@ -67,10 +67,10 @@ void Load(const std::string& path, KxMsgProc requests) {
   const auto entry = reinterpret_cast<KxEntryProc>(
       module ? platform::FindModuleProcedure(module, "KxExtensionProc") : nullptr);
   if (!entry) return;
-  const std::set<uint32_t> before = AllCommands();
+  const std::set<uint32_t> before = GetAllCommands();
   KXES& slot = Slots().emplace_back(KXES{module, entry});
-  if (Tell(slot, KX_START, &slot.instance, requests) != KX_STOP) return;
-  for (const uint32_t id : AllCommands()) {
+  if (Notify(slot, KX_START, &slot.instance, requests) != KX_STOP) return;
+  for (const uint32_t id : GetAllCommands()) {
     if (!before.contains(id)) uikit::CmdMgr_UnRegisterCommand(id);
   }
   Slots().pop_back();
@@ -104,54 +104,54 @@ class QueryRecord {
 }  // namespace
 
 void ExtMgr_FirePreOpen(const std::string& locator) {
-  TellAll(KX_PRE_OPEN, locator.c_str(), 0);
+  NotifyAll(KX_PRE_OPEN, locator.c_str(), 0);
 }
 void ExtMgr_FireOpen(ZWND view) {
-  TellAll(KX_EVENT, view, KX_EVENT_OPEN);
+  NotifyAll(KX_EVENT, view, KX_EVENT_OPEN);
 }
 void ExtMgr_FirePostOpen(const std::string& locator, ZWND view) {
-  TellAll(KX_POST_OPEN, locator.c_str(), view);
+  NotifyAll(KX_POST_OPEN, locator.c_str(), view);
 }
 void ExtMgr_FirePreClose(ZWND view, bool keepWindow) {
-  TellAll(KX_PRE_CLOSE, view, keepWindow);
+  NotifyAll(KX_PRE_CLOSE, view, keepWindow);
 }
 void ExtMgr_FireClose(ZWND view) {
-  TellAll(KX_EVENT, view, KX_EVENT_CLOSE);
+  NotifyAll(KX_EVENT, view, KX_EVENT_CLOSE);
 }
 void ExtMgr_FirePostClose(ZWND view, bool keepWindow) {
-  TellAll(KX_POST_CLOSE, view, keepWindow);
+  NotifyAll(KX_POST_CLOSE, view, keepWindow);
 }
 void ExtMgr_FireQuery(ZWND view) {
-  TellAll(KX_EVENT, view, KX_EVENT_QUERY);
+  NotifyAll(KX_EVENT, view, KX_EVENT_QUERY);
 }
 void ExtMgr_FirePostLink(ZWND view, const tagTAVLINKA* link) {
-  TellAll(KX_POST_LINK, view, link);
+  NotifyAll(KX_POST_LINK, view, link);
 }
 void ExtMgr_FirePostActiveViewChange(ZWND view, int32_t tab) {
-  TellAll(KX_POST_TAB, view, tab);
+  NotifyAll(KX_POST_TAB, view, tab);
 }
 void ExtMgr_FirePreActiveControlChange(ZWND view, ZWND control) {
-  TellAll(KX_PRE_CONTROL, view, control);
+  NotifyAll(KX_PRE_CONTROL, view, control);
 }
 void ExtMgr_FirePostActiveControlChange(ZWND view, ZWND control) {
-  TellAll(KX_POST_CONTROL, view, control);
+  NotifyAll(KX_POST_CONTROL, view, control);
 }
-void ExtMgr_FireSetFocusTavWndChange(ZWND losing, ZWND gaining) {
-  TellAll(KX_FOCUS, losing, gaining);
+void ExtMgr_FireSetFocusTavWndChange(ZWND oldView, ZWND newView) {
+  NotifyAll(KX_FOCUS, oldView, newView);
 }
 void ExtMgr_FireIdle(ZWND view) {
-  TellAll(KX_EVENT, view, KX_EVENT_IDLE);
+  NotifyAll(KX_EVENT, view, KX_EVENT_IDLE);
 }
 void ExtMgr_FireFrameLoadCompleted(ZWND frame, const std::string& commandLine) {
-  TellAll(KX_FRAME_LOADED, frame, commandLine.c_str());
+  NotifyAll(KX_FRAME_LOADED, frame, commandLine.c_str());
 }
 
 bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, QueryType* type) {
   for (const KXES& slot : Slots()) {
     QueryRecord query(*text, *type);
-    const intptr_t answer = Tell(slot, KX_PRE_QUERY, view, query.Get());
-    if (answer == KX_VETO) return false;
-    if (answer == KX_CHANGED) {
+    const intptr_t result = Notify(slot, KX_PRE_QUERY, view, query.Get());
+    if (result == KX_VETO) return false;
+    if (result == KX_CHANGED) {
       *text = query.Text();
       *type = query.Type();
     }
@@ -160,17 +160,17 @@ bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, QueryType* type) {
 }
 
 void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, QueryType type) {
-  for (const KXES& slot : Slots()) Tell(slot, KX_POST_QUERY, view, QueryRecord(text, type).Get());
+  for (const KXES& slot : Slots()) Notify(slot, KX_POST_QUERY, view, QueryRecord(text, type).Get());
 }
 
 bool ExtMgr_FireLink(ZWND view, const tagTAVLINKA* link) {
   for (const KXES& slot : Slots()) {
-    const intptr_t before = Tell(slot, KX_PRE_LINK, view, link);
+    const intptr_t before = Notify(slot, KX_PRE_LINK, view, link);
     if (before == KX_VETO) return true;
     if (before == KX_STOP) break;
-    const intptr_t answer = Tell(slot, KX_LINK, view, link);
-    if (answer == KX_HANDLED) return true;
-    if (answer == KX_STOP) break;
+    const intptr_t result = Notify(slot, KX_LINK, view, link);
+    if (result == KX_HANDLED) return true;
+    if (result == KX_STOP) break;
   }
   return uikit::Brevio_Fail(
       msg::kCannotFollowLink,
@@ -178,14 +178,14 @@ bool ExtMgr_FireLink(ZWND view, const tagTAVLINKA* link) {
 }
 
 bool ExtMgr_FirePreActiveViewChange(ZWND view, int32_t tab) {
-  return std::ranges::none_of(Slots(),
-                              [&](const KXES& slot) { return Tell(slot, KX_PRE_TAB, view, tab) == KX_VETO; });
+  return std::ranges::none_of(
+      Slots(), [&](const KXES& slot) { return Notify(slot, KX_PRE_TAB, view, tab) == KX_VETO; });
 }
 
 void* ExtMgr_FindModule(std::string_view name) {
-  const std::string wanted = platform::MakeModuleFileName(platform::GetFileName(name));
+  const std::string fileName = platform::MakeModuleFileName(platform::GetFileName(name));
   for (const KXES& slot : Slots()) {
-    if (platform::EqualNoCase(platform::GetFileName(platform::GetModulePath(slot.module)), wanted))
+    if (platform::EqualNoCase(platform::GetFileName(platform::GetModulePath(slot.module)), fileName))
       return slot.module;
   }
   return nullptr;
@@ -194,7 +194,7 @@ void* ExtMgr_FindModule(std::string_view name) {
 ZWND ExtMgr_FireGetPaneControl(ZWND parent, void* module, int32_t viewId, int32_t pane) {
   const auto slot = std::ranges::find(Slots(), module, &KXES::module);
   if (slot == Slots().end()) return nullptr;
-  return reinterpret_cast<ZWND>(Tell(*slot, KX_PANE_CONTROL, parent, desk::MakeWords(viewId, pane)));
+  return reinterpret_cast<ZWND>(Notify(*slot, KX_PANE_CONTROL, parent, desk::MakeWords(viewId, pane)));
 }
 
 namespace shell {
@@ -208,7 +208,7 @@ void ExtMgr_Initialize(const uikit::Key* key, KxMsgProc requestProc) {
 }
 
 void ExtMgr_Terminate() {
-  TellAll(KX_END, 0, 0);
+  NotifyAll(KX_END, 0, 0);
   Slots().clear();
 }
 

@@ -67,7 +67,7 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
 }
 
 // Moves the focus from a text field to the view if the command is disabled while the field has the focus.
-void LeaveFieldFor(uint32_t id) {
+void FocusViewIfNecessary(uint32_t id) {
   const ZWND view = GetActiveInfobaseView();
   if (view && Frame_GetFocusedField() && !Popup_GetHwnd() && !uikit::CmdMgr_GetState(id).enabled)
     Wnd_SetFocus(view);
@@ -77,17 +77,17 @@ void LeaveFieldFor(uint32_t id) {
 // next one.
 void UpdateToolBarsSoon() {
   using namespace std::chrono;
-  constexpr milliseconds kBetweenUpdates(50);
+  constexpr milliseconds kMinInterval(50);
   static steady_clock::time_point next;
   if (steady_clock::now() < next)
-    return Wnd_SetTimer(TheFrame().window, kToolBarTimer, kBetweenUpdates.count() + 5);
+    return Wnd_SetTimer(TheFrame().window, kToolBarTimer, kMinInterval.count() + 5);
   Wnd_KillTimer(TheFrame().window, kToolBarTimer);
   Frame_UpdateToolBars();
-  next = steady_clock::now() + kBetweenUpdates;
+  next = steady_clock::now() + kMinInterval;
 }
 
 // Returns the command whose toolbar control contains this window, or 0 if there is none.
-uint32_t ToolBarCommandOf(ZWND window) {
+uint32_t FindToolBarCommand(ZWND window) {
   for (; window; window = Wnd_GetParent(window)) {
     if (std::ranges::count(TheFrame().bars->ToolBars(), Wnd_GetParent(window), &CToolBar::Window))
       return Wnd_GetId(window);
@@ -115,7 +115,7 @@ void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
   // Toolbar controls also send a command when they receive the focus, possibly while another command is
   // running. That command's error message must not be lost.
   if (!control) uikit::Brevio_SetError({});
-  if (!control && code != kFromAccelerator) LeaveFieldFor(id);
+  if (!control && code != kFromAccelerator) FocusViewIfNecessary(id);
   if (!Execute(id, control, code)) Frame_ShowError();
   const ZWND popup = Popup_GetHwnd();
   const bool isHelp = id == msg::kCmdHelpContents || id == msg::kCmdOverview || id == msg::kCmdHowDoI;
@@ -136,7 +136,7 @@ bool PreTranslate(ZWND target, Keystroke stroke) {
   if (id != 0) {
     Wnd_Send(frame.window, WM_COMMAND, MakeWords(id, kFromAccelerator));
   } else if (stroke == Keystroke{VK_F1}) {
-    const uint32_t command = ToolBarCommandOf(target);
+    const uint32_t command = FindToolBarCommand(target);
     if (command == 0 || !uikit::Help(uikit::kHelpForCommand, command))
       Wnd_Send(Popup_GetHwnd() ? Popup_GetHwnd() : ViewSite_GetActiveView(), WM_HELP);
   } else {

@@ -24,20 +24,20 @@ using shell::TheFrame;
 
 namespace {
 
-Menu Numbered(const std::vector<std::string>& texts, uint32_t first, uint32_t last) {
+Menu CreateNumberedItems(const std::vector<std::string>& texts, uint32_t first, uint32_t last) {
   Menu items;
   for (uint32_t i = 0; i < texts.size() && first + i <= last; ++i)
     items.push_back({.id = first + i, .text = texts[i]});
   return items;
 }
 
-Menu QueryTemplateItems(ZWND view) {
+Menu CreateQueryTemplateItems(ZWND view) {
   std::vector<std::string> names = TavView_GetQueryTemplates(view);
   std::ranges::transform(names, names.begin(), Menu_EscapeText);
-  return Numbered(names, msg::kCmdFirstQueryTemplate, kCmdLastQueryTemplate);
+  return CreateNumberedItems(names, msg::kCmdFirstQueryTemplate, kCmdLastQueryTemplate);
 }
 
-Menu RecentFileItems() {
+Menu CreateRecentFileItems() {
   const shell::CRecentFileList& recent = TheFrame().settings.recentFiles;
   std::error_code ignored;
   const std::string folder = std::filesystem::current_path(ignored);
@@ -50,38 +50,38 @@ Menu RecentFileItems() {
   return items;
 }
 
-Menu VerbItems(ZWND view) {
+Menu CreateVerbItems(ZWND view) {
   const ObjectVerbs object = TavView_GetObjectVerbs(view);
   if (object.verbs.empty()) return {};
   const std::string name =
       object.objectName.empty() ? uikit::FormatString(msg::kUnknownObject) : object.objectName;
-  const bool isMadeUp = common::EqualIgnoringCase(name.substr(0, 3), "OLE");
+  const bool isEmbedded = common::EqualIgnoringCase(name.substr(0, 3), "OLE");
   return {{.kind = MenuItem::kPopup,
-           .text = uikit::FormatString(isMadeUp ? msg::kEmbeddedObjectMenu : msg::kObjectMenuOfType,
+           .text = uikit::FormatString(isEmbedded ? msg::kEmbeddedObjectMenu : msg::kObjectMenuOfType,
                                        {Menu_EscapeText(name)}),
-           .items = Numbered(object.verbs, kCmdFirstVerb, kCmdLastVerb)}};
+           .items = CreateNumberedItems(object.verbs, kCmdFirstVerb, kCmdLastVerb)}};
 }
 
 // Returns the items that replace a command if it represents a list, such as the recent files. Returns no
 // value for all other commands.
-std::optional<Menu> ListFor(uint32_t id, ZWND view) {
-  if (id == msg::kCmdFirstRecentFile) return RecentFileItems();
-  if (id == msg::kCmdFirstQueryTemplate) return view ? QueryTemplateItems(view) : Menu();
-  if (id == msg::kCmdObjectVerbs) return view ? VerbItems(view) : Menu();
+std::optional<Menu> CreateReplacementItems(uint32_t id, ZWND view) {
+  if (id == msg::kCmdFirstRecentFile) return CreateRecentFileItems();
+  if (id == msg::kCmdFirstQueryTemplate) return view ? CreateQueryTemplateItems(view) : Menu();
+  if (id == msg::kCmdObjectVerbs) return view ? CreateVerbItems(view) : Menu();
   return std::nullopt;
 }
 
 // Creates the menu item for a command that acts on the text field with the focus, such as Paste.
-MenuItem FieldCommandItem(uint32_t id, ZWND field) {
+MenuItem CreateTextFieldItem(uint32_t id, ZWND field) {
   return {.id = id,
           .text = uikit::CmdMgr_GetMenuText(id).value_or(""),
           .key = shell::AccelMgr_GetCue(TheFrame().settings.keys, id),
           .enabled = id != msg::kCmdUndo || Wnd_Send(field, EM_CANUNDO) != 0};
 }
 
-MenuItem CommandItem(uint32_t id, ZWND view) {
+MenuItem CreateCommandItem(uint32_t id, ZWND view) {
   if (const ZWND field = shell::Frame_GetFocusedField(); field && shell::Frame_GetEditMessage(id) != 0)
-    return FieldCommandItem(id, field);
+    return CreateTextFieldItem(id, field);
   const uikit::CommandState state = uikit::CmdMgr_GetState(id);
   MenuItem item{.id = id,
                 .text = state.text ? *state.text : uikit::CmdMgr_GetMenuText(id).value_or(""),
@@ -97,7 +97,7 @@ MenuItem CommandItem(uint32_t id, ZWND view) {
 
 // Reports whether this is the Edit menu or one of its submenus. Users can rearrange and rename menus, so this
 // function looks for two typical commands.
-bool ServesFields(const Menu& items) {
+bool IsEditMenu(const Menu& items) {
   return std::ranges::any_of(items, [](const MenuItem& item) {
     return item.id == msg::kCmdPaste || shell::Frame_GetFirstOfRange(item.id) == msg::kCmdObjectVerbs;
   });
@@ -105,15 +105,15 @@ bool ServesFields(const Menu& items) {
 
 void OnInitMenuPopup(Menu* items) {
   const ZWND view = shell::GetActiveInfobaseView();
-  const bool leavesFocus = shell::Frame_GetFocusedField() && ServesFields(*items);
+  const bool leavesFocus = shell::Frame_GetFocusedField() && IsEditMenu(*items);
   if (view && !Popup_GetHwnd() && !leavesFocus && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
   TheFrame().menuLeavesFocus = leavesFocus && !Popup_GetHwnd();
   Menu prepared;
   for (MenuItem& item : *items) {
     if (item.kind != MenuItem::kCommand || shell::Frame_GetFirstOfRange(item.id) != item.id) {
       prepared.push_back(std::move(item));
-    } else if (const std::optional<Menu> list = ListFor(item.id, view); !list) {
-      if (uikit::CmdMgr_GetCommandInfo(item.id)) prepared.push_back(CommandItem(item.id, view));
+    } else if (const std::optional<Menu> list = CreateReplacementItems(item.id, view); !list) {
+      if (uikit::CmdMgr_GetCommandInfo(item.id)) prepared.push_back(CreateCommandItem(item.id, view));
     } else if (list->empty()) {
       prepared.push_back(
           {.id = item.id, .text = uikit::CmdMgr_GetMenuText(item.id).value_or(""), .enabled = false});
@@ -125,7 +125,7 @@ void OnInitMenuPopup(Menu* items) {
   *items = std::move(prepared);
 }
 
-MenuHooks Hooks() {
+MenuHooks CreateHooks() {
   return {
       .prepare = OnInitMenuPopup,
       .getPicture = Frame_GetCommandPicture,
@@ -148,7 +148,8 @@ MenuHooks Hooks() {
 void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen) {
   // If a popup is open, the menu must belong to it. Otherwise, the popup would no longer be active.
   const ZWND owner = Popup_GetHwnd() ? Popup_GetHwnd() : TheFrame().window;
-  if (const uint32_t id = Menu_ShowContextMenu(owner, shell::MenuMgr_CreateMenu(menu), onScreen, Hooks())) {
+  if (const uint32_t id =
+          Menu_ShowContextMenu(owner, shell::MenuMgr_CreateMenu(menu), onScreen, CreateHooks())) {
     Wnd_Post(TheFrame().window, WM_COMMAND, MakeWords(id, 0));
   }
 }
@@ -165,7 +166,7 @@ void Frame_UpdateMenu() {
   const tagPZRMENU* menu = Frame_GetActiveMenu();
   if (frame.shownMenu && frame.shownMenu->items == menu->items) return;
   frame.shownMenu = *menu;
-  Menu_SetBar(frame.window, MenuMgr_CreateMenu(*menu), Hooks());
+  Menu_SetBar(frame.window, MenuMgr_CreateMenu(*menu), CreateHooks());
 }
 
 uint32_t Frame_GetFirstOfRange(uint32_t id) {

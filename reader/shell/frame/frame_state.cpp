@@ -31,33 +31,34 @@ shell::tagFRAMEPREF& Preferences() {
   return TheFrame().settings.preferences;
 }
 
-std::string ToolTipOf(uint32_t command) {
-  constexpr size_t kLongestWithKey = 75;
+std::string GetToolTip(uint32_t command) {
+  constexpr size_t kMaxLengthWithKey = 75;
   if (!Preferences().showToolTips) return {};
   const std::string tip = uikit::CmdMgr_GetToolTip(command).value_or("");
   const std::string cue =
       Preferences().showShortCuts ? shell::AccelMgr_GetCue(TheFrame().settings.keys, command) : "";
-  return tip.empty() || cue.empty() || tip.size() + cue.size() > kLongestWithKey ? tip
-                                                                                 : tip + " (" + cue + ')';
+  return tip.empty() || cue.empty() || tip.size() + cue.size() > kMaxLengthWithKey ? tip
+                                                                                   : tip + " (" + cue + ')';
 }
 
-void NotePlacement(ZWND frame, shell::tagFRAMELAYOUT* layout) {
-  const ZRECT place = Mdi_NormalRect(frame);
+void StorePlacement(ZWND frame, shell::tagFRAMELAYOUT* layout) {
+  const ZRECT rect = Mdi_NormalRect(frame);
   const std::vector<ZWND> views = ViewSite_GetViews();
-  *layout = {place.left,
-             place.top,
-             place.Width(),
-             place.Height(),
+  *layout = {rect.left,
+             rect.top,
+             rect.Width(),
+             rect.Height(),
              Mdi_State(frame) == WindowState::kMaximized,
              views.empty() ? layout->maximizeChild : Mdi_State(views.front()) == WindowState::kMaximized};
 }
 
 // Waits until the desktop has maximized the frame, which happens only after the frame is displayed. Views
 // that aren't maximized need its final size, because they are created as large as the frame.
-void AwaitFullSize(ZWND frame) {
-  constexpr int32_t kPause = 10, kLongest = 500;
+void WaitUntilMaximized(ZWND frame) {
+  constexpr int32_t kInterval = 10, kMaxWait = 500;
   const auto isFull = [frame] { return Wnd_GetRect(frame).Size() != Mdi_NormalRect(frame).Size(); };
-  for (int32_t waited = 0; waited < kLongest && !isFull(); waited += kPause) Loop_PumpWindow(nullptr, kPause);
+  for (int32_t waited = 0; waited < kMaxWait && !isFull(); waited += kInterval)
+    Loop_PumpWindow(nullptr, kInterval);
 }
 
 }  // namespace
@@ -191,7 +192,7 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
 
   tagFRAME& frame = TheFrame();
   frame = {.window = window, .settings = std::move(*settings), .activeView = window};
-  frame.bars = std::make_unique<FrameBars>(window, ToolTipOf);
+  frame.bars = std::make_unique<FrameBars>(window, GetToolTip);
   frame.bars->CreateToolBars(frame.settings.toolBars);
   Frame_UpdateMenu();
   Frame_ShowStatusBar(Preferences().showStatusBar);
@@ -199,7 +200,7 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
   Mdi_SetNormalRect(window, GetFrameRect(frame.settings.layout, Desk_WorkAreas()));
   const tagFRAMELAYOUT& layout = frame.settings.layout;
   Mdi_SetState(window, layout.maximizeApp ? WindowState::kMaximized : WindowState::kNormal);
-  if (layout.maximizeApp && !layout.maximizeChild) AwaitFullSize(window);
+  if (layout.maximizeApp && !layout.maximizeChild) WaitUntilMaximized(window);
   frame.bars->OnFrameShown();
   frame.initialSettings = frame.settings;
   frame.initialSettings.toolBars = frame.bars->Settings();
@@ -208,7 +209,7 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
 
 void Frame_Terminate(const uikit::KeyBatch* batch) {
   tagFRAME& frame = TheFrame();
-  NotePlacement(frame.window, &frame.settings.layout);
+  StorePlacement(frame.window, &frame.settings.layout);
   Wnd_Show(frame.window, false);
   while (!Mdi_Children(frame.window).empty()) Mdi_DestroyChild(Mdi_Children(frame.window).back());
   frame.activeView = frame.window;

@@ -14,7 +14,7 @@ namespace {
 // Returns the position of the next view, which is one step further down and to the right than the last one.
 // If the distance from the corner would exceed a third of the client area, the views start at the corner
 // again.
-ZRECT NextCascadePlace(shell::tagFRAME& frame) {
+ZRECT GetNextCascadeRect(shell::tagFRAME& frame) {
   constexpr int32_t kBorder = 4;
   if (Mdi_State(frame.window) == WindowState::kMinimized) return {};
   const ZRECT client = Wnd_GetClientRect(Mdi_Client(frame.window));
@@ -36,14 +36,14 @@ void ViewSite_SetActiveView(ZWND window) {
   Wnd_Post(TheFrame().window, FM_UPDATEUI);
 }
 
-ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* value) {
+ZWND ViewSite_CreateMDIChild(std::string_view className, std::string_view title, void* createParam) {
   shell::tagFRAME& frame = TheFrame();
   const ZWND active = shell::GetActiveInfobaseView();
   if (!active) frame.cascadeIndex = 0;
   const bool maximized =
       active ? Mdi_State(active) == WindowState::kMaximized : frame.settings.layout.maximizeChild;
   const ZWND view =
-      Mdi_CreateChild(frame.window, className, title, NextCascadePlace(frame), maximized, value);
+      Mdi_CreateChild(frame.window, className, title, GetNextCascadeRect(frame), maximized, createParam);
   if (view && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
   return view;
 }
@@ -66,7 +66,7 @@ intptr_t ViewSite_DefMDIChildProc(ZWND view, uint32_t message, uintptr_t wparam,
 
 std::vector<ZWND> ViewSite_GetViews() {
   std::vector<ZWND> views = Mdi_Children(TheFrame().window);
-  for (const ZWND leaving : TheFrame().closingViews) std::erase(views, leaving);
+  for (const ZWND closing : TheFrame().closingViews) std::erase(views, closing);
   return views;
 }
 

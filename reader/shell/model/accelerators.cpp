@@ -17,7 +17,7 @@ constexpr uint32_t kModifiers = kShiftModifier | kCtrlModifier | kAltModifier;
 // The texts with the names of keys are numbered by key code. This is the one for code 0.
 constexpr uint32_t kFirstKeyName = 14000;
 
-uint32_t KeyNameNumber(uint32_t key) {
+uint32_t GetKeyNameId(uint32_t key) {
   switch (key) {
     case VK_LEFT:
       return msg::kLeftKey;
@@ -36,17 +36,17 @@ uint32_t KeyNameNumber(uint32_t key) {
   }
 }
 
-std::string KeyName(uint32_t key) {
+std::string GetKeyName(uint32_t key) {
   if ((key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z')) return {static_cast<char>(key)};
   if (key >= VK_F1 && key <= VK_F24) return 'F' + std::to_string(key - VK_F1 + 1);
   if (key >= VK_NUMPAD0 && key <= VK_NUMPAD9)
-    return uikit::FormatString(KeyNameNumber(VK_NUMPAD0), {key - VK_NUMPAD0});
+    return uikit::FormatString(GetKeyNameId(VK_NUMPAD0), {key - VK_NUMPAD0});
   if (const std::string letter = Key_Label(key); !letter.empty()) return letter;
-  const char* name = uikit::FindString(KeyNameNumber(key));
+  const char* name = uikit::FindString(GetKeyNameId(key));
   return name ? name : '#' + std::to_string(key);
 }
 
-std::string ModifierNames(uint32_t modifiers) {
+std::string GetModifierNames(uint32_t modifiers) {
   std::string names;
   if (modifiers & kCtrlModifier) names += uikit::FastString(msg::kCtrlKey);
   if (modifiers & kShiftModifier) names += uikit::FastString(msg::kShiftKey);
@@ -90,10 +90,10 @@ std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view sub
 }
 
 bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey) {
-  const std::optional<ZRACCEL> given = AccelMgr_Load(kDefaultKeys);
+  const std::optional<ZRACCEL> defaults = AccelMgr_Load(kDefaultKeys);
   const std::optional<uikit::Key> stored = RecreateSubkey(key, subkey);
-  return given && stored && WriteSeries(*stored, "Accel", FormatKeys(table)) &&
-         WriteProgramDefault(*stored, FormatKeys(*given));
+  return defaults && stored && WriteSeries(*stored, "Accel", FormatKeys(table)) &&
+         WriteProgramDefault(*stored, FormatKeys(*defaults));
 }
 
 bool AccelMgr_IsAccelerator(const KeyEntry& entry, Keystroke stroke) {
@@ -116,12 +116,12 @@ void AccelMgr_Assign(ZRACCEL* table, Keystroke stroke, uint32_t command) {
 }
 
 std::string AccelMgr_GetCue(Keystroke stroke) {
-  return ModifierNames(stroke.modifiers) + KeyName(stroke.key);
+  return GetModifierNames(stroke.modifiers) + GetKeyName(stroke.key);
 }
 
 std::string AccelMgr_GetCue(const KeyEntry& entry) {
   if (entry.flags & KeyEntry::kVirtualKey) return AccelMgr_GetCue(Keystroke{entry.key, entry.flags});
-  return ModifierNames(entry.flags) + static_cast<char>(entry.key);
+  return GetModifierNames(entry.flags) + static_cast<char>(entry.key);
 }
 
 std::string AccelMgr_GetCue(const ZRACCEL& table, uint32_t command) {

@@ -102,7 +102,7 @@ std::string TakeQuery(std::string_view& text) {
   return query;
 }
 
-Arguments CutIntoArguments(std::string_view text) {
+Arguments SplitIntoArguments(std::string_view text) {
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
   if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
   Arguments arguments;
@@ -149,16 +149,16 @@ class Parser {
     std::error_code error;
     const fs::path path = fs::canonical(fs::path(folder_) / name, error);
     if (error || !fs::is_regular_file(path, error)) return Fail(msg::kCannotReadParameterFile, name);
-    if (std::ranges::count(beingRead_, path)) return Fail(msg::kParameterFileNamesItself, name);
+    if (std::ranges::count(openFiles_, path)) return Fail(msg::kParameterFileNamesItself, name);
     std::ifstream file(path, std::ios::binary);
     std::string text;
     std::getline(file, text, '\0');
     if (!file.is_open() || file.bad()) return Fail(msg::kCannotReadParameterFile, name);
     if (text.empty()) return Fail(msg::kEmptyParameterFile, name);
 
-    beingRead_.push_back(path);
-    const bool parsed = Parse(CutIntoArguments(text));
-    beingRead_.pop_back();
+    openFiles_.push_back(path);
+    const bool parsed = Parse(SplitIntoArguments(text));
+    openFiles_.pop_back();
     return parsed;
   }
 
@@ -174,7 +174,7 @@ class Parser {
   }
 
   std::string folder_, query_;
-  std::vector<fs::path> beingRead_;
+  std::vector<fs::path> openFiles_;
   OpenRequests openings_;
 };
 

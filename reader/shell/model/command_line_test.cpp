@@ -16,15 +16,15 @@ class CommandLine : public platform::TestFolder {
   CommandLine() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Bqr%s%s"); }
 
   // Returns "name?query;" for each infobase, followed by the error message.
-  static std::string Describe(const OpenRequests& openings) {
+  static std::string Describe(const OpenRequests& requests) {
     std::string text;
-    for (const OpenRequest& one : openings.list)
+    for (const OpenRequest& one : requests.list)
       text += one.name + (one.query.empty() ? "" : '?' + one.query) + ';';
-    return text + openings.error.value_or("");
+    return text + requests.error.value_or("");
   }
 };
 
-TEST_F(CommandLine, SaysWhatToOpenWithWhichQuery) {
+TEST_F(CommandLine, ParsesNamesQueriesAndParameterFiles) {
   std::ofstream("more")
       << "\xEF\xBB\xBF\"two words.tav\" -q \"good -shepherd\" \\\"x well-known\r\n-I b.tav -i @c\n";
   std::ofstream("outer") << "/Qfirst -x @more d.tav";
@@ -53,7 +53,7 @@ TEST_F(CommandLine, SaysWhatToOpenWithWhichQuery) {
   for (const auto& [arguments, expected] : cases) EXPECT_EQ(Describe(CmdLine_Parse(arguments)), expected);
 }
 
-TEST_F(CommandLine, SwitchesAreNotFoundInNames) {
+TEST_F(CommandLine, DoesNotMistakeNamesForSwitches) {
   const Arguments arguments{"my-copy.tav", "/opt/unregserver", "a-l7.tav", "/singleinstance",
                             "-C",          "My Key",           "-L1031"};
   EXPECT_FALSE(CmdLine_IsUnRegServer(arguments));
@@ -63,7 +63,7 @@ TEST_F(CommandLine, SwitchesAreNotFoundInNames) {
   EXPECT_THAT(CmdLine_Join(arguments), testing::EndsWith("-C \"My Key\" -L1031"));
 }
 
-TEST_F(CommandLine, AnotherCopysNamesAreFoundInItsFolder) {
+TEST_F(CommandLine, ResolvesNamesInFolderOfOtherInstance) {
   std::filesystem::create_directory("there");
   std::ofstream("there/a.tav").flush();
   std::ofstream("there/list") << "a.tav registered";
@@ -71,15 +71,15 @@ TEST_F(CommandLine, AnotherCopysNamesAreFoundInItsFolder) {
             folder_ + "/there/a.tav;registered;");
 }
 
-TEST(OutsideCommands, AreNeverCut) {
+TEST(ExternalCommands, AreParsedWithSpecialCharacters) {
   const std::string path = "/a \"b\")]/" + std::string(2000, 'c');
-  const ForwardedArguments handOver{"/x:y", {"", "12:3", path}};
+  const ForwardedArguments forwarded{"/x:y", {"", "12:3", path}};
   const std::pair<std::string, ExternalCommand> cases[] = {
       {"[Open(\"" + path + "\")]", OpenCommand{path}},
       {"[CLOSE]", CloseCommand{}},
       {"[Help(\"h.tav|true|(a|b) \"c\"\")]", HelpCommand{"h.tav", true, "(a|b) \"c\""}},
       {"[help(\"h.tav\")]", HelpCommand{"h.tav"}},
-      {FormatForwardedArguments(handOver), handOver},
+      {FormatForwardedArguments(forwarded), forwarded},
       {"[Arguments]99:a", {}},
       {"[open(\")]", {}},
       {"", {}},

@@ -8,7 +8,7 @@
 namespace reader::shell {
 namespace {
 
-constexpr std::string_view kHandOver = "[Arguments]";
+constexpr std::string_view kArgumentsKeyword = "[Arguments]";
 
 bool TakeKeyword(std::string_view& text, std::string_view keyword) {
   if (!common::EqualIgnoringCase(text.substr(0, keyword.size()), keyword)) return false;
@@ -16,7 +16,7 @@ bool TakeKeyword(std::string_view& text, std::string_view keyword) {
   return true;
 }
 
-ExternalCommand ParseHandOver(std::string_view text) {
+ExternalCommand ParseForwardedArguments(std::string_view text) {
   Arguments all;
   while (!text.empty()) {
     const std::string_view digits = ConsumeField(text, ':');
@@ -33,7 +33,7 @@ ExternalCommand ParseHandOver(std::string_view text) {
 }  // namespace
 
 ExternalCommand ParseExternalCommand(std::string_view text) {
-  if (TakeKeyword(text, kHandOver)) return ParseHandOver(text);
+  if (TakeKeyword(text, kArgumentsKeyword)) return ParseForwardedArguments(text);
   if (TakeKeyword(text, "[close]")) return CloseCommand{};
   const size_t end = text.rfind("\")]");
   if (end == std::string_view::npos) return {};
@@ -48,9 +48,9 @@ ExternalCommand ParseExternalCommand(std::string_view text) {
 }
 
 std::string FormatForwardedArguments(const ForwardedArguments& forwarded) {
-  const auto counted = [](const std::string& text) { return std::to_string(text.size()) + ':' + text; };
-  std::string text = std::string(kHandOver) + counted(forwarded.folder);
-  for (const std::string& argument : forwarded.arguments) text += counted(argument);
+  const auto addLength = [](const std::string& text) { return std::to_string(text.size()) + ':' + text; };
+  std::string text = std::string(kArgumentsKeyword) + addLength(forwarded.folder);
+  for (const std::string& argument : forwarded.arguments) text += addLength(argument);
   return text;
 }
 

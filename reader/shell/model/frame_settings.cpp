@@ -22,9 +22,9 @@ using uikit::Key;
 constexpr std::string_view kMenuKey = "UI\\Menus\\Frame", kKeysKey = "UI\\Accels\\Frame";
 constexpr std::string_view kToolBarsKey = "UI\\ToolBars", kRecentFilesKey = "Frame\\RecentFileList";
 constexpr std::string_view kSeparator = "Separator";
-constexpr int32_t kFarthest = 32767;  // limits stored positions and sizes, also negative ones
+constexpr int32_t kMaxCoordinate = 32767;  // limits stored positions and sizes, also negative ones
 
-constexpr std::pair<const char*, bool tagFRAMEPREF::*> kSwitches[] = {
+constexpr std::pair<const char*, bool tagFRAMEPREF::*> kFlags[] = {
     {"ShowShortCuts", &tagFRAMEPREF::showShortCuts},         {"ShowToolTips", &tagFRAMEPREF::showToolTips},
     {"ShowStatusBar", &tagFRAMEPREF::showStatusBar},         {"RecycleView", &tagFRAMEPREF::recycleView},
     {"ShowWelcomeDialog", &tagFRAMEPREF::showWelcomeDialog},
@@ -62,16 +62,16 @@ constexpr DefaultToolBar kDefaultToolBars[] = {
      "Separator,Previous Partition Hit,Next Partition Hit"},
 };
 
-int32_t Bounded(int64_t number) {
-  return static_cast<int32_t>(std::clamp<int64_t>(number, -kFarthest, kFarthest));
+int32_t ClampCoordinate(int64_t number) {
+  return static_cast<int32_t>(std::clamp<int64_t>(number, -kMaxCoordinate, kMaxCoordinate));
 }
 
-std::string EnglishText(uint32_t number) {
+std::string GetEnglishText(uint32_t number) {
   return std::string(desk::Res_Text(GetEnglishModule(), number).value_or(""));
 }
 
 // The desktop stores the path of this folder in a line such as XDG_DOCUMENTS_DIR="$HOME/Dokumente".
-std::string DocumentsFolder() {
+std::string GetDocumentsFolder() {
   constexpr std::string_view kLine = "XDG_DOCUMENTS_DIR=\"", kHome = "$HOME";
   const std::string home = getenv("HOME") ? getenv("HOME") : "/";
   const char* configuration = getenv("XDG_CONFIG_HOME");
@@ -108,19 +108,18 @@ bool WriteLayout(const tagFRAMELAYOUT& layout, const Key& key) {
 
 tagFRAMEPREF ReadPreferences(const Key& key) {
   tagFRAMEPREF preferences;
-  for (const auto& [name, member] : kSwitches) preferences.*member = key.ReadNumber(name).value_or(1);
+  for (const auto& [name, member] : kFlags) preferences.*member = key.ReadNumber(name).value_or(1);
   for (const auto& [name, member] : kTexts)
     preferences.*member = key.Read(name).value_or(preferences.*member);
-  preferences.queryDialog = {Bounded(key.ReadNumber("QueryDialogWidth").value_or(0)),
-                             Bounded(key.ReadNumber("QueryDialogHeight").value_or(0))};
+  preferences.queryDialog = {ClampCoordinate(key.ReadNumber("QueryDialogWidth").value_or(0)),
+                             ClampCoordinate(key.ReadNumber("QueryDialogHeight").value_or(0))};
   return preferences;
 }
 
 bool WritePreferences(const tagFRAMEPREF& preferences, const Key& key) {
   bool written = key.WriteNumber("QueryDialogWidth", preferences.queryDialog.width) &&
                  key.WriteNumber("QueryDialogHeight", preferences.queryDialog.height);
-  for (const auto& [name, member] : kSwitches)
-    written = written && key.WriteNumber(name, preferences.*member);
+  for (const auto& [name, member] : kFlags) written = written && key.WriteNumber(name, preferences.*member);
   for (const auto& [name, member] : kTexts) written = written && key.Write(name, preferences.*member);
   return written;
 }
@@ -144,11 +143,11 @@ std::vector<std::string> FormatCommands(const std::vector<uint32_t>& commands) {
 }
 
 // Returns no value if the user has created the toolbar.
-std::optional<std::vector<uint32_t>> DefaultCommands(const std::string& toolBar) {
-  for (const DefaultToolBar& given : kDefaultToolBars) {
-    if (toolBar != EnglishText(given.name)) continue;
+std::optional<std::vector<uint32_t>> GetDefaultCommands(const std::string& toolBar) {
+  for (const DefaultToolBar& defaultBar : kDefaultToolBars) {
+    if (toolBar != GetEnglishText(defaultBar.name)) continue;
     std::vector<std::string> names;
-    for (std::string_view rest = given.commands; !rest.empty();) names.emplace_back(ConsumeField(rest));
+    for (std::string_view rest = defaultBar.commands; !rest.empty();) names.emplace_back(ConsumeField(rest));
     return ParseCommands(names);
   }
   return std::nullopt;
@@ -157,53 +156,54 @@ std::optional<std::vector<uint32_t>> DefaultCommands(const std::string& toolBar)
 ToolBarSettings ReadToolBar(const Key& key) {
   ToolBarSettings bar{.name = key.Read("Name").value_or("").substr(0, kMaxToolBarNameLength)};
   const std::vector<std::string> names = ReadSeries(key, "Button");
-  const auto given = DefaultCommands(bar.name);
-  bar.commands = given && IsProgramDefault(key, names) ? *given : ParseCommands(names);
+  const auto defaults = GetDefaultCommands(bar.name);
+  bar.commands = defaults && IsProgramDefault(key, names) ? *defaults : ParseCommands(names);
   const int64_t side = key.ReadNumber("DockID").value_or(kFloating);
   bar.side = side >= kLeft && side <= kBottom ? static_cast<DockSide>(side) : kFloating;
-  bar.width = std::max(0, Bounded(key.ReadNumber("Width").value_or(0)));
+  bar.width = std::max(0, ClampCoordinate(key.ReadNumber("Width").value_or(0)));
   const std::string position = key.Read("Position").value_or("");
   std::string_view rest = position;
-  bar.position = {Bounded(ConsumeNumber(rest).value_or(0)), Bounded(ConsumeNumber(rest).value_or(0))};
+  bar.position = {ClampCoordinate(ConsumeNumber(rest).value_or(0)),
+                  ClampCoordinate(ConsumeNumber(rest).value_or(0))};
   bar.visible = key.ReadNumber("Visible").value_or(0);
   return bar;
 }
 
 bool WriteToolBar(const ToolBarSettings& bar, const Key& key) {
-  const auto given = DefaultCommands(bar.name);
+  const auto defaults = GetDefaultCommands(bar.name);
   return WriteSeries(key, "Button", FormatCommands(bar.commands)) &&
-         (!given || WriteProgramDefault(key, FormatCommands(*given))) &&
+         (!defaults || WriteProgramDefault(key, FormatCommands(*defaults))) &&
          key.WriteNumber("Width", bar.width) && key.WriteNumber("DockID", bar.side) &&
          key.Write("Position", common::FormatPrintf("%d,%d", {bar.position.x, bar.position.y})) &&
          key.WriteNumber("Visible", bar.visible) && key.Write("Name", bar.name);
 }
 
-Key ToolBarKey(const Key& key, size_t index) {
+Key GetToolBarKey(const Key& key, size_t index) {
   return key.GetSubkey(kToolBarsKey).GetSubkey(std::to_string(index + 1));
 }
 
-void Merge(const auto& now, const auto& before, auto* stored) {
-  if (!(now == before)) *stored = now;
+void Merge(const auto& current, const auto& original, auto* stored) {
+  if (!(current == original)) *stored = current;
 }
 
 // Adds this reader's changes to the stored toolbars. If two readers have each created a toolbar with the same
 // name, both toolbars are kept.
-void MergeToolBars(const std::vector<ToolBarSettings>& now, const std::vector<ToolBarSettings>& before,
+void MergeToolBars(const std::vector<ToolBarSettings>& current, const std::vector<ToolBarSettings>& original,
                    std::vector<ToolBarSettings>* stored) {
   const auto find = [](auto& bars, const std::string& name) {
     return std::ranges::find(bars, name, &ToolBarSettings::name);
   };
-  for (const ToolBarSettings& bar : before) {
-    const auto ours = find(now, bar.name);
+  for (const ToolBarSettings& bar : original) {
+    const auto ours = find(current, bar.name);
     const auto theirs = find(*stored, bar.name);
     if (theirs == stored->end()) continue;
-    if (ours == now.end())
+    if (ours == current.end())
       stored->erase(theirs);
     else
       Merge(*ours, bar, &*theirs);
   }
-  for (const ToolBarSettings& bar : now) {
-    if (find(before, bar.name) == before.end()) stored->push_back(bar);
+  for (const ToolBarSettings& bar : current) {
+    if (find(original, bar.name) == original.end()) stored->push_back(bar);
   }
 }
 
@@ -215,29 +215,29 @@ std::nullopt_t Fail(uint32_t text) {
 }  // namespace
 
 ZRECT GetFrameRect(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workAreas) {
-  constexpr int32_t kSmallest = 200, kGraspable = 60, kTitleHeight = 32;
-  constexpr ZSIZE kFirstSize{1400, 1050};
-  const auto sizeOn = [&](const ZRECT& area) {
-    if (layout.width < kSmallest || layout.height < kSmallest / 2)
-      return ZSIZE{std::min(area.Width() * 9 / 10, kFirstSize.width),
-                   std::min(area.Height() * 9 / 10, kFirstSize.height)};
+  constexpr int32_t kMinWidth = 200, kMinVisibleTitle = 60, kTitleHeight = 32;
+  constexpr ZSIZE kDefaultSize{1400, 1050};
+  const auto getSizeOn = [&](const ZRECT& area) {
+    if (layout.width < kMinWidth || layout.height < kMinWidth / 2)
+      return ZSIZE{std::min(area.Width() * 9 / 10, kDefaultSize.width),
+                   std::min(area.Height() * 9 / 10, kDefaultSize.height)};
     return ZSIZE{std::min(layout.width, area.Width()), std::min(layout.height, area.Height())};
   };
-  if (layout.x == Bounded(layout.x) && layout.y == Bounded(layout.y)) {
+  if (layout.x == ClampCoordinate(layout.x) && layout.y == ClampCoordinate(layout.y)) {
     for (const ZRECT& area : workAreas) {
-      const ZRECT title{layout.x, layout.y - kTitleHeight, layout.x + sizeOn(area).width, layout.y + 1};
-      if (title.Intersected(area).Width() >= kGraspable)
-        return ZRECT::FromPositionAndSize({layout.x, layout.y}, sizeOn(area));
+      const ZRECT title{layout.x, layout.y - kTitleHeight, layout.x + getSizeOn(area).width, layout.y + 1};
+      if (title.Intersected(area).Width() >= kMinVisibleTitle)
+        return ZRECT::FromPositionAndSize({layout.x, layout.y}, getSizeOn(area));
     }
   }
   const ZRECT area = workAreas.empty() ? ZRECT{} : workAreas.front();
-  const ZSIZE size = sizeOn(area);
+  const ZSIZE size = getSizeOn(area);
   return ZRECT::FromPositionAndSize(area.Center() - ZPOINT{size.width / 2, size.height / 2}, size);
 }
 
 std::string TranslateToolBarName(const std::string& name) {
   for (const DefaultToolBar& bar : kDefaultToolBars) {
-    if (name == EnglishText(bar.name)) return uikit::FastString(bar.name);
+    if (name == GetEnglishText(bar.name)) return uikit::FastString(bar.name);
   }
   return name;
 }
@@ -253,15 +253,15 @@ std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp) {
   if (!keys) return Fail(msg::kCannotLoadKeys);
 
   ZRFRAMEMGR settings{.menu = *menu, .keys = *keys};
-  settings.preferences.infobaseDirectory = DocumentsFolder();
-  for (const DefaultToolBar& given : kDefaultToolBars) {
-    const std::string name = EnglishText(given.name);
+  settings.preferences.infobaseDirectory = GetDocumentsFolder();
+  for (const DefaultToolBar& defaultBar : kDefaultToolBars) {
+    const std::string name = GetEnglishText(defaultBar.name);
     settings.toolBars.push_back(
         {.name = name,
-         .commands = *DefaultCommands(name),
-         .side = given.side,
-         .position = {0, given.y},
-         .visible = given.shown == kAlways || (given.shown == kExceptInHelp && !isForHelp)});
+         .commands = *GetDefaultCommands(name),
+         .side = defaultBar.side,
+         .position = {0, defaultBar.y},
+         .visible = defaultBar.shown == kAlways || (defaultBar.shown == kExceptInHelp && !isForHelp)});
   }
   return settings;
 }
@@ -280,10 +280,10 @@ std::optional<ZRFRAMEMGR> Frame_Read(const Key& key) {
                       .keys = *keys};
   std::optional<std::string> directory = key.Read("Infobase");
   if (!directory) directory = GetDirectoriesKey().Read("Infobase");
-  settings.preferences.infobaseDirectory = directory ? *directory : DocumentsFolder();
+  settings.preferences.infobaseDirectory = directory ? *directory : GetDocumentsFolder();
   settings.recentFiles.Read(key, kRecentFilesKey);
-  for (size_t i = 0; ToolBarKey(key, i).Exists(); ++i)
-    settings.toolBars.push_back(ReadToolBar(ToolBarKey(key, i)));
+  for (size_t i = 0; GetToolBarKey(key, i).Exists(); ++i)
+    settings.toolBars.push_back(ReadToolBar(GetToolBarKey(key, i)));
   return settings;
 }
 
@@ -291,7 +291,7 @@ ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZR
   const auto merge = [&](auto member) {
     Merge(current.preferences.*member, original.preferences.*member, &(stored.preferences.*member));
   };
-  for (const auto& [name, member] : kSwitches) merge(member);
+  for (const auto& [name, member] : kFlags) merge(member);
   for (const auto& [name, member] : kTexts) merge(member);
   merge(&tagFRAMEPREF::queryDialog);
   merge(&tagFRAMEPREF::infobaseDirectory);
@@ -309,13 +309,14 @@ ZRFRAMEMGR Frame_Merge(const ZRFRAMEMGR& current, const ZRFRAMEMGR& original, ZR
 bool Frame_Write(const ZRFRAMEMGR& settings, const Key& key, const Key& directories) {
   key.Delete("Frame");
   key.Delete(kToolBarsKey);
-  const bool isUsualKey = platform::EqualNoCase(key.Path(), Key(key.Root(), kReaderKey).Path());
-  bool written = WriteLayout(settings.layout, key.GetSubkey("Frame\\Layout")) &&
-                 WritePreferences(settings.preferences, key.GetSubkey("Frame\\Preferences")) &&
-                 (isUsualKey ? directories : key).Write("Infobase", settings.preferences.infobaseDirectory) &&
-                 settings.recentFiles.Write(key, kRecentFilesKey);
+  const bool isDefaultKey = platform::EqualNoCase(key.Path(), Key(key.Root(), kReaderKey).Path());
+  bool written =
+      WriteLayout(settings.layout, key.GetSubkey("Frame\\Layout")) &&
+      WritePreferences(settings.preferences, key.GetSubkey("Frame\\Preferences")) &&
+      (isDefaultKey ? directories : key).Write("Infobase", settings.preferences.infobaseDirectory) &&
+      settings.recentFiles.Write(key, kRecentFilesKey);
   for (size_t i = 0; i < settings.toolBars.size(); ++i)
-    written = written && WriteToolBar(settings.toolBars[i], ToolBarKey(key, i));
+    written = written && WriteToolBar(settings.toolBars[i], GetToolBarKey(key, i));
   return written && MenuMgr_Write(settings.menu, key, kMenuKey, kFrameMenu) &&
          AccelMgr_Write(settings.keys, key, kKeysKey);
 }

@@ -26,27 +26,27 @@ constexpr uikit::CommandRow kRows[] = {{"New", msg::kCmdNew, msg::kCategoryFile}
 class FrameSettings : public platform::TestFolder {
  protected:
   FrameSettings() {
-    Speak(1033);
+    SetLanguage(1033);
     uikit::CmdMgr_RegisterCommands(std::span(kRows));
   }
   ~FrameSettings() override { uikit::CmdMgr_Destroy(); }
 
-  static void Speak(uint32_t locale) {
+  static void SetLanguage(uint32_t locale) {
     uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, locale, "Bqr%s%s");
   }
 
   using Values = std::vector<std::pair<Key, uikit::KeyValue>>;
-  static Values AllValues(const Key& key) {
+  static Values GetAllValues(const Key& key) {
     Values all;
     for (const uikit::KeyValue& value : key.Values()) all.emplace_back(key, value);
     for (const std::string& name : key.Subkeys())
-      std::ranges::copy(AllValues(key.GetSubkey(name)), std::back_inserter(all));
+      std::ranges::copy(GetAllValues(key.GetSubkey(name)), std::back_inserter(all));
     return all;
   }
   static std::string Dump(const Key& key) {
     std::string text;
-    for (const auto& [place, value] : AllValues(key))
-      text += place.Path() + ' ' + value.name + '=' + value.text + '\n';
+    for (const auto& [subkey, value] : GetAllValues(key))
+      text += subkey.Path() + ' ' + value.name + '=' + value.text + '\n';
     return text;
   }
 
@@ -54,7 +54,7 @@ class FrameSettings : public platform::TestFolder {
   const Key key_ = Key(uikit::KeyRoot::kUser, "Software\\Mine").InBatch(batch_);
 };
 
-TEST_F(FrameSettings, AreStoredUnderTheirNamesAndComeBack) {
+TEST_F(FrameSettings, StoresAndRestoresAllSettings) {
   ZRFRAMEMGR settings = *Frame_Load();
   settings.layout = {1, 2, 300, 400, true, false};
   settings.preferences.infobaseDirectory = "/books/";
@@ -86,25 +86,25 @@ TEST_F(FrameSettings, AreStoredUnderTheirNamesAndComeBack) {
   EXPECT_FALSE(Frame_Read(key_));
 }
 
-TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) {
+TEST_F(FrameSettings, KeepsChangesOfAnotherReader) {
   const ZRFRAMEMGR first = *Frame_Load();
-  ZRFRAMEMGR one = first, other = first;
-  one.preferences.showToolTips = false;
-  one.recentFiles.Add("/one.tav");
-  one.toolBars[0].visible = !one.toolBars[0].visible;
-  one.toolBars.push_back({.name = "Toolbar1", .commands = {msg::kCmdNew}});
-  one.menu.items[0].text = "Books";
-  other.preferences.webBrowser = "/browser";
-  other.recentFiles.Add("/missing.tav");
-  other.recentFiles.Add("/other.tav");
-  other.recentFiles.Remove("/missing.tav");
-  other.toolBars[1].side = kBottom;
-  other.toolBars.erase(other.toolBars.begin() + 2);
-  other.toolBars.push_back({.name = "Toolbar1", .commands = {msg::kCmdOpen}});
-  std::erase_if(other.keys, [](const desk::KeyEntry& key) { return key.command == msg::kCmdNew; });
+  ZRFRAMEMGR ours = first, theirs = first;
+  ours.preferences.showToolTips = false;
+  ours.recentFiles.Add("/one.tav");
+  ours.toolBars[0].visible = !ours.toolBars[0].visible;
+  ours.toolBars.push_back({.name = "Toolbar1", .commands = {msg::kCmdNew}});
+  ours.menu.items[0].text = "Books";
+  theirs.preferences.webBrowser = "/browser";
+  theirs.recentFiles.Add("/missing.tav");
+  theirs.recentFiles.Add("/other.tav");
+  theirs.recentFiles.Remove("/missing.tav");
+  theirs.toolBars[1].side = kBottom;
+  theirs.toolBars.erase(theirs.toolBars.begin() + 2);
+  theirs.toolBars.push_back({.name = "Toolbar1", .commands = {msg::kCmdOpen}});
+  std::erase_if(theirs.keys, [](const desk::KeyEntry& key) { return key.command == msg::kCmdNew; });
 
-  for (const bool otherIsLast : {false, true}) {
-    for (const ZRFRAMEMGR* now : {otherIsLast ? &one : &other, otherIsLast ? &other : &one})
+  for (const bool theirsIsLast : {false, true}) {
+    for (const ZRFRAMEMGR* now : {theirsIsLast ? &ours : &theirs, theirsIsLast ? &theirs : &ours})
       ASSERT_TRUE(
           Frame_Write(Frame_Merge(*now, first, Frame_Read(key_).value_or(first)), key_, GetDirectoriesKey()));
     const ZRFRAMEMGR stored = *Frame_Read(key_);
@@ -112,7 +112,7 @@ TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) 
     EXPECT_EQ(stored.preferences.webBrowser, "/browser");
     EXPECT_THAT(stored.recentFiles.Files(), testing::UnorderedElementsAre("/one.tav", "/other.tav"));
     EXPECT_EQ(stored.toolBars.size(), first.toolBars.size() + 1);
-    EXPECT_EQ(stored.toolBars[0].visible, one.toolBars[0].visible);
+    EXPECT_EQ(stored.toolBars[0].visible, ours.toolBars[0].visible);
     EXPECT_EQ(stored.toolBars[1].side, kBottom);
     EXPECT_EQ(stored.menu.items[0].text, "Books");
     EXPECT_EQ(AccelMgr_GetCue(stored.keys, msg::kCmdNew), "");
@@ -121,10 +121,10 @@ TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) 
   }
 }
 
-constexpr uikit::CommandRow kLaterRows[] = {{"Exit", msg::kCmdExit, msg::kCategoryFile},
-                                            {"Explore Infobases", msg::kCmdExplore, msg::kCategoryFile}};
+constexpr uikit::CommandRow kRowsOfNewVersion[] = {
+    {"Exit", msg::kCmdExit, msg::kCategoryFile}, {"Explore Infobases", msg::kCmdExplore, msg::kCategoryFile}};
 
-TEST_F(FrameSettings, ALaterVersionsCommandsShowWhereTheUserHasChangedNothing) {
+TEST_F(FrameSettings, AddsNewCommandsToUnchangedDefaults) {
   const auto shows = [](const ZRFRAMEMGR& settings) {
     return std::tuple(std::ranges::count(settings.menu.items, msg::kCmdExit, &tagZRMENUITEM::command) > 0,
                       !AccelMgr_GetCue(settings.keys, msg::kCmdExit).empty(),
@@ -136,18 +136,18 @@ TEST_F(FrameSettings, ALaterVersionsCommandsShowWhereTheUserHasChangedNothing) {
   changed.menu.items[0].text = "Books";
   changed.keys.erase(changed.keys.begin());
   changed.toolBars[2].commands.pop_back();
-  const Key other = key_.GetSubkey("Other");
+  const Key changedKey = key_.GetSubkey("Other");
   ASSERT_TRUE(Frame_Write(first, key_, GetDirectoriesKey()) &&
-              Frame_Write(changed, other, GetDirectoriesKey()));
+              Frame_Write(changed, changedKey, GetDirectoriesKey()));
 
-  uikit::CmdMgr_RegisterCommands(std::span(kLaterRows));
+  uikit::CmdMgr_RegisterCommands(std::span(kRowsOfNewVersion));
   EXPECT_EQ(shows(*Frame_Read(key_)), std::tuple(true, true, true));
   EXPECT_EQ(Frame_Read(key_)->toolBars[2].position.x, 30);
-  EXPECT_EQ(shows(*Frame_Read(other)), std::tuple(false, false, false));
-  EXPECT_EQ(Frame_Read(other)->menu.items[0].text, "Books");
+  EXPECT_EQ(shows(*Frame_Read(changedKey)), std::tuple(false, false, false));
+  EXPECT_EQ(Frame_Read(changedKey)->menu.items[0].text, "Books");
 }
 
-TEST_F(FrameSettings, WhatWasStoredWithoutADigestIsKnownAsUnchangedToo) {
+TEST_F(FrameSettings, RecognizesOldDefaultsWithoutDigest) {
   const Key stored = key_.GetSubkey("Menu");
   stored.Write("IsPopup", "1");
   WriteSeries(stored, "Menu",
@@ -158,7 +158,7 @@ TEST_F(FrameSettings, WhatWasStoredWithoutADigestIsKnownAsUnchangedToo) {
   EXPECT_EQ(MenuMgr_Read(key_, "Menu", kPopupMenu)->items[3].command, msg::kCmdNew);
 }
 
-TEST_F(FrameSettings, SurviveDamage) {
+TEST_F(FrameSettings, SurvivesDamagedSettings) {
   const char* junk[] = {"",
                         ",",
                         "-1",
@@ -171,21 +171,22 @@ TEST_F(FrameSettings, SurviveDamage) {
   const std::vector<ZRECT> screens{{0, 0, 1000, 800}};
   std::mt19937 random(1);
   Frame_Write(*Frame_Load(), key_, GetDirectoriesKey());
-  const Values values = AllValues(key_);
-  for (const auto& [place, value] : values) {
+  const Values values = GetAllValues(key_);
+  for (const auto& [subkey, value] : values) {
     for (int round = 0; round < 3; ++round) {
-      round == 0 ? place.DeleteValue(value.name) : place.Write(value.name, junk[random() % std::size(junk)]);
+      round == 0 ? subkey.DeleteValue(value.name)
+                 : subkey.Write(value.name, junk[random() % std::size(junk)]);
       if (const std::optional<ZRFRAMEMGR> read = Frame_Read(key_)) {
         MenuMgr_CreateMenu(read->menu);
         EXPECT_TRUE(GetFrameRect(read->layout, screens).Intersects(screens[0]));
         EXPECT_EQ(read->menu.items.back().type, tagZRMENUITEM::kEnd);
       }
     }
-    place.Write(value.name, value.text);
+    subkey.Write(value.name, value.text);
   }
 }
 
-TEST_F(FrameSettings, TheFrameIsAlwaysWithinReach) {
+TEST_F(FrameSettings, KeepsFrameOnScreen) {
   const std::vector<ZRECT> screens{{0, 0, 1000, 800}, {1000, 0, 1600, 400}};
   const std::pair<tagFRAMELAYOUT, ZRECT> cases[] = {
       {{}, {50, 40, 950, 760}},
@@ -194,12 +195,12 @@ TEST_F(FrameSettings, TheFrameIsAlwaysWithinReach) {
       {{3000, 50, 400, 200}, {300, 300, 700, 500}},
       {{10, -500, 400, 700}, {300, 50, 700, 750}},
   };
-  for (const auto& [layout, place] : cases) EXPECT_EQ(GetFrameRect(layout, screens), place) << layout.x;
+  for (const auto& [layout, rect] : cases) EXPECT_EQ(GetFrameRect(layout, screens), rect) << layout.x;
   EXPECT_EQ(GetFrameRect({}, {{0, 0, 3840, 2160}}).Size(), (ZSIZE{1400, 1050}));
 }
 
-TEST_F(FrameSettings, StoredWordsShowInTheUsersLanguage) {
-  Speak(1031);
+TEST_F(FrameSettings, TranslatesStoredTexts) {
+  SetLanguage(1031);
   ASSERT_TRUE(MenuMgr_Write(*MenuMgr_Load(kDocumentMenu, false), key_, "Menu", kDocumentMenu));
   EXPECT_EQ(key_.GetSubkey("Menu").Read("Menu0"), "2,&File,[Popup]");
   const desk::Menu menu = MenuMgr_CreateMenu(*MenuMgr_Read(key_, "Menu", kDocumentMenu));
@@ -211,7 +212,7 @@ TEST_F(FrameSettings, StoredWordsShowInTheUsersLanguage) {
             "Strg+Umschalt+Entf");
 }
 
-TEST_F(FrameSettings, RecentFilesMoveUpAndAreShortened) {
+TEST_F(FrameSettings, MovesAndShortensRecentFiles) {
   CRecentFileList list;
   for (const char* file : {"/a/1", "/a/2", "/a/3", "/a/A", "/a/a", "/a/3"}) list.Add(file);
   EXPECT_THAT(list.Files(), ElementsAre("/a/3", "/a/a", "/a/A", "/a/2"));

@@ -19,7 +19,7 @@ namespace {
 
 using Item = tagZRMENUITEM;
 
-constexpr int kDeepestMenu = 64;
+constexpr int kMaxDepth = 64;
 
 void Flatten(const desk::Menu& menu, std::vector<Item>* items) {
   for (const desk::MenuItem& item : menu) {
@@ -67,7 +67,7 @@ std::vector<std::string> FormatItems(const tagPZRMENU& menu) {
 
 // Removes the texts of commands before the menu is compared with the default. These texts depend on the
 // user's language, and changes to them are stored elsewhere.
-std::vector<std::string> WithoutCommandTexts(std::vector<std::string> values) {
+std::vector<std::string> RemoveCommandTexts(std::vector<std::string> values) {
   for (std::string& value : values) {
     if (value.starts_with("0,")) value.erase(1, value.rfind(',') - 1);
   }
@@ -105,11 +105,11 @@ desk::Menu BuildLevel(const std::vector<Item>& items, size_t* next, bool* wantsW
 
 using Translations = std::map<std::string, std::string>;
 
-void PairTexts(const desk::Menu& english, const desk::Menu& local, Translations* translations) {
+void CollectTranslations(const desk::Menu& english, const desk::Menu& local, Translations* translations) {
   for (size_t i = 0; i < std::min(english.size(), local.size()); ++i) {
     if (english[i].kind != desk::MenuItem::kPopup) continue;
     translations->emplace(english[i].text, local[i].text);
-    PairTexts(english[i].items, local[i].items, translations);
+    CollectTranslations(english[i].items, local[i].items, translations);
   }
 }
 
@@ -132,21 +132,21 @@ std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view
   const std::vector<std::string> values = shell::ReadSeries(stored, "Menu");
   for (const std::string& value : values) {
     const std::optional<Item> item = ParseItem(value);
-    if (!item || depth == 0 || depth > kDeepestMenu) return nullptr;
+    if (!item || depth == 0 || depth > kMaxDepth) return nullptr;
     depth += (item->type == Item::kPopup) - (item->type == Item::kEnd);
     menu->items.push_back(*item);
   }
   if (depth != 0) return nullptr;
-  return shell::IsProgramDefault(stored, WithoutCommandTexts(values)) ? MenuMgr_Load(menuId, menu->popup)
-                                                                      : std::move(menu);
+  return shell::IsProgramDefault(stored, RemoveCommandTexts(values)) ? MenuMgr_Load(menuId, menu->popup)
+                                                                     : std::move(menu);
 }
 
 bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t menuId) {
-  const std::unique_ptr<tagPZRMENU> given = MenuMgr_Load(menuId, menu.popup);
+  const std::unique_ptr<tagPZRMENU> defaultMenu = MenuMgr_Load(menuId, menu.popup);
   const std::optional<uikit::Key> stored = shell::RecreateSubkey(key, subkey);
-  return given && stored && stored->WriteNumber("IsPopup", menu.popup) &&
+  return defaultMenu && stored && stored->WriteNumber("IsPopup", menu.popup) &&
          shell::WriteSeries(*stored, "Menu", FormatItems(menu)) &&
-         shell::WriteProgramDefault(*stored, WithoutCommandTexts(FormatItems(*given)));
+         shell::WriteProgramDefault(*stored, RemoveCommandTexts(FormatItems(*defaultMenu)));
 }
 
 namespace shell {
@@ -180,8 +180,8 @@ std::string MenuMgr_TranslateText(const std::string& text) {
   const auto [entry, isNew] = byModule->try_emplace(local);
   if (isNew) {
     for (const uint32_t number : desk::Res_ListIds(local, "menu")) {
-      PairTexts(desk::Menu_Load(GetEnglishModule(), number).value_or(desk::Menu()),
-                desk::Menu_Load(local, number).value_or(desk::Menu()), &entry->second);
+      CollectTranslations(desk::Menu_Load(GetEnglishModule(), number).value_or(desk::Menu()),
+                          desk::Menu_Load(local, number).value_or(desk::Menu()), &entry->second);
     }
   }
   const auto found = entry->second.find(text);

@@ -9,7 +9,7 @@ namespace {
 constexpr std::string_view kDigest = "Default";
 
 // Digests of the defaults from the time when digests weren't stored yet. This list is complete.
-constexpr uint64_t kBeforeDigests[] = {
+constexpr uint64_t kOldDefaults[] = {
     0xa2cb3297f1de1adb, 0x2f026340931c65b9, 0xcbdcbbf324bddd81, 0x55ff06450ae0aef9, 0xe715d016afe23988,
     0x9c5923fcd93b3fb0, 0x41fa2fc8bf30610c, 0xa48d594a0d9f37e5, 0x14836d5bf77f3b2e, 0xf2e718395110a2ca,
     0x075da922bdca148b, 0xa8866aa9e038f332, 0x7a7c447c11cd73db, 0xe97bbb9de85a2f4e, 0x33972ecab2d97929,
@@ -17,7 +17,7 @@ constexpr uint64_t kBeforeDigests[] = {
 };
 
 // Calculates the FNV-1a hash of the values, with a zero byte after each value.
-uint64_t Digest(const std::vector<std::string>& values) {
+uint64_t CalculateDigest(const std::vector<std::string>& values) {
   uint64_t digest = 0xcbf29ce484222325;
   for (const std::string& value : values) {
     for (size_t i = 0; i <= value.size(); ++i)
@@ -29,13 +29,14 @@ uint64_t Digest(const std::vector<std::string>& values) {
 }  // namespace
 
 bool WriteProgramDefault(const uikit::Key& key, const std::vector<std::string>& values) {
-  return key.Write(kDigest, std::to_string(Digest(values)));
+  return key.Write(kDigest, std::to_string(CalculateDigest(values)));
 }
 
 bool IsProgramDefault(const uikit::Key& key, const std::vector<std::string>& values) {
-  const uint64_t digest = Digest(values);
-  const std::optional<std::string> given = key.Read(kDigest);
-  return given ? *given == std::to_string(digest) : std::ranges::count(kBeforeDigests, digest) > 0;
+  const uint64_t digest = CalculateDigest(values);
+  const std::optional<std::string> storedDigest = key.Read(kDigest);
+  return storedDigest ? *storedDigest == std::to_string(digest)
+                      : std::ranges::count(kOldDefaults, digest) > 0;
 }
 
 }  // namespace reader::shell

@@ -12,7 +12,7 @@ namespace {
 
 constexpr size_t kDisplayLength = 30;
 
-std::string CutName(const std::string& name) {
+std::string ShortenName(const std::string& name) {
   constexpr std::string_view kDots = "...";
   std::string_view rest = name;
   for (size_t count = kDots.size(); count < kDisplayLength && !rest.empty(); ++count)
@@ -69,7 +69,7 @@ std::string CRecentFileList::GetDisplayName(size_t index, std::string_view curre
   const std::string name = platform::GetFileName(path);
   const std::string shown =
       uikit::AbbreviateName(platform::GetDir(path) == currentFolder ? name : path, kDisplayLength, false);
-  return shown.empty() ? CutName(name) : shown;
+  return shown.empty() ? ShortenName(name) : shown;
 }
 
 }  // namespace reader::shell

@@ -197,8 +197,9 @@ bool TavView_Close(ZWND view, bool keepWindow) {
   return true;
 }
 
-bool TavView_DoQuery(ZWND view, const std::string& given, QueryType type, bool, bool, tagTAVCOUNT* count) {
-  std::string text = given;
+bool TavView_DoQuery(ZWND view, const std::string& typedText, QueryType type, bool, bool,
+                     tagTAVCOUNT* count) {
+  std::string text = typedText;
   if (!ExtMgr_FirePreQueryChange(view, &text, &type)) return false;
   if (text == "nothing") return Note("query nothing"), uikit::Brevio_SetError("No hits", false), false;
   if (count) count->hits = 1;
@@ -298,15 +299,15 @@ void TavView_ShowTabCtl(ZWND, bool show, int32_t style) {
   Value("tabs") = show;
   Value("tab style") = style;
 }
-static int32_t& BarValue(ZWND control, bool vertical) {
+static int32_t& GetScrollBarValue(ZWND control, bool vertical) {
   return Value((vertical ? "vertical " : "horizontal ") +
                std::to_string(reinterpret_cast<intptr_t>(control) - 1));
 }
 bool TavView_IsScrollBarVisible(ZWND, ZWND control, bool vertical) {
-  return BarValue(control, vertical);
+  return GetScrollBarValue(control, vertical);
 }
 void TavView_ShowScrollBar(ZWND, ZWND control, bool vertical, bool show) {
-  BarValue(control, vertical) = show;
+  GetScrollBarValue(control, vertical) = show;
 }
 ViewFont TavView_GetFont(ZWND) {
   return TheStandIn().font;
