@@ -27,7 +27,7 @@ constexpr PresetRow kTablePresets[kPresetCount] = {
     {msg::kColumns, {15, 15, 15, 15, 0, 15}},
     {msg::kRows, {0, 30, 0, 30, 15}},
 };
-// In the place of the paragraphs' last one.
+// Replaces the last paragraph preset if the border belongs to a table cell.
 constexpr PresetRow kShadedCell = {msg::kShadedTopAndBottom, {0, 30, 0, 30}, true};
 
 }  // namespace

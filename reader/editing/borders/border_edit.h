@@ -1,4 +1,4 @@
-// What the controls of the border page do to the sides that are selected.
+// Changes the selected sides of a border, as the user requests with the controls of the border page.
 #pragma once
 
 #include <bit>
@@ -8,7 +8,7 @@
 
 namespace reader {
 
-// What has the border. The low bits are the sides that it has.
+// The object that has the border. The low bits are the sides that this kind of border can have.
 enum class BorderKind : uint32_t { kParagraph = 0xF, kCell = 0x800F, kTable = 0x803F };
 
 constexpr uint32_t GetSides(BorderKind kind) {
@@ -16,26 +16,28 @@ constexpr uint32_t GetSides(BorderKind kind) {
 }
 
 struct BorderPreset {
-  uint32_t textId;  // the number of its text
+  uint32_t textId;  // the number of the text that describes the preset
   tagFULLBORDER border;
 };
 constexpr int kPresetCount = 6;
 BorderPreset GetBorderPreset(BorderKind kind, int index);
 
-// Some sides of a border that is being edited.
+// The selected sides of a border that the user is editing.
 class SelectedSides {
  public:
   SelectedSides(FormatEdit<tagFULLBORDER>* edit, uint32_t sides) : edit_(edit), sides_(sides) {}
 
-  // Nothing unless all of them give it, and agree.
+  // These functions return no value unless all selected sides have the same value.
   std::optional<int32_t> Width() const { return GetCommonValue(WidthMembers(sides_), &tagTAVBORDER::width); }
   std::optional<int32_t> Space() const { return GetCommonValue(SpaceMembers(sides_), &tagTAVBORDER::space); }
   std::optional<uint32_t> Color() const { return GetCommonValue(ColorMembers(sides_), &tagTAVBORDER::color); }
-  // Whether some side, or every one, is to stay as it is in each of the things that have it.
+  // These functions report whether some or all of the selected sides are unspecified. Such a side keeps the
+  // line that each paragraph or cell has there.
   bool HasUnchanged() const { return CountUnchanged() > 0; }
   bool AreAllUnchanged() const { return CountUnchanged() == std::popcount(sides_); }
 
-  // Each leaves the other two values of every side alone. Nothing gives each side its former value back.
+  // Each of these functions changes one value of all selected sides, and leaves the other two values
+  // unchanged. Without a value, every side gets its original value back.
   void SetWidth(std::optional<int32_t> width) { Set(WidthMembers(sides_), &tagTAVBORDER::width, width); }
   void SetSpace(std::optional<int32_t> space) { Set(SpaceMembers(sides_), &tagTAVBORDER::space, space); }
   void SetColor(std::optional<uint32_t> color) { Set(ColorMembers(sides_), &tagTAVBORDER::color, color); }

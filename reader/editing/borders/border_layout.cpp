@@ -25,7 +25,8 @@ std::vector<ZRECT> Cells(BorderKind kind, const ZRECT& area) {
   return {first, first.Moved(step.x, 0), first.Moved(0, step.y), first.Moved(step.x, step.y)};
 }
 
-// The room inside the four outer lines. Those of tables and cells lie astride the edge of the text areas.
+// Returns the area inside the four outer lines. In tables and cells, the outer lines are centered on the
+// edges of the text areas.
 ZRECT Inside(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCount>& lines,
              BorderKind kind) {
   const ZRECT text = rects.textAreas.front().United(rects.textAreas.back());
@@ -37,7 +38,7 @@ ZRECT Inside(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCo
           std::max(cells.bottom, text.bottom - half(kBottom))};
 }
 
-// In the middle of a gap, which it fills at most.
+// Centers a line in a gap. The line is never thicker than the gap.
 std::pair<int32_t, int32_t> InGap(int32_t from, int32_t to, int32_t thickness) {
   const int32_t start = std::max(from, from + (to - from - thickness) / 2);
   return {start, std::min(start + thickness, to)};
@@ -67,7 +68,8 @@ void Fit(tagBORDERRECTS* rects, const ZRECT& outside) {
   std::ranges::for_each(rects->textAreas, fit);
 }
 
-// A line is hit along the whole area, and an outer one some way outside it too.
+// Reports whether the user has clicked a line. The user can click anywhere along the line, even beyond its
+// ends, and also a little outside an outer line.
 bool Hits(const tagBORDERRECTS& rects, Side side, ZPOINT point) {
   constexpr int32_t kLeastThickness = 8, kOutside = 16;
   const ZRECT& line = rects.lines[side];
@@ -136,7 +138,8 @@ uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction) {
                                kBetweenColumns, kBetweenRows, kBetweenRows | kBetweenColumns});
   }
   const ptrdiff_t count = std::ssize(order), index = std::ranges::find(order, selection) - order.begin();
-  return order[(index + count + direction) % count];  // one that is not found counts as the first
+  // If the current selection isn't in the list, continue from the first one.
+  return order[(index + count + direction) % count];
 }
 
 }  // namespace reader

@@ -1,4 +1,5 @@
-// Where the border preview draws, and which sides a click or a key selects.
+// Calculates the positions of the parts of the border preview, and which sides the user selects with a click
+// or a key.
 #pragma once
 
 #include <array>
@@ -12,9 +13,9 @@ namespace reader {
 struct tagBORDERRECTS {
   ZRECT area;
   std::array<ZRECT, kSideCount> lines;
-  // One of each, or four in a table, row by row.
-  std::vector<ZRECT> cells;      // for the sample text
-  std::vector<ZRECT> textAreas;  // for the shading
+  // For a table, these lists contain four cells, row by row, otherwise only one.
+  std::vector<ZRECT> cells;      // where the sample text is
+  std::vector<ZRECT> textAreas;  // where the shading is
   double scale = 1;
 };
 
@@ -22,10 +23,11 @@ constexpr bool IsVertical(uint32_t side) {
   return side & (kLeftSide | kRightSide | kBetweenColumns);
 }
 
-// What the border does not give counts as absent.
+// Calculates the layout of the preview. Lines whose width isn't specified are treated as absent.
 tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, const ZRECT& area);
 uint32_t HitTest(const tagBORDERRECTS& rects, BorderKind kind, ZPOINT point);
-// One step, 1 or -1, through the selections that the keys offer.
+// Returns the sides that are selected after the user presses an arrow key. `direction` is 1 or -1. The keys
+// go through a fixed list of selections.
 uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction);
 
 }  // namespace reader

@@ -32,7 +32,7 @@ tagBORDERRECTS RectsOf(ZWND window, const tagBORDERCTRL& control) {
   return CalcBorderRects(control.border, control.kind, Wnd_GetClientRect(window));
 }
 
-// Hands each area of the sketch to `fill`, from the ground up.
+// Calls `fill` with the position and color of each part of the sketch, starting with the background.
 void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, BorderKind kind, auto fill) {
   const bool isShaded = (border.mask & kShading) && border.shade.pattern != 0;
   const ZCOLOR ground = isShaded ? GetTavColor(border.shade.color, ColorUse::kBackground) : kWhite;
@@ -52,7 +52,8 @@ void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, BorderKind
   }
 }
 
-// Dotted lines from the window's edges towards both ends of a side, with arrowheads when it is selected.
+// Draws dotted lines from the edges of the window to both ends of a side. If the side is selected, the lines
+// have arrowheads.
 void PaintMarkers(ZDC surface, const tagBORDERRECTS& rects, int side, bool isSelected) {
   constexpr double kDistance = 5, kHeadLength = 7, kHeadHalfWidth = 3.5;
   const bool upright = IsVertical(1u << side);
@@ -155,13 +156,14 @@ void BorderCtrl_SetSelection(ZWND window, uint32_t sides) {
 }
 
 Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind) {
-  // It is shown at half its size, where the thinnest line is to remain one pixel.
+  // The picture is displayed at half its size. So all lines are twice as wide here, and even the thinnest one
+  // remains visible.
   constexpr ZRECT kPaper = {0, 0, 80, 80}, kArea = kPaper.Inflated(kPaper.right, kPaper.bottom);
   tagFULLBORDER bold = border;
   for (tagTAVBORDER& line : bold.lines) line.width *= 2;
   std::string svg;
   const auto fill = [&](const ZRECT& rect, ZCOLOR color) {
-    // On whole pixels.
+    // At half the size, even coordinates are whole pixels.
     const auto even = [](int32_t at) { return at & ~1; };
     svg += SvgRect({even(rect.left), even(rect.top), even(rect.right), even(rect.bottom)}, color);
   };

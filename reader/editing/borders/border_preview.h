@@ -1,8 +1,9 @@
-// A sketch of a paragraph, a cell or a table with its border, in which the user selects sides:
+// A control that displays a sketch of a paragraph, a table cell or a table with its border. The user can
+// select sides of the border there. In a dialog, it is declared like this:
 //
 //   custom 231 class="Brixa Border" sunken
 //
-// It reports a selection by mouse or keys to its parent with desk::kSelectionChanged.
+// When the user selects other sides, the parent receives desk::kSelectionChanged.
 #pragma once
 
 #include "platform/desk/picture.h"
@@ -12,14 +13,14 @@ namespace reader {
 
 inline constexpr char kBorderClass[] = "Brixa Border";
 
-// Registers the class, any number of times.
+// Registers the window class. Can be called more than once.
 void BorderCtrl_Initialize();
 
 void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, BorderKind kind);
 uint32_t BorderCtrl_GetSelection(ZWND window);
 void BorderCtrl_SetSelection(ZWND window, uint32_t sides);
 
-// The same sketch as a small picture, for a button.
+// Returns a small picture of the same sketch, for a button.
 desk::Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind);
 
 }  // namespace reader

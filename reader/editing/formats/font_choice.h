@@ -1,4 +1,4 @@
-// What a face or a size that the user has chosen does to a character format.
+// Applies a font or a size that the user has chosen to a character format.
 #pragma once
 
 #include <optional>
@@ -12,11 +12,12 @@ inline constexpr int kStandardFontSizes[] = {6, 8, 9, 10, 11, 12, 14, 16, 18, 20
 constexpr int32_t kTwipsPerPoint = 20;
 
 std::string_view GetFaceName(const tagTAVCHARA& format);
-// Writes name, family and character set. The face need not be installed. A national set of `before` is kept,
-// unless the new face is one of symbols.
+// Sets the name, family and character set of the font, which doesn't have to be installed. If `previous` has
+// a national character set, such as Greek, it is kept unless the new font is a symbol font.
 void SetFace(std::string_view face, const tagTAVCHARA& previous, tagTAVCHARA* format);
 
-// Whole points, as twips that can be stored. Nothing for less than one point, and for what is no number.
+// Parses an integer number of points, and returns it in twips, limited to the largest size that can be
+// stored. Returns no value if the text isn't a number or if the size is less than one point.
 std::optional<int32_t> ParseFontSize(std::string_view text);
 
 }  // namespace reader

@@ -1,5 +1,6 @@
-// A format while a page edits it. The record that was given is kept, and the members that the user changes
-// are noted: nothing else is ever written, and nothing is read back from the text that shows it.
+// Stores a format while the user edits it on a page, and which of its members the user has changed. Only
+// these members are written later. Their values come from the controls of the page, never from the sample
+// text that displays the format.
 #pragma once
 
 #include "reader/editing/formats/members.h"
@@ -8,43 +9,48 @@ namespace reader {
 
 template <class Format>
 struct FormatChange {
-  // For a selection: its mask has only the members that the user has given.
+  // The new values. To change selected text, apply this format directly: its mask only contains members to
+  // which the user has given a value.
   Format format;
-  // Those, and the ones that the user has made unspecified.
+  // All members that the user has changed. These also include members that the user has cleared, so that they
+  // are now unspecified.
   uint32_t changedMembers;
 
-  // For a definition.
+  // Writes the changes to the stored format of a style, highlighter or field.
   void MergeInto(Format* stored) const { CopyMembers(format, changedMembers, stored); }
 };
 
 template <class Format>
 class FormatEdit {
  public:
-  // What `given` lacks differs in a selection, or is unspecified in a definition.
+  // If the mask of `original` lacks a member, the selected text contains different values or, in a style, the
+  // member is unspecified. `unspecifiedAllowed` is true if the user may clear members.
   explicit FormatEdit(const Format& original, bool unspecifiedAllowed = false)
       : original_(original), current_(original), unspecifiedAllowed_(unspecifiedAllowed) {}
 
   const Format& Original() const { return original_; }
   const Format& Current() const { return current_; }
   bool HasValues(uint32_t members) const { return (current_.mask & members) == members; }
-  // Whether a control may stand for "no value".
+  // Reports whether a control needs a state for "no value".
   bool CanBeUnspecified(uint32_t members) const {
     return unspecifiedAllowed_ || (original_.mask & members) != members;
   }
   bool AllowsUnspecified() const { return unspecifiedAllowed_; }
 
-  // The user has given these; the caller writes their values.
+  // Marks these members as changed by the user. The caller then writes their new values to the returned
+  // format.
   Format& Modify(uint32_t members) {
     changedMembers_ |= members;
     current_.mask |= members;
     return current_;
   }
-  // They are as they were.
+  // Restores the original values of these members.
   void Revert(uint32_t members) {
     CopyMembers(original_, members, &current_);
     changedMembers_ &= ~members;
   }
-  // The user has emptied their control. They become unspecified where that is allowed, else as they were.
+  // Call this when the user has cleared the control for these members. They become unspecified if this is
+  // allowed. Otherwise, they get their original values back.
   void Clear(uint32_t members) {
     Revert(members);
     if (!unspecifiedAllowed_) return;
@@ -62,7 +68,8 @@ class FormatEdit {
     original_ = current_;
     changedMembers_ = 0;
   }
-  // Somebody else has changed what is stored. The user's changes stay.
+  // Call this if the stored format has been changed by somebody else. Only the members that the user hasn't
+  // changed are updated.
   void Rebase(const Format& stored) {
     original_ = stored;
     CopyMembers(stored, ~changedMembers_, &current_);

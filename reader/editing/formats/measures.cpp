@@ -65,7 +65,7 @@ ZSIZE PictureScale::SizeForHeight(int32_t height) const {
 ZSIZE PictureScale::ScaleNaturalSize(int64_t numerator, int64_t denominator, int64_t rounding) const {
   const int32_t longer = std::max(naturalSize_.width, naturalSize_.height);
   if (longer * numerator > kMaxSide * denominator) return ScaleNaturalSize(kMaxSide, longer, 0);
-  // A side that shrank to 0 would be the own one again.
+  // The sides must not become 0, because this would mean the natural size.
   const auto scaled = [&](int32_t side) {
     return std::max(static_cast<int32_t>((side * numerator + rounding) / denominator), 1);
   };

@@ -1,4 +1,4 @@
-// The limits and steps of lengths, in twips, and the arithmetic of a picture's size.
+// Limits and steps for lengths, which are in twips (1/20 point), and calculations for the size of pictures.
 #pragma once
 
 #include <cstdint>
@@ -9,24 +9,25 @@ namespace reader {
 
 constexpr int32_t kMaxWidth = 31680, kWidthStep = 360;
 constexpr int32_t kMaxSpace = 7200, kSpaceStep = 180;
-// Below zero a column's width is hundredths of a percent.
+// A column width below zero is a percentage, in hundredths of a percent.
 constexpr int32_t kMinColumnWidth = -25000;
 
-// `direction` is 1 or -1. No step jumps over 0, which is "automatic".
+// Returns the next width up (`direction` is 1) or down (-1). A width of 0 means "automatic", and no step
+// skips it.
 int32_t StepColumnWidth(int32_t width, int direction);
-// To the next multiple of 5, from 0 to `most`.
+// Returns the next multiple of 5 twips in this direction, from 0 to `max`.
 int32_t StepLengthFinely(int32_t twips, int direction, int32_t max);
 
-// A line spacing is stored as whole lines in the low byte, and 256ths of a line in the next.
+// A stored line spacing contains whole lines in the low byte, and 256ths of a line in the next byte.
 constexpr int32_t kSingleLineSpacing = 256, kMaxLineSpacing = 5 * kSingleLineSpacing;
-// From the stored form to 256ths, and back.
+// Converts a stored line spacing to 256ths of a line, or back.
 constexpr int32_t SwapLineSpacing(int32_t spacing) {
   return (spacing & 0xFF) << 8 | (spacing >> 8 & 0xFF);
 }
-// By a twentieth of a line.
+// Changes a line spacing, given in 256ths of a line, by a twentieth of a line.
 int32_t StepLineSpacing(int32_t spacing, int direction);
 
-// A picture's size as a percentage of its own.
+// Converts between the size of a picture and a percentage of its natural size.
 class PictureScale {
  public:
   static constexpr int32_t kMaxSide = INT16_MAX;
@@ -34,14 +35,14 @@ class PictureScale {
   explicit PictureScale(ZSIZE naturalSize);
 
   ZSIZE NaturalSize() const { return naturalSize_; }
-  // A side of 0 is the own one.
+  // Returns the size at which the picture is displayed. A width or height of 0 represents the natural one.
   ZSIZE GetShownSize(ZSIZE size) const;
   int32_t GetMaxPercent() const;
-  // That of the width.
+  // Returns the percentage for the width of the picture.
   int32_t GetPercent(ZSIZE size) const;
   bool IsProportional(ZSIZE size) const;
 
-  // These three keep both sides within what can be stored.
+  // These functions keep the proportions. The results are small enough to be stored.
   ZSIZE SizeAtPercent(int32_t percent) const;
   ZSIZE SizeForWidth(int32_t width) const;
   ZSIZE SizeForHeight(int32_t height) const;

@@ -82,11 +82,11 @@ constexpr bool kHasMask = requires(Format format) {
   format.mask;
 };
 
-// Calls `visit` with each line and the shading: its members in a border, its bit in the format, and its place
-// in both.
+// Calls `visit` for each line and for the shading. The arguments are the bits in the mask of the border, the
+// bit in the mask of the format, and the member in both records.
 template <class Format>
 void ForEachBorderMember(auto& border, Format& format, auto visit) {
-  // Tables and cells have the same bits.
+  // Tables and cells use the same bits.
   constexpr bool kIsGrid = !std::is_same_v<std::remove_const_t<Format>, tagTAVPARA>;
   const auto bit = [](uint32_t inGrid, uint32_t inParagraph) { return kIsGrid ? inGrid : inParagraph; };
   visit(LineMembers(kLeftSide), bit(TAVTABLE_LEFTBORDER, TAVPARA_LEFTBORDER), border.lines[0],

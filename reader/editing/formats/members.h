@@ -1,4 +1,5 @@
-// The members of the records that pages edit. Each counts when its bit of the record's mask is set.
+// The records that the format pages edit. Each record has a mask with one bit for each member. If the bit
+// isn't set, the value of the member doesn't count.
 #pragma once
 
 #include <array>
@@ -20,7 +21,8 @@ enum BorderSide : uint32_t {
   kOuterSides = kLeftSide | kTopSide | kRightSide | kBottomSide,
   kAllSides = kOuterSides | kBetweenRows | kBetweenColumns,
 };
-// A border's members: three of each side's line, and the shading.
+// In the mask of a border, each side has three bits, for the width, space and color of its line. Another bit
+// is for the shading.
 constexpr uint32_t WidthMembers(uint32_t sides) {
   return sides;
 }
@@ -39,11 +41,11 @@ constexpr int kSideCount = 6;
 // The lines and the shading of a paragraph, a picture, a table or a cell.
 struct tagFULLBORDER {
   uint32_t mask;
-  std::array<tagTAVBORDER, kSideCount> lines;  // in the order of their bits
+  std::array<tagTAVBORDER, kSideCount> lines;  // in the order of `BorderSide`
   tagTAVSHADE shade;
 };
 
-// What the cell page edits.
+// The settings that the page for table cells edits.
 struct CellSettings {
   enum : uint32_t { kHeight = TAVCELL_HEIGHT, kAlignment = TAVCELL_ALIGNMENT };
   enum : uint32_t { kHeaderColumn = 0x10, kHeaderRow = 0x20 };
@@ -59,22 +61,25 @@ struct PictureSize {
   enum : uint32_t { kWidth = 1, kHeight = 2 };
 
   uint32_t mask;
-  int32_t width;  // 0: the object's own
+  int32_t width;  // 0 for the natural width of the object
   int32_t height;
 };
 
-// The values of `members`, and whether they are given. For the records above, and tagTAVCHARA, tagTAVPARA and
-// tagTAVTABLE.
+// Copies the values of `members`, and their bits in the mask. Works for the records above, tagTAVCHARA,
+// tagTAVPARA and tagTAVTABLE.
 template <class Format>
 void CopyMembers(const Format& from, uint32_t members, Format* to);
 
-// A line that is not there has no colour worth keeping: when it gets a width, it is to be automatic.
+// Sets the color of all lines without a width to automatic. Otherwise, a line would appear in an old color
+// when the user gives it a width.
 tagFULLBORDER ResetAbsentLineColors(tagFULLBORDER border);
 
-// For tagTAVPARA, tagTAVTABLE, tagTAVCELL and tagTAVXPICTURE, which gives all that it has.
+// Returns the lines and the shading of a format. Works for tagTAVPARA, tagTAVTABLE and tagTAVCELL, and for
+// tagTAVXPICTURE, which has no mask and therefore always specifies all members.
 template <class Format>
 tagFULLBORDER GetBorder(const Format& format);
-// Takes over what the border gives. The rest of a line stays, if there was one.
+// Writes the members that are specified in `border` to a format. If a line already exists there, its other
+// members don't change.
 template <class Format>
 void SetBorder(const tagFULLBORDER& border, Format* format);
 

@@ -1,4 +1,4 @@
-// The tab stops of a paragraph as a list in the order of their positions.
+// The tab stops of a paragraph as a list, sorted by position.
 #pragma once
 
 #include <vector>
@@ -9,12 +9,12 @@ namespace reader {
 
 constexpr int32_t kTabAtCenter = 32766, kTabAtRightMargin = 32767;
 
-// None when the format does not give them.
+// Returns an empty list if the format doesn't specify any tab stops.
 std::vector<tagTAVTAB> GetTabStops(const tagTAVPARA& format);
 void SetTabStops(const std::vector<tagTAVTAB>& stops, tagTAVPARA* format);
 
 enum class SetTabStopResult { kSet, kAlreadyExists, kTooMany };
-// It replaces a stop at its position.
+// Adds a tab stop, or replaces the one at the same position.
 SetTabStopResult SetTabStop(std::vector<tagTAVTAB>* stops, const tagTAVTAB& stop);
 
 }  // namespace reader

@@ -47,7 +47,7 @@ constexpr ItemKind::Texts kGroupTexts{.caption = msg::kGroups,
                                       .renameFailed = msg::kCannotRenameGroup};
 constexpr ItemKind::Texts kBookmarkTexts{.caption = msg::kBookmarks,
                                          .proposedName = msg::kNumberedBookmark,
-                                         .exists = {},  // a name that exists is one to go to
+                                         .exists = {},  // unused: the dialog goes to that bookmark
                                          .addFailed = msg::kCannotAddBookmark,
                                          .deleteQuestion = {msg::kDeleteBookmark, msg::kDeleteThisBookmark},
                                          .deleteFailed = msg::kCannotDeleteBookmark,
@@ -81,7 +81,8 @@ std::string ItemKind::FindName(tagTAV* infobase, const tagTAVID& id) const {
   return getName(infobase, &id, name) == TAV_OK ? name : "";
 }
 
-// A new name claims an item, also when it is the old one. That may have become another item's meanwhile.
+// Renaming an item locks it, even if the name stays the same. But the manager finds the item by its name,
+// which could belong to another item by now. So check the name again afterwards.
 int32_t ItemKind::LockForEditing(tagTAV* infobase, const tagTAVID& id) const {
   for (std::string name = FindName(infobase, id);;) {
     if (const int32_t code = rename(infobase, name.c_str(), name.c_str())) return code;

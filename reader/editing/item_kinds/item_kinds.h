@@ -1,4 +1,5 @@
-// The kinds of item that an infobase knows by name: how the manager reaches each, and what is said about it.
+// The kinds of items in an infobase that have names, such as styles and bookmarks. Each kind lists the
+// manager's functions for these items, and the messages about them.
 #pragma once
 
 #include <span>
@@ -10,13 +11,14 @@
 namespace reader {
 
 struct ItemKind {
-  // A text that quotes a name, and its twin without: a message box can't show an infobase's own font.
+  // A message that contains the name of an item, and one without the name. If an infobase has its own font,
+  // the second one is used, because message boxes can't display this font.
   struct MessageVariants {
     uint32_t withName, withoutName;
   };
   struct Texts {
     uint32_t caption;
-    uint32_t proposedName;  // of a name, with a number
+    uint32_t proposedName;  // for a new item; contains a number
     MessageVariants exists;
     uint32_t addFailed;
     MessageVariants deleteQuestion;
@@ -32,22 +34,25 @@ struct ItemKind {
   Texts texts;
   size_t maxRenameLength = TAV_NAME_SIZE - 1;
 
-  // Empty when there is no such item.
+  // Returns an empty string if there is no such item.
   std::string FindName(tagTAV* infobase, const tagTAVID& id) const;
-  // Keeps other users off the item until the infobase is saved, and takes in what they have saved: what is
-  // read of it from then on can be changed and written back. Answers the manager's code.
+  // Call this before you read an item that you want to change. It loads the changes that other users have
+  // already saved, and prevents further changes by them until the infobase is saved. Returns the manager's
+  // error code.
   int32_t LockForEditing(tagTAV* infobase, const tagTAVID& id) const;
-  // Without regard to case.
+  // Ignores case.
   bool HasName(tagTAV* infobase, const std::string& name) const;
 };
 
 extern const ItemKind kCharStyles, kParaStyles, kLevels, kLinkStyles, kHighlighters, kFields, kGroups,
     kBookmarks;
 
-// The first numbered name of the first kind that no item of any of these kinds has.
+// Proposes a name for an item of the first kind, such as "Style 1". No item of any of these kinds has this
+// name yet.
 std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds);
 
-// The text of notes and popups lies in fields of these names, in any case, which need not exist yet.
+// Reports whether a field has one of the names that are reserved for the text of notes and popups. Ignores
+// case. The infobase doesn't have to contain this field.
 bool IsAnnotationField(std::string_view name);
 
 }  // namespace reader

@@ -23,12 +23,14 @@ constexpr int32_t kSwatchSide = 16;
 constexpr ZCOLOR kFrameColor = 0x808080;
 constexpr char kUseProperty[] = "ColorUse";
 
-// An item's data is an ordinary colour, or lies below zero.
+// Returns the data for a list item. This is the color of an ordinary entry, or a negative number for a
+// special one.
 intptr_t DataOf(uint32_t color, SpecialColor special) {
   return special == SpecialColor::kOrdinary ? intptr_t{color} : -1 - static_cast<intptr_t>(special);
 }
 
-// Text inherits its automatic background with all colour bits set: any other would be stored as an override.
+// Returns the stored form of the automatic color. For backgrounds, all color bits must be set, as they are in
+// the default format. Any other value would be stored as a change to the text.
 uint32_t AutomaticColor(ZWND list) {
   const auto use = static_cast<ColorUse>(Wnd_GetProperty(list, kUseProperty));
   return TAVCOLOR_SPECIAL | GetTavColor(TAVCOLOR_SPECIAL, use);

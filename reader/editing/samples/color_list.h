@@ -1,4 +1,5 @@
-// A list of colours with their swatches and names: a `choice` of a dialog's resource.
+// Fills a drop-down list (a `choice` in a dialog resource) with the names of colors, and with a small picture
+// of each.
 #pragma once
 
 #include <cstdint>
@@ -8,33 +9,36 @@
 
 namespace reader {
 
-// Entries that stand for a meaning.
+// Entries with a special meaning. All other entries are kOrdinary.
 enum class SpecialColor { kOrdinary = -1, kAutomatic = 0, kMixed = 1, kNone = 2, kUnchanged = 4 };
 
-// Automatic is black for text and lines, and white for backgrounds and shading.
+// The automatic color is black for text and lines, and white for backgrounds and shading.
 enum class ColorUse { kForeground, kBackground };
 
 struct ColorEntry {
-  uint32_t color;  // as it is stored; of the special entries only the automatic one has one that counts
+  // The color in the form that infobases store. For special entries other than kAutomatic, this value has no
+  // meaning.
+  uint32_t color;
   SpecialColor special;
 };
 
-// Appends the sixteen standard colours. What is added later stands above them.
+// Adds the sixteen standard colors. Entries that are added later appear above them.
 void ColorList_Initialize(ZWND list, ColorUse use);
 
-// These two answer the entry's position, and add none that is there already.
+// These functions return the position of the new entry or, if there already is such an entry, the position of
+// that one.
 int ColorList_AddSpecialColor(ZWND list, SpecialColor special);
 int ColorList_AddCustomColor(ZWND list, uint32_t color);
 void ColorList_RemoveSpecialColor(ZWND list, SpecialColor special);
-// The colour counts for ordinary entries alone. -1 when there is none.
+// Returns the position of an entry, or -1 if there is none. `color` is only compared for ordinary entries.
 int ColorList_FindColor(ZWND list, uint32_t color, SpecialColor special = SpecialColor::kOrdinary);
 
-// Both add the entry when it is missing. A stored colour may be the automatic one.
+// These functions also add the entry if it is missing. `color` can be the stored form of the automatic color.
 void ColorList_SelectColor(ZWND list, uint32_t color);
 void ColorList_SelectSpecialColor(ZWND list, SpecialColor special);
 std::optional<ColorEntry> ColorList_GetCurrentColor(ZWND list);
 
-// How a stored colour looks on paper.
+// Converts a stored color to the color that is displayed.
 ZCOLOR GetTavColor(uint32_t color, ColorUse use);
 
 }  // namespace reader

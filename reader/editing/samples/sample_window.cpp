@@ -30,7 +30,7 @@ void LendFont(tagTAV* infobase, tagTAVCHARA* format) {
   format->mask |= normal.mask & TAVCHAR_FONT;
 }
 
-// In twips, with a little room between lines.
+// Returns the size of a line in twips, with a little space between lines.
 ZSIZE SizeOfLine(std::string_view text, const tagTAVCHARA& format) {
   constexpr int32_t kUsualSize = 240;
   const auto given = [&](uint32_t member) { return (format.mask & member) != 0; };
@@ -87,7 +87,8 @@ void Preview_WriteGray(ZWND document, std::string_view text, const tagTAVCHARA* 
 
 void Preview_NewParagraph(ZWND document) {
   Document_InsertBreak(document, DOCUMENT_BREAK_PARAGRAPH);
-  // Overrides go when they are set to what is inherited, which an empty text shows.
+  // To remove formats from text, they have to be set to the inherited values. These are the formats of an
+  // empty document.
   const ZWND empty = desk::Wnd_Create({.className = kDocumentClass, .style = 0, .parent = document});
   Document_SetInfobase(empty, Document_GetInfobase(document));
   tagTAVCHARA character{.size = sizeof character};

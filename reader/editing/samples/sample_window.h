@@ -1,4 +1,4 @@
-// A document window in a dialog that shows how a format looks:
+// Displays a sample of a format in a document window. In a dialog, this window is declared like this:
 //
 //   custom 229 class="Brixa Document" sunken nofocus height=4
 #pragma once
@@ -9,22 +9,26 @@
 
 namespace reader {
 
-// Between these two it starts empty, can be changed and keeps its picture. An infobase lends it its styles.
+// Call `Preview_BeginUpdate` before you write a new sample, and `Preview_EndUpdate` afterwards. The first
+// function removes the old sample, and the window is painted again when the second one is called. If
+// `infobase` isn't null, the sample can use its styles.
 void Preview_BeginUpdate(ZWND document, tagTAV* infobase = nullptr);
 void Preview_EndUpdate(ZWND document, bool scrollToTop = true);
 void Preview_ShowZoom(ZWND document, ZWND label);
 
-// Both write at the caret, in the members that the formats give; either may be null. Hidden text shows.
+// Writes text at the caret. Only the members that the formats specify are changed. Both formats can be null.
+// Hidden text is displayed, too.
 void Preview_Write(ZWND document, std::string_view text, const tagTAVCHARA* character = nullptr,
                    const tagTAVPARA* paragraph = nullptr);
-// In grey, for what only surrounds the sample.
+// Writes gray text, which surrounds the actual sample.
 void Preview_WriteGray(ZWND document, std::string_view text, const tagTAVCHARA* character = nullptr,
                        const tagTAVPARA* paragraph = nullptr);
-// Begins a paragraph that has nothing of the former one's formats.
+// Begins a paragraph without the formats of the previous one.
 void Preview_NewParagraph(ZWND document);
 
-// A whole update: one line in the middle of the window, at its true size where that fits. A format without a
-// font gets that of the infobase's normal level, when there is an infobase.
+// Replaces the sample with one line in the middle of the window, at its true size if there is enough space.
+// Don't call `Preview_BeginUpdate` for this. If the format has no font and `infobase` isn't null, the line
+// uses the font of the infobase's normal level.
 void Preview_ShowLine(ZWND document, std::string_view text, const tagTAVCHARA& format,
                       tagTAV* infobase = nullptr);
 

@@ -1,4 +1,4 @@
-// Small pictures of coloured areas, sharp at every scale.
+// Creates small pictures of colored areas. They are vector graphics, so they are sharp at any size.
 #pragma once
 
 #include <string>
@@ -9,7 +9,8 @@
 namespace reader {
 
 std::string SvgRect(const ZRECT& rect, ZCOLOR color);
-// A square picture of these shapes, `side` of their units wide.
+// Creates a square picture that contains these SVG shapes. `side` is the length of its sides in the units of
+// the shapes.
 desk::Picture SvgPicture(std::string_view shapes, int32_t side);
 
 }  // namespace reader
