@@ -20,10 +20,11 @@ namespace {
 using namespace desk;
 
 constexpr int kListId = 186, kMostRows = 5;
-// Around a name the selection shows.
+// The margin around a name, where the color of the selected entry is visible.
 constexpr int kRim = 3;
 
-// The first row is "none". Only the rows in sight are looked up.
+// Returns the ID of the highlighter in this row, or a zero ID for the first row, which is "no highlighter".
+// The list only needs the IDs of visible rows.
 tagTAVID IdAt(tagTAV* infobase, const QModelIndex& index) {
   tagTAVID id{};
   if (index.row() > 0) Tav_GetHighlighterIDA(infobase, FromQt(index.data().toString()).c_str(), &id);
@@ -100,7 +101,7 @@ class List : public QListView {
   const std::function<void(const tagTAVID&)> chosen_;
 };
 
-// Below the pen, or above it where the screen ends.
+// Returns the position of the list, which is below the pen or, if the screen ends there, above it.
 ZRECT PlaceAt(ZWND pen, int height) {
   const ZRECT around = Wnd_GetScreenRect(pen);
   const int top = around.bottom + height <= Desk_WorkAreaOf(pen).bottom ? around.bottom : around.top - height;

@@ -1,4 +1,4 @@
-// The list that drops down from the pen.
+// The drop-down list of the highlighter pen.
 #pragma once
 
 #include <functional>
@@ -13,13 +13,14 @@ inline constexpr char kHighlighterListClass[] = "Brixa Highlighter List";
 
 bool HighlighterList_Initialize();
 
-// Opens it at `pen`. `chosen` is called once it has closed, and only for a click on an entry or for Enter.
+// Opens the list next to `pen`. If the user clicks an entry or presses Enter, `onChosen` is called after the
+// list has closed.
 ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
                           std::function<void(const tagTAVID&)> onChosen);
 
-// The text for "none" when the infobase does not know it.
+// Returns the text for "no highlighter" if the infobase doesn't contain this one.
 std::string GetHighlighterName(tagTAV* infobase, const tagTAVID& highlighter);
-// Its name in its look, on white paper, in the size of `font`.
+// Draws the name of a highlighter in its own format, on white. The text is as large as `font`.
 void DrawHighlighterName(ZDC surface, const ZRECT& box, const desk::Font& font, tagTAV* infobase,
                          const tagTAVID& highlighter);
 

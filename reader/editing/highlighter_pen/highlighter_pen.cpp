@@ -24,7 +24,8 @@ constexpr uint32_t kInfobaseEvents = TAV_EVENT_COMMITTED;
 constexpr int kPenPart = 1, kArrowPart = 2;
 constexpr int kArrowWidth = 17, kPictureSize = 22, kGap = 4;
 
-// It is latched by its owner, not by the click; and what it shows is its owner's to paint.
+// One of the two buttons of the pen. A click doesn't change whether the button looks pressed, and `paint`
+// draws what is on it.
 class Part : public QToolButton {
  public:
   Part(QWidget* parent, int id, std::function<void(ZDC, const ZRECT&)> paint)
@@ -59,7 +60,8 @@ struct tagHIGHLIGHTERCTRL {
 };
 using Control = tagHIGHLIGHTERCTRL;
 
-// The toolkit's widgets outlive the record, so they come by its handle.
+// Returns null if the pen has been destroyed. Qt's widgets can exist longer than this record, so they only
+// store the handle of the pen.
 Control* ControlOf(ZWND window) {
   return Wnd_IsClass(window, kHighlighterClass) ? Wnd_GetDataAs<Control>(window) : nullptr;
 }
@@ -137,7 +139,7 @@ void OnArrowClicked(ZWND window) {
                                       [window](const tagTAVID& id) { OnChosen(window, id); });
 }
 
-// The manager is in the middle of its change, so looking waits.
+// The manager calls this in the middle of a change, so the pen is updated later.
 void Highlighter_TavEventProc(void* window, uint32_t event, uintptr_t, uintptr_t) {
   if (event & TAV_EVENT_HIGHLIGHTER || event == TAV_EVENT_REFRESHED)
     Wnd_Post(static_cast<ZWND>(window), kCatchUp);

@@ -1,6 +1,7 @@
-// The highlighter pen of the toolbar. A click on its left part marks the selection with the current
-// highlighter, and without a selection latches the pen; its right part lets the user choose the highlighter.
-// It reports to its parent with WM_COMMAND, and never takes the focus.
+// The highlighter pen in the toolbar. A click on its left part highlights the selected text. If nothing is
+// selected, the click latches the pen: text is then highlighted as soon as the user selects it, until the
+// next click. The right part opens a list of highlighters. The pen notifies its parent with WM_COMMAND, and
+// never receives the focus.
 #pragma once
 
 #include <cstdint>
@@ -15,29 +16,30 @@ inline constexpr char kHighlighterClass[] = "Brixa Highlighter";
 enum PenNotification : uint32_t {
   kPenClicked = 0,
   kPenHighlighterChanged = 1,
-  kPenAboutToMark = 2  // before it marks text, which the parent can prevent with Tav_SetReadOnly
+  kPenAboutToMark = 2  // text is about to be highlighted; the parent can prevent this with Tav_SetReadOnly
 };
-// Its one flag.
+// The only flag: the pen is latched.
 constexpr uint32_t kPenLatched = 2;
 
 bool Highlighter_Initialize();
 
-// Give it null, or destroy it, before the infobase is closed. Answers the manager's code, and with a failure
-// has set the current error.
+// Before the infobase is closed, pass null or destroy the pen. Returns the manager's error code. If this
+// function fails, it also sets the current error.
 int32_t Highlighter_SetInfobase(ZWND pen, tagTAV* infobase);
 tagTAV* Highlighter_GetInfobase(ZWND pen);
 void Highlighter_SetDocument(ZWND pen, ZWND document);
 ZWND Highlighter_GetDocument(ZWND pen);
-// A zero ID takes highlights away; it also stands in for one that the infobase does not know.
+// With a zero ID, the pen removes highlighters from text. This also happens if the infobase doesn't contain
+// the highlighter.
 void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter);
 tagTAVID Highlighter_GetSel(ZWND pen);
 void Highlighter_SetFlags(ZWND pen, uint32_t flags);
 uint32_t Highlighter_GetFlags(ZWND pen);
-// While it is pressed, or its list is open.
+// Reports whether the user is pressing the pen or has opened its list.
 bool Highlighter_IsTracking(ZWND pen);
 
-// One stroke of the pen: marks the selection and leaves only the caret. A refusal is shown, and the selection
-// then stays.
+// Highlights the selected text, and then removes the selection. If this fails, displays an error message and
+// keeps the selection.
 void HighlightSelection(ZWND document, const tagTAVID& highlighter);
 
 }  // namespace reader

@@ -1,5 +1,6 @@
-// One field serves three jobs: a name that exists is gone to or moved here, any other is added here. In an
-// infobase that may only be read, the first is left.
+// The user types or selects a name. If a bookmark with this name exists, the user can go to it or move it to
+// the caret. Otherwise, the dialog adds a new bookmark there. In a read-only infobase, the user can only go
+// to bookmarks.
 #include <algorithm>
 
 #include "controls/document_editing.h"
@@ -81,7 +82,8 @@ class CBookmarkDlg : public CItemDlg {
 
   std::string Propose() const { return ProposeName(context_.infobase, std::array{&kBookmarks}); }
 
-  // Empty when the caret has no bookmark, or only the mark of one that was deleted.
+  // Returns an empty string if there is no bookmark at the caret, or if the bookmark was deleted and only its
+  // mark is left in the text.
   std::string NameAtCaret() const {
     return IsNone(atCaret_) ? "" : kBookmarks.FindName(context_.infobase, atCaret_);
   }
@@ -95,7 +97,8 @@ class CBookmarkDlg : public CItemDlg {
             ShowManagerError(kind_.texts.renameFailed));
   }
 
-  // Only deleting a bookmark takes it from its old place. That waits until a new one stands at the caret.
+  // Sets a new bookmark at the caret, deletes the old one, and gives its name to the new one. This order is
+  // necessary because a bookmark can only be removed from its old position by deleting it.
   bool Move(const NamedItem& item) {
     if (item.id == atCaret_) return true;
     const std::string asked = NameAtCaret();
@@ -104,10 +107,11 @@ class CBookmarkDlg : public CItemDlg {
     if (kBookmarks.LockForEditing(infobase, item.id) != TAV_OK ||
         (!asked.empty() && kBookmarks.LockForEditing(infobase, atCaret_) != TAV_OK))
       return ShowManagerError(msg::kCannotMoveBookmark);
-    // As they are called now that nobody else can rename them.
+    // Read the names again, because other users can't change them any more.
     const std::string here = NameAtCaret(), interim = Propose(),
                       moved = kBookmarks.FindName(infobase, item.id);
-    // No step could put the names back, and each might take the text or the mark away under the moved one.
+    // `Document_MoveBookmark` removes the undo steps of both records. Undoing them wouldn't restore the
+    // names, and could remove the text or the mark of the moved bookmark.
     const auto set = [&](ZWND document, const tagTAVID* id) {
       return Document_MoveBookmark(document, id, &item.id);
     };
@@ -125,13 +129,13 @@ class CBookmarkDlg : public CItemDlg {
   bool LockRecord() {
     tagTAVPAGE* page = Document_GetBinderPage(document_);
     tagTAVCOUNT count{.size = sizeof count};
-    // An empty page shows a record that is not stored yet.
+    // If the page is empty, the document contains a record that isn't stored yet.
     if (Tav_GetCount(page, &count) == TAV_OK && count.view == 0) return true;
     const uint32_t record = std::min(Document_GetCaretRecord(document_), Document_GetAnchorRecord(document_));
     return Tav_LockPageRecords(page, record, 1) == TAV_OK || ShowManagerError(msg::kCannotSetBookmark);
   }
 
-  // A failure leaves no name without a place.
+  // Adds a bookmark and sets it at the caret. If it can't be set, the name is removed again.
   bool AddHere(const std::string& name, uint32_t failure, auto set) {
     tagTAVID id{};
     if (Tav_AddBookmarkA(context_.infobase, name.c_str(), nullptr, &id) != TAV_OK)

@@ -26,7 +26,7 @@ struct Indexing {
   uint32_t options;
   uint32_t text;
 };
-// The first of each type is the usual one.
+// The first entry of each type is the default.
 constexpr Indexing kIndexings[] = {{kText, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, msg::kStandardIndexing},
                                    {kText, kWholeValue, msg::kWholeTextEverywhere},
                                    {kText, 0, msg::kNotIndexed},
@@ -126,7 +126,7 @@ class CFieldDlg : public CItemDlg {
   }
 
   void List(const NamedItem* selected) override {
-    // The blank keeps the names in line with those that are marked.
+    // With a blank picture, all names are aligned with those that have a check mark.
     const Picture blank = Picture::FromInitials(" ");
     const auto add = [&](const char* name) {
       if (!IsAnnotationField(name)) List_SetPicture(Window(), kList, List_Add(Window(), kList, name), blank);
@@ -175,7 +175,8 @@ class CFieldDlg : public CItemDlg {
 
   std::optional<NamedItem> AskForNewItem() override { return CNewFieldDlg(MakeChildContext()).Run(); }
 
-  // Each page changes its own part of what is stored at that time.
+  // Reads the stored field again and applies `change` to it. Thus, changes by the other page or by other
+  // users aren't lost.
   bool Write(const tagTAVID& id, ZWND page, const std::function<void(Definition*)>& change) {
     if (kFields.LockForEditing(context_.infobase, id) != TAV_OK)
       return ShowManagerError(msg::kCannotChangeFieldFormat, page);
@@ -214,8 +215,8 @@ class CFieldDlg : public CItemDlg {
   const int32_t unit_;
 };
 
-// The fields of the selection. Without one, those that typed letters would get, also behind their last
-// character.
+// Calls `proc` for the fields of the selected text. If nothing is selected, calls it for the fields to which
+// typed text would belong. These include a field that ends at the caret.
 int32_t WalkFieldsHere(ZWND document, DOCUMENTIDPROC proc, void* user) {
   if (Document_IsSelection(document)) return Document_GetFields(document, proc, user);
   std::vector<tagTAVID> fields(Document_GetCaretFieldCount(document));

@@ -126,7 +126,7 @@ class CUngroupDlg : public uikit::CZRDialog {
 
   const ItemContext context_;
   const ZWND document_;
-  std::map<int, std::vector<NamedItem>> groups_;  // by list, once that is filled
+  std::map<int, std::vector<NamedItem>> groups_;  // the groups in each list that has been filled
 };
 
 template <class Dialog>

@@ -12,7 +12,7 @@ namespace {
 
 using namespace desk;
 
-// Yellow, green, cyan and magenta, in turn.
+// Returns yellow, green, cyan and magenta in turn.
 uint32_t ProposeColor() {
   constexpr uint32_t kColors[] = {0x00FFFF, 0x00FF00, 0xFFFF00, 0xFF00FF};
   static size_t proposals = 0;
@@ -72,7 +72,7 @@ class CHighlighterDlg : public CItemDlg {
     tagTAVCHARA shown{.size = sizeof shown};
     if (Tav_ReadHighlighterA(context_.infobase, &item.id, &shown) != TAV_OK)
       return void(ShowManagerError(msg::kCannotReadHighlighter));
-    // What another user has written meanwhile stays.
+    // Reads the stored format again, so that changes by other users aren't lost.
     const auto apply = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
       tagTAVCHARA stored{.size = sizeof stored};
       if (kHighlighters.LockForEditing(context_.infobase, item.id) != TAV_OK ||

@@ -20,7 +20,8 @@ void CItemDlg::OnInitDialog() {
   if (context_.font) Wnd_SetFont(Item(listId_), *context_.font);
   CZRDialog::OnInitDialog();
   ShowCurrent();
-  // A sample is placed by the size of its window, which is known only once the dialog shows.
+  // The sample depends on the size of its window, which isn't final until the dialog is visible. So update
+  // the sample later.
   if (Item(kSample)) Wnd_Post(Window(), WM_COMMAND, MakeCommand(listId_, kSelectionChanged));
 }
 
@@ -89,7 +90,7 @@ void CItemDlg::Enable(std::initializer_list<int> buttons, bool enabled) {
 void CItemDlg::RefreshList(const NamedItem* selected) {
   List(selected);
   ShowCurrent();
-  // Enter is then OK again, and not the button that was just used.
+  // Move the focus from the button to the list, so that Enter means OK again.
   if (selected) Dlg_Focus(Window(), listId_);
 }
 
@@ -115,7 +116,7 @@ void CItemDlg::UpdateAfterDelete(const NamedItem&) {
   RefreshList(nullptr);
 }
 
-// Its name may be another item's by now.
+// Looks up the current name of the item by its ID, because `item.name` could belong to another item by now.
 bool CItemDlg::Remove(const NamedItem& item) {
   const ItemKind& kind = *item.kind;
   return (kind.LockForEditing(context_.infobase, item.id) == TAV_OK &&

@@ -1,5 +1,5 @@
-// The frames of the dialogs that keep named items: a list with New, Rename and Delete, and the question for a
-// new item's name.
+// The base classes of the dialogs that manage named items, such as styles. One of them displays a list with
+// the buttons New, Rename and Delete. The other one asks for the name of a new item.
 #pragma once
 
 #include <array>
@@ -19,7 +19,8 @@ struct NamedItem {
   tagTAVID id{};
 };
 
-// What all of them are given.
+// The parameters of all these dialogs. `font` is the font of the infobase, in which names are displayed. It
+// can be null.
 struct ItemContext {
   ZWND owner;
   tagTAV* infobase;
@@ -30,7 +31,7 @@ struct ItemContext {
   }
 };
 
-// As it stands, it shows the items of one kind in a virtual list.
+// Displays the items of one kind in a virtual list. Derived classes can override this.
 class CItemDlg : public uikit::CZRDialog {
  protected:
   enum { kNew = 159, kDelete, kRename, kList = 186, kSample = 229 };
@@ -38,16 +39,18 @@ class CItemDlg : public uikit::CZRDialog {
   CItemDlg(uint32_t dialogId, const ItemContext& context, const ItemKind& kind)
       : CZRDialog(dialogId, context.owner), context_(context), kind_(kind) {}
 
-  // Lists anew and selects this item, or else the first.
+  // Fills the list, and selects this item or, if it is null, the first one.
   virtual void List(const NamedItem* selected);
   virtual std::string SelectedName() const;
-  // None also for a name that is no longer the infobase's.
+  // Returns no value if nothing is selected, or if the infobase no longer contains an item with the selected
+  // name.
   virtual std::optional<NamedItem> Current() const;
-  // Enables what can be done with the current item, and shows what there is to it.
+  // Enables the buttons that can be used for the current item, and displays details about this item.
   virtual void ShowCurrent();
   virtual std::optional<NamedItem> AskForNewItem() { return std::nullopt; }
   virtual void Modify(const NamedItem&) {}
-  // False, after a message, keeps the dialog open.
+  // Called when the user has clicked OK. If this function displays an error message and returns false, the
+  // dialog stays open.
   virtual bool ChooseItem(const NamedItem& item) = 0;
   virtual bool Remove(const NamedItem& item);
   virtual void UpdateAfterDelete(const NamedItem& deleted);
@@ -56,23 +59,24 @@ class CItemDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) override;
   void OnOK() override;
 
-  // After a change: `List` and `ShowCurrent`.
+  // Call this after a change. It calls `List` and `ShowCurrent`.
   void RefreshList(const NamedItem* selected);
-  // The focus leaves a button that it disables.
+  // Enables or disables buttons. If a disabled button had the focus, the New button receives it.
   void Enable(std::initializer_list<int> buttons, bool enabled);
-  // Gives a virtual list the names as they are now.
+  // Fills a virtual list with the current names.
   void BindNames(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*));
-  // Both answer false; the first has the manager's last error as its insert.
+  // These functions display an error message and return false. The first one inserts the manager's last error
+  // message into the text.
   bool ShowManagerError(uint32_t textId, ZWND parent = nullptr);
   bool ShowError(uint32_t textId, std::string_view insert, ZWND parent = nullptr);
   bool Confirm(const ItemKind::MessageVariants& question, const std::string& name);
-  // For the dialogs that this one opens.
+  // Returns the parameters for a dialog that is opened by this one.
   ItemContext MakeChildContext() const { return {Window(), context_.infobase, context_.font}; }
 
   const ItemContext context_;
   const ItemKind& kind_;
   int listId_ = kList;
-  int modifyButtonId_ = 0;  // none
+  int modifyButtonId_ = 0;  // 0 if there is no such button
 
  private:
   void Rename(const NamedItem& item);
@@ -81,23 +85,24 @@ class CItemDlg : public uikit::CZRDialog {
   std::unique_ptr<dialogs::NameList> names_;
 };
 
-// It adds the item before it closes, so that what was typed outlasts a refusal.
+// Asks for the name of a new item. The item is added before the dialog closes. Thus, the user doesn't have to
+// enter the name again if this fails.
 class CNewItemDlg : public uikit::CZRDialog {
  public:
-  // None when cancelled.
+  // Returns no value if the user cancels the dialog.
   std::optional<NamedItem> Run();
 
  protected:
   enum { kName = 100 };
 
-  // `proposalKinds` are those whose names the proposed one avoids.
+  // The dialog proposes a name that no item of these kinds has.
   CNewItemDlg(uint32_t dialogId, const ItemContext& context, std::span<const ItemKind* const> proposalKinds);
   CNewItemDlg(uint32_t dialogId, const ItemContext& context, const ItemKind& kind)
       : CNewItemDlg(dialogId, context, std::array{&kind}) {}
 
-  // The text that says why the item can't have this name, or 0.
+  // Returns the number of the text that explains why the item can't have this name. Returns 0 if it can.
   virtual uint32_t GetNameError(const std::string& name) const;
-  // Answers the manager's code.
+  // Adds the item, and returns the manager's error code.
   virtual int32_t Add(const char* name, tagTAVID* id) = 0;
 
   void OnInitDialog() override;

@@ -8,7 +8,7 @@
 namespace reader {
 namespace {
 
-using Place = std::pair<uint32_t, uint32_t>;  // record and offset
+using Place = std::pair<uint32_t, uint32_t>;  // the record, and the offset in it
 
 Place Caret(ZWND document) {
   return {Document_GetCaretRecord(document), Document_GetCaretPos(document)};
@@ -18,7 +18,8 @@ bool Select(ZWND document, Place caret, Place anchor) {
   return Document_SetSelection(document, caret.first, caret.second, anchor.first, anchor.second) == ZRCTRL_OK;
 }
 
-// False unless it holds all from `start` to `end`. Between two links a caret belongs to the first.
+// Selects a link. Returns false if this link doesn't contain everything from `start` to `end`. A caret
+// between two links belongs to the first one.
 bool SelectLinkAround(ZWND document, Place start, Place end) {
   if (!Select(document, end, end) || Document_StartOfLink(document, false) != ZRCTRL_OK) return false;
   return Caret(document) <= start && Document_EndOfLink(document, true) == ZRCTRL_OK &&

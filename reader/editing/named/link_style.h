@@ -1,12 +1,13 @@
-// Giving a link another style.
+// Changes the style of a link.
 #pragma once
 
 #include "controls/document.h"
 
 namespace reader {
 
-// The whole link that the caret touches, or within which the selection lies, gets it; the selection stays.
-// ZRCTRL_NO_DATA when there is no such link, else the controls library's code.
+// Applies a style to the whole link at the caret, or to the link that contains the selection. The selection
+// doesn't change. Returns ZRCTRL_NO_DATA if there is no such link, otherwise the error code of the controls
+// library.
 int32_t ApplyLinkStyle(ZWND document, const tagTAVID& style);
 
 }  // namespace reader

@@ -1,6 +1,6 @@
-// The dialogs that keep an infobase's styles, highlighters, bookmarks, fields and groups. They show their
-// failures themselves. What is added, renamed, deleted or formatted in them stays so, also when they are
-// cancelled. A `font`, in which names are shown, may be null; `unit` is that of lengths.
+// The dialogs for the styles, highlighters, bookmarks, fields and groups of an infobase. The dialogs display
+// their own error messages. If the user adds, renames, deletes or formats items and then clicks Cancel, these
+// changes are kept. Names are displayed in `font`, which can be null. `unit` is the unit for lengths.
 #pragma once
 
 #include <functional>
@@ -13,33 +13,39 @@
 
 namespace reader {
 
-// Offers these StyleKind bits. True when it has applied a style to the document's selection.
+// `kinds` specifies which kinds of styles to offer (StyleKind). Returns true if the user has applied a style
+// to the selection of the document.
 bool StyleDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document, int32_t unit,
                  uint32_t kinds);
 
-// These two only choose: the caller applies. `applied` are those at the caret, and may be null or empty.
+// In these two dialogs, the user only chooses an item, and the caller applies it. `applied` contains the
+// items at the caret, and can be null or empty.
 bool HighlighterDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* chosen,
                        const tagTAVID* applied, int32_t unit);
 bool FieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID* chosen,
                  std::span<const tagTAVID> applied, int32_t unit);
-// Those of the selection's fields that the caller is to remove. Empty when cancelled.
+// Displays the fields of the selection. Returns those that the user has chosen, and the caller removes them.
+// The result is empty if the user cancels.
 std::vector<tagTAVID> RemoveFieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 
-// Sets and moves bookmarks at the document's caret itself, so that a refusal leaves no name without a place.
-// Answers the bookmark to which the caller is to go, if any.
+// Adds a bookmark at the caret of the document, or moves an existing one there. Returns a bookmark if the
+// user wants to go to one. The caller doesn't set bookmarks itself, because a name without a position would
+// remain if this failed.
 std::optional<tagTAVID> BookmarkDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 
 struct GroupChoice {
   tagTAVID group{};
-  bool selectionOnly = true;  // else the tagged records
+  bool selectionOnly = true;  // false for the tagged records
 };
-// They open on the tagged records when there are any, and keep their sizes. The caller changes the records.
+// The user chooses a group, and the caller adds the records to this group or removes them from it. The
+// dialogs offer the tagged records first, if there are any. They remember their sizes.
 std::optional<GroupChoice> GroupDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 std::optional<GroupChoice> UngroupDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 
-// Runs `work` while the document, unseen, has just its tagged records and all of them selected; then view
-// mode and position come back. Answers the controls library's code of the first failure, whose text is the
-// current error. `work` does not run when there are no tagged records to select.
+// Calls `work` while the document contains only its tagged records, and all of them are selected. The user
+// doesn't see this. Afterwards, the document displays the same records and position as before. If something
+// fails, sets the current error and returns the error code of the controls library. If no records are tagged,
+// `work` isn't called.
 int32_t RunWithTaggedRecordsSelected(ZWND document, const std::function<int32_t()>& work);
 
 }  // namespace reader

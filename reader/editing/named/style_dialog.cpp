@@ -20,7 +20,8 @@ namespace {
 
 using namespace desk;
 
-// The numbers of texts, and the zoom of the sample.
+// How the dialogs describe a kind of style. All members except `zoom`, which is for the sample, are numbers
+// of texts.
 struct KindLook {
   StyleKind kind;
   uint32_t one, many;
@@ -40,7 +41,7 @@ const KindLook& LookOf(const NamedItem& style) {
   return *std::ranges::find(kLooks, style.kind, [](const KindLook& look) { return &GetItemKind(look.kind); });
 }
 
-// "No style", and one that can't be read, give nothing.
+// Returns empty formats for the entry "no style", and for a style that can't be read.
 StoredStyle ReadFormats(tagTAV* infobase, StyleKind kind, const tagTAVID& id) {
   StoredStyle read;
   return (kind == kLevelKind || !IsNone(id)) && ReadStyle(infobase, id, kind, &read) == TAV_OK
@@ -93,7 +94,7 @@ class CNewStyleDlg : public CNewItemDlg {
     return meansNoStyle ? context_.ChooseVariant(item_.kind->texts.exists) : CNewItemDlg::GetNameError(name);
   }
 
-  // It takes all that shows at the caret.
+  // The new style gets all formats that the text at the caret has.
   int32_t Add(const char* name, tagTAVID* id) override {
     tagTAV* infobase = context_.infobase;
     StoredStyle shown;
@@ -115,7 +116,8 @@ class CNewStyleDlg : public CNewItemDlg {
   StyleKind kind_;
 };
 
-// From one showing to the next; kAnyStyleKind is all that are offered.
+// The kind of styles that the dialog displays. It is kept until the dialog opens again. kAnyStyleKind stands
+// for all kinds that the dialog offers.
 uint32_t filter = kAnyStyleKind;
 
 class CStyleDlg : public CItemDlg {
@@ -151,7 +153,7 @@ class CStyleDlg : public CItemDlg {
     return static_cast<uint32_t>(List_SelectedData(Window(), kFilter).value_or(kAnyStyleKind));
   }
 
-  // Levels alone keep their own order.
+  // A list that contains only levels isn't sorted by name, but keeps the order of the levels.
   void SetFilter() { StyleList_SetFilter(Item(kList), Filter() ? Filter() : kinds_, Filter() != kLevelKind); }
 
   void List(const NamedItem* selected) override {
@@ -167,7 +169,7 @@ class CStyleDlg : public CItemDlg {
     return StyleList_SetCurSel(Item(kList), &style.id, LookOf(style).kind);
   }
 
-  // The last of them that the caret has is selected, when it is listed.
+  // Marks the styles that the text at the caret has, and selects the last one of them that is in the list.
   void MarkApplied() {
     constexpr std::pair<StyleKind, int32_t (*)(ZWND, tagTAVID*)> kGetters[] = {
         {kLevelKind, Document_GetLevel},
@@ -229,7 +231,8 @@ class CStyleDlg : public CItemDlg {
                                  [this] { ShowCurrent(); }});
   }
 
-  // A record that is written later would name a level that is gone.
+  // Before a level is deleted, the current record must be stored. Otherwise, it could be stored later with a
+  // level that no longer exists.
   bool Remove(const NamedItem& style) override {
     return (style.kind != &kLevels || Did(Document_Flush(document_), style.kind->texts.deleteFailed)) &&
            CItemDlg::Remove(style);

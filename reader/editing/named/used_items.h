@@ -1,4 +1,4 @@
-// The fields or groups that the selection of a document has.
+// Finds the fields or groups of the selected text in a document.
 #pragma once
 
 #include <vector>
@@ -8,8 +8,8 @@
 
 namespace reader {
 
-// With Document_GetFields or Document_GetGroups as `walk`, whose code it answers. Each comes once, in the
-// order of their names; an ID that has no name is left out.
+// `walk` is Document_GetFields, Document_GetGroups or a similar function, whose error code is returned. Each
+// item is listed once, and the items are sorted by name. IDs without a name are ignored.
 int32_t GetUsedItems(ZWND document, int32_t (*walk)(ZWND, DOCUMENTIDPROC, void*), tagTAV* infobase,
                      const ItemKind& kind, std::vector<NamedItem>* items);
 

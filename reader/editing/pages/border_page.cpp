@@ -62,13 +62,13 @@ void CBorderDlg::ShowCustomControls() {
     ColorList_AddSpecialColor(Item(list), SpecialColor::kAutomatic);
   ColorList_AddSpecialColor(Item(kShadingColor), SpecialColor::kNone);
   BorderCtrl_SetSelection(Item(kPreview), GetSides(kind_));
-  // On the first preset Enter would take all lines away.
+  // The focus must not be on the first preset. Otherwise, Enter would remove all lines.
   Dlg_Focus(Window(), kPreview);
   RefreshAfterApply();
 }
 
 void CBorderDlg::RefreshAfterApply() {
-  ShowSample();  // which tells the preview what sides there are
+  ShowSample();  // first, because this sets which sides the preview has
   ShowSides();
   ShowShading();
 }
@@ -93,7 +93,7 @@ void CBorderDlg::ShowSides(int exceptId) {
   if (exceptId != kSpace) Length_Set(Window(), kSpace, Sides().Space());
   if (exceptId != kLineColor) ShowLineColor();
 
-  // A width that was typed in inches may miss its entry by a twip.
+  // A width that was entered in inches can differ by one twip from the width in the list.
   int listed = kNoItem;
   const ZCOLOR color = GetTavColor(Sides().Color().value_or(TAVCOLOR_SPECIAL), ColorUse::kForeground);
   for (int item = 0; item < List_Count(Window(), kUsualWidths); ++item) {

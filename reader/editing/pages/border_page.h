@@ -12,7 +12,8 @@ class CBorderDlg : public FormatPage<tagFULLBORDER> {
  public:
   CBorderDlg(const tagBORDERDLG& block, BorderKind kind);
 
-  // Another page has changed what this one shows. The user's changes here stay.
+  // Call this if another page has changed the lines that this page displays. The changes that the user has
+  // made here are kept.
   void Rebase(const tagFULLBORDER& border);
 
  private:
@@ -23,7 +24,7 @@ class CBorderDlg : public FormatPage<tagFULLBORDER> {
 
   uint32_t Selection() const;
   SelectedSides Sides() { return {&edit_, Selection()}; }
-  // All that tells of the selected sides, but for the control that the user is working with.
+  // Updates all controls that describe the selected sides, except for the one that the user is working with.
   void ShowSides(int exceptId = 0);
   void ShowLineColor();
   void ShowShading();

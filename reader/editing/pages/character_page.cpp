@@ -16,7 +16,8 @@ using namespace desk;
 using namespace uikit;
 
 constexpr int kFace = 175, kStyle = 176, kSize = 177;
-constexpr int kToList = 11;  // from each of these fields to the list below it
+// The ID of the list below one of these fields is the ID of the field plus this number.
+constexpr int kToList = 11;
 constexpr int kUnderline = 180, kDescription = 132, kSample = 237;
 constexpr int kNormal = 218, kRaised = 219, kLowered = 220, kOffset = 100;
 constexpr int32_t kUsualOffset = 3 * kTwipsPerPoint, kGreatestOffset = kMaxWidth;
@@ -36,7 +37,7 @@ constexpr struct {
 } kColors[] = {{178, TAVCHAR_TEXTCOLOR, &tagTAVCHARA::textColor, ColorUse::kForeground},
                {179, TAVCHAR_BACKCOLOR, &tagTAVCHARA::backColor, ColorUse::kBackground}};
 
-// Also the style's place in its list.
+// Returns the bits for bold and italic. Their value is also the position of this style in the list.
 uint32_t StyleOf(const tagTAVCHARA& format) {
   return ((format.bold ? TAVCHAR_BOLD : 0) | (format.italic ? TAVCHAR_ITALIC : 0)) & format.mask;
 }
@@ -81,7 +82,8 @@ void CharacterPage::RefreshAfterApply() {
 
 void CharacterPage::ShowFont() {
   if (edit_.HasValues(TAVCHAR_FONT)) Dlg_SetText(Window(), kFace, GetFaceName(Current()));
-  // A definition may give one of the two. In a selection the other would be mixed, which no style says.
+  // A style can specify only one of bold and italic. In selected text, a missing one means that the text is
+  // mixed, and the list has no entry for this.
   if (edit_.AllowsUnspecified() ? (Current().mask & kStyleBits) != 0 : edit_.HasValues(kStyleBits))
     Dlg_SetText(Window(), kStyle, String(kFirstStyleName + StyleOf(Current())));
   if (edit_.HasValues(TAVCHAR_SIZE)) Dlg_SetInt(Window(), kSize, Current().fontSize / kTwipsPerPoint);
@@ -91,7 +93,8 @@ void CharacterPage::ShowFont() {
 void CharacterPage::SelectTypedEntry(int field) {
   const std::string text(Trimmed(Dlg_Text(Window(), field)));
   const int list = field + kToList, item = List_Find(Window(), list, text);
-  // Selecting scrolls: so the list goes along while a name is typed.
+  // While the user types a name, briefly select the first entry that begins with the typed text, so that the
+  // list scrolls to it.
   if (item == kNoItem && !text.empty()) List_Select(Window(), list, List_FindPrefix(Window(), list, text));
   List_Select(Window(), list, item);
   if (field == kFace)
@@ -135,7 +138,7 @@ void CharacterPage::ReadField(int field) {
                            : field == kSize ? uint32_t{TAVCHAR_SIZE}
                                             : kStyleBits;
   if (text.empty()) return edit_.Clear(members);
-  // What makes no sense applies nothing.
+  // If the input is invalid, the original values remain.
   edit_.Revert(members);
   if (field == kFace) {
     const bool isKeptFace =
@@ -169,7 +172,8 @@ void CharacterPage::TogglePosition(int button) {
   ShowOffset();
 }
 
-// The buttons wait while the field is empty or 0, for "0.5" is typed through both.
+// The radio buttons don't change while the field is empty or contains 0, because the user may be typing
+// "0.5".
 void CharacterPage::ReadOffset() {
   const std::optional<int32_t> typed = Length_Get(Window(), kOffset);
   if (!typed) return edit_.Clear(TAVCHAR_OFFSET);
@@ -178,7 +182,7 @@ void CharacterPage::ReadOffset() {
   if (distance != 0) ShowPosition();
 }
 
-// Up raises the text, on whichever side of the baseline it is.
+// The up button of the field always raises the text, even if the text is below the baseline.
 int32_t CharacterPage::StepOffset(int32_t distance, int direction) {
   const int32_t whole = (std::clamp(distance, 0, kGreatestOffset) + 1) / kTwipsPerPoint * kTwipsPerPoint;
   const int32_t height = (Dlg_IsChecked(Window(), kLowered) ? -whole : whole) + direction * kTwipsPerPoint;

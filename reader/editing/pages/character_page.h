@@ -1,4 +1,5 @@
-// The page for the font and the look of characters. For a highlighter, say:
+// The page for the font and appearance of characters. For example, this code edits the format of a
+// highlighter:
 //
 //   CharacterPage page({stored, unit, [&](const auto& change, ZWND) {
 //     change.MergeInto(&stored);

@@ -1,4 +1,4 @@
-// The base of all pages that edit a format.
+// The base class of all pages on which the user edits a format.
 #pragma once
 
 #include <algorithm>
@@ -12,18 +12,20 @@
 
 namespace reader {
 
-// What a page is given.
+// The parameters of a page.
 template <class Format>
 struct PageBlock {
   Format format;
   int32_t unit = uikit::kUnitInch;
-  // Called at OK and Apply, and only when the user has changed something. It shows its own failure over
-  // `page`, and then answers false: the sheet stays open.
+  // Called when the user clicks OK or Apply, but only if something has changed. If the change can't be
+  // stored, this function displays an error message in front of `page` and returns false. Then the dialog
+  // stays open.
   std::function<bool(const FormatChange<Format>& change, ZWND page)> apply;
-  bool unspecifiedAllowed = false;  // in character and link styles, highlighters and fields
+  // True for character styles, link styles, highlighters and fields, in which a member can be unspecified.
+  bool unspecifiedAllowed = false;
 };
 
-// A length field that stands for one member.
+// A text field for a length, which edits one member of the format.
 template <class Format>
 struct LengthControl {
   int id;
@@ -33,7 +35,7 @@ struct LengthControl {
   bool zeroIsAuto = false;
 };
 
-// A check box that does.
+// A check box that edits one member of the format.
 template <class Format>
 struct FlagControl {
   int id;
@@ -41,7 +43,8 @@ struct FlagControl {
   uint8_t Format::*member;
 };
 
-// Radio buttons that do, numbered from `first`, with the value of each.
+// Radio buttons that edit one member of the format. Their IDs begin with `firstId`, and `values` contains the
+// value for each button.
 template <class Format>
 struct RadioControls {
   int firstId;
@@ -62,12 +65,14 @@ class FormatPage : public uikit::CZRPage {
   virtual std::span<const LengthControl<Format>> LengthControls() const { return {}; }
   virtual std::span<const FlagControl<Format>> FlagControls() const { return {}; }
   virtual std::span<const RadioControls<Format>> Radios() const { return {}; }
-  // Sets up and fills the controls that the three tables lack.
+  // Prepares and fills the controls that aren't in these three tables.
   virtual void ShowCustomControls() {}
-  // Notes what the user has done with one of those. False when that has changed no member.
+  // Called when the user has changed a control that isn't in these tables. Stores the new value, and returns
+  // false if no member of the format has changed.
   virtual bool ReadCustomControl(int /*id*/, int /*code*/) { return false; }
   virtual void ShowSample() {}
-  // After Apply: a value that was cut to its range, or made no sense, gives way to the one that holds.
+  // Called after the user has clicked Apply. Replaces invalid input, and input outside the valid range, with
+  // the value that was applied.
   virtual void RefreshAfterApply() {}
 
   bool OnApply() override {
@@ -84,7 +89,7 @@ class FormatPage : public uikit::CZRPage {
   std::optional<Value> GetValue(uint32_t bit, Value Format::*member) const {
     return edit_.HasValues(bit) ? std::optional(Current().*member) : std::nullopt;
   }
-  // Nothing is an emptied control.
+  // If `value` is empty, the user has cleared the control.
   template <class Value>
   void SetValue(uint32_t bit, Value Format::*member, std::type_identity_t<std::optional<Value>> value) {
     value ? void(edit_.Modify(bit).*member = *value) : edit_.Clear(bit);
@@ -94,7 +99,8 @@ class FormatPage : public uikit::CZRPage {
   const int32_t unit_;
 
  private:
-  // A sample is laid out for its window's size, which is settled only once the page shows.
+  // The sample depends on the size of its window, which isn't final until the page is visible. So this
+  // message is posted to display the sample.
   static constexpr uint32_t kShowSample = desk::WM_USER;
 
   void OnInitDialog() final {
@@ -157,7 +163,7 @@ class FormatPage : public uikit::CZRPage {
     }
     for (const auto& radios : Radios()) {
       if (id < radios.firstId || id >= radios.firstId + std::ssize(radios.values)) continue;
-      // A click on the checked button takes the choice back.
+      // If the user clicks the selected button, the selection is removed.
       const uint32_t value = radios.values[id - radios.firstId];
       const bool wasChecked = GetValue(radios.bit, radios.member) == value;
       if (!wasChecked) SetValue(radios.bit, radios.member, value);

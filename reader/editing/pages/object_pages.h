@@ -1,4 +1,5 @@
-// The pages that tell what an object in the text is, and set the size at which it shows.
+// The pages that display the properties of an object in the text, and set the size at which the object is
+// displayed.
 #pragma once
 
 #include "manager/tav.h"

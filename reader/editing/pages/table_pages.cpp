@@ -13,7 +13,7 @@ using namespace uikit;
 
 constexpr int kAutomatic = 197, kColumn = 106, kColumnWidth = 107, kTableSample = 237, kCellSample = 230;
 constexpr int32_t kGapStep = 90;
-// Of tables across and of cells down: start, middle, end.
+// Tables: left, center, right. Cells: top, middle, bottom.
 constexpr uint32_t kAlignments[] = {0, 2, 1};
 
 constexpr LengthControl<tagTAVTABLE> kTableLengths[] = {

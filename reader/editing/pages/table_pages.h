@@ -12,11 +12,12 @@ using tagCELLFORMAT = PageBlock<CellSettings>;
 
 struct TableShape {
   uint32_t rows;
-  std::vector<int32_t> shownWidths;  // of each column; there is at least one
-  uint32_t caretColumn;              // from 0
+  std::vector<int32_t> shownWidths;  // the width of each column on the screen; contains at least one
+  uint32_t caretColumn;              // the first column is 0
 };
 
-// For a field that takes a column's width: a length, a percentage or "Auto".
+// Returns the settings of a text field for the width of a column. The user can enter a length, a percentage
+// or "Auto".
 uikit::LengthSetup MakeColumnWidthSetup(int32_t unit);
 
 class TableFormatPage : public FormatPage<tagTAVTABLE> {
@@ -38,7 +39,7 @@ class TableFormatPage : public FormatPage<tagTAVTABLE> {
   void StoreWidths();
 
   TableShape shape_;
-  std::vector<int32_t> widths_;  // they outlast a while of automatic ones
+  std::vector<int32_t> widths_;  // kept while the user tries automatic widths
 };
 
 class CellFormatPage : public FormatPage<CellSettings> {
@@ -52,10 +53,11 @@ class CellFormatPage : public FormatPage<CellSettings> {
   void ShowSample() override;
 };
 
-// Gives the selected cells of a document window what the settings give. Stops at the first failure, and
-// answers its code.
+// Applies the settings to the selected cells of a document window. If one of them can't be applied, returns
+// its error code and ignores the rest.
 int32_t SetCellSettings(ZWND document, const CellSettings& settings);
-// The automatic colour, and no room between lines and text.
+// Sets the widths of the outer and inner lines. The lines get the automatic color, and no space between them
+// and the text.
 void SetGridLines(int32_t outerWidth, int32_t innerWidth, tagTAVTABLE* format);
 
 }  // namespace reader

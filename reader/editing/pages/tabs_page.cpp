@@ -68,7 +68,8 @@ void TabsPage::UpdateFromTyping() {
   EnableButtons();
 }
 
-// The text of an entry is rounded, and stands for its exact position. Below 1 for what is none.
+// Returns the position that the user has entered. The text of a list entry is rounded, so this function
+// returns the exact position of that entry. A result below 1 means that the input is invalid.
 int32_t TabsPage::GetEnteredPosition() const {
   if (const std::optional<intptr_t> exact = List_SelectedData(Window(), kStops))
     return static_cast<int32_t>(*exact);
@@ -101,7 +102,8 @@ void TabsPage::Store(const std::vector<tagTAVTAB>& stops, int selected) {
   ListStops(selected);
 }
 
-// The stop that was selected before keeps what was clicked for it. A position that was only typed is dropped.
+// Called when the user selects another tab stop in the list. If the user has clicked an alignment or a leader
+// for the previous one, changes that tab stop. A position that was only typed is ignored.
 bool TabsPage::SetPendingStop() {
   const std::optional<intptr_t> chosen = List_SelectedData(Window(), kStops);
   const bool isClicked =
@@ -121,7 +123,7 @@ bool TabsPage::ReadCustomControl(int id, int code) {
     SetChanged(true);
   }
   if (code != kClicked || id < kSet || id > kClearAll) return false;
-  // Before the button may turn grey under the focus.
+  // Move the focus first, because the button can become disabled.
   Dlg_Focus(Window(), kPosition);
   if (id == kSet) {
     SetStop(GetEnteredPosition());

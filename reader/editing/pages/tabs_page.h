@@ -1,5 +1,5 @@
-// The page for the tab stops of paragraphs. They change by its three buttons; what was typed or clicked
-// without them is set by OK.
+// The page for the tab stops of paragraphs. The buttons Set, Clear and Clear All change the tab stops. If the
+// user has entered a tab stop but not clicked Set, OK adds it.
 #pragma once
 
 #include "reader/editing/formats/tab_stops.h"
@@ -25,12 +25,13 @@ class TabsPage : public FormatPage<tagTAVPARA> {
   void EnableButtons();
   void UpdateFromTyping();
   int32_t GetEnteredPosition() const;
-  // False when there is no room for it.
+  // Returns false if the paragraph can't have any more tab stops.
   bool SetStop(int32_t position);
   bool SetPendingStop();
   void Store(const std::vector<tagTAVTAB>& stops, int selected);
 
-  int32_t pendingPosition_ = 0;  // the position that OK will set, as the controls show it; 0 for none
+  // The position of the tab stop that the user has entered but not set yet, or 0. OK sets it.
+  int32_t pendingPosition_ = 0;
 };
 
 }  // namespace reader

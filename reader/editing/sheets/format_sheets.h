@@ -1,5 +1,6 @@
-// The dialogs that format the selection of a document window, or a style. They write each change themselves,
-// at OK or Apply, and show their own failures. `unit` is the one in which lengths are shown.
+// The dialogs that change the formats of the selected text in a document window, or of a style. They store
+// the changes when the user clicks OK or Apply, and display their own error messages. `unit` is the unit for
+// lengths.
 #pragma once
 
 #include <functional>
@@ -18,7 +19,7 @@ void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage startP
 
 enum class TablePage { kTable, kCell, kTableBorder, kCellBorder };
 
-// The selection lies in a table.
+// The selection must be in a table.
 void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit);
 
 struct tagTABLEINSERT {
@@ -28,13 +29,14 @@ struct tagTABLEINSERT {
   int32_t unit = 0;
 };
 
-// True for OK. The caller then inserts the table, and gives it the format.
+// Returns true if the user clicks OK. The caller then inserts the table and applies the format.
 bool TableInsertDialog(ZWND owner, tagTABLEINSERT* table);
 
-// False, and no dialog, when the selection is not exactly one object.
+// If the selection isn't exactly one object, returns false without displaying a dialog.
 bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit);
 
-// Shows where the formats at the caret come from, and changes nothing.
+// Displays which styles and other settings determine the format at the caret. The user can't change anything
+// here.
 void TextPropertiesDialog(ZWND owner, tagTAV* infobase, ZWND document);
 
 struct tagSTYLEFORMATAPPLY {
@@ -43,10 +45,11 @@ struct tagSTYLEFORMATAPPLY {
   StyleKind kind;
   std::string name;
   int32_t unit;
-  std::function<void()> written;  // after each write; may be empty
+  std::function<void()> written;  // called after each change; can be empty
 };
 
-// Edits a style or a level. One that can't be read gives a message in the place of the sheet.
+// Displays the dialog for the format of a style or level. If the format can't be read, displays an error
+// message instead.
 void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// The sheet of the four pages that format text.
+// The dialog with the four pages that format text.
 #pragma once
 
 #include "reader/editing/pages/border_page.h"
@@ -18,7 +18,8 @@ struct tagLAYOUT {
   tagBORDERDLG border;
 };
 
-// Shows the pages whose bits are set. When `start` is not among them, it opens on the first.
+// Displays the pages whose bits are set in `pages`. If `startPage` isn't one of them, the dialog opens with
+// the first page.
 void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAYOUT& layout);
 
 }  // namespace reader

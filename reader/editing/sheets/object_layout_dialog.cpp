@@ -8,7 +8,7 @@
 namespace reader {
 namespace {
 
-// A handler's page is a `desk::SheetPage`, which is copied.
+// Adds a page that the handler of the object provides. `page` is a `desk::SheetPage`, and is copied.
 int32_t Object_AddPropSheetPage(void* page, void* sheet) {
   constexpr size_t kMostPages = 100;
   std::vector<desk::SheetPage>& pages = static_cast<desk::Sheet*>(sheet)->pages;
@@ -25,7 +25,7 @@ bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
   ZSIZE own;
   if (!Document_GetPicture(document, &picture, &object, &own.width, &own.height)) return false;
 
-  // A picture's format has no mask, and is written whole.
+  // The format of a picture has no mask, so it is always written completely.
   const auto write = [&](const tagTAVXPICTURE& changed, ZWND page) {
     if (!CheckFormatResult(Document_SetPicture(document, &changed), page, msg::kObjectProperties))
       return false;

@@ -1,4 +1,4 @@
-// How the pages of a sheet write to the selection of a document window.
+// Applies the changes from the pages of a dialog to the selection of a document window.
 #pragma once
 
 #include "controls/document_editing.h"
@@ -7,7 +7,7 @@
 
 namespace reader {
 
-// All that a sheet changes while it is open comes back with one Undo.
+// While an object of this class exists, all changes to the document become a single undo step.
 class SingleUndoStep {
  public:
   explicit SingleUndoStep(ZWND document) : document_(document) { Document_JoinCommands(document_, true); }
@@ -19,10 +19,11 @@ class SingleUndoStep {
   const ZWND document_;
 };
 
-// True for 0. Else it shows why the controls library has refused, under the caption of this number.
+// Returns true if `code` is 0. Otherwise, displays the error message of the controls library. `captionId` is
+// the number of the text for the caption.
 bool CheckFormatResult(int32_t code, ZWND page, uint32_t captionId);
 
-// A format as one of the window's getters gives it.
+// Returns the format that one of the document window's getters provides.
 template <class Format, class Result>
 Format GetFormat(ZWND document, Result (*get)(ZWND, Format*)) {
   Format format{.size = sizeof format};
@@ -30,7 +31,8 @@ Format GetFormat(ZWND document, Result (*get)(ZWND, Format*)) {
   return format;
 }
 
-// An apply procedure that hands the changed members to one of the window's setters.
+// Returns a function for `PageBlock::apply`, which passes the changed members to one of the document window's
+// setters.
 template <class Format>
 auto MakeApplyProc(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t captionId) {
   return [=](const FormatChange<Format>& change, ZWND page) {
@@ -38,8 +40,9 @@ auto MakeApplyProc(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t 
   };
 }
 
-// The same for a border page, whose members are finer than the format's: what the user has not changed of a
-// line stays as each paragraph or cell has it.
+// The same for the border page, where the user can change the width, color or space of a line separately. So
+// `change` is called for each selected paragraph or cell, and everything else about its lines remains as it
+// is there.
 template <class Format>
 auto MakeBorderApplyProc(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
                          uint32_t caption) {

@@ -7,7 +7,7 @@ namespace reader {
 
 struct StoredStyle {
   tagTAVCHARA character{.size = sizeof(tagTAVCHARA)};
-  // These two belong to paragraph styles and levels.
+  // Only for paragraph styles and levels.
   tagTAVPARA paragraph{.size = sizeof(tagTAVPARA)};
   tagTAVSTYLE next{.size = sizeof(tagTAVSTYLE)};
 };
@@ -16,7 +16,7 @@ constexpr bool HasParagraphFormat(StyleKind kind) {
   return kind == kParaStyleKind || kind == kLevelKind;
 }
 
-// Both answer the manager's code.
+// These functions return the manager's error code.
 int32_t ReadStyle(tagTAV* infobase, const tagTAVID& id, StyleKind kind, StoredStyle* style);
 int32_t WriteStyle(tagTAV* infobase, const tagTAVID& id, StyleKind kind, const StoredStyle& style);
 

@@ -16,7 +16,8 @@ bool Failed(ZWND owner, uint32_t message) {
   return false;
 }
 
-// What another page or another user has written meanwhile stays.
+// Reads the stored formats again and applies `change` to them. Thus, changes by another page or another user
+// aren't lost.
 bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<void(StoredStyle&)>& change) {
   StoredStyle stored;
   if (GetItemKind(style.kind).LockForEditing(style.infobase, style.id) != TAV_OK ||

@@ -53,7 +53,7 @@ class InsertTableDialog : public CZRDialog {
     CZRDialog::OnInitDialog();
   }
 
-  // The field's value within its range, which it then shows.
+  // Limits the value of a field to its range, displays the result in the field and returns it.
   int32_t Corrected(int field) {
     const int32_t value = Length_GetInRange(Window(), field).value_or(field == kWidth ? 0 : 1);
     Length_Set(Window(), field, value);
@@ -87,7 +87,7 @@ class InsertTableDialog : public CZRDialog {
 
 void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit) {
   tagTAVTABLE format = GetFormat(document, Document_GetTableFormat);
-  format.mask = kAllFormatMembers;  // of one table nothing is mixed
+  format.mask = kAllFormatMembers;  // a single table can't have mixed values
   const auto bordersOfCells = [document] { return GetBorder(GetFormat(document, Document_GetCellFormat)); };
   const auto applyToCells = [document](const FormatChange<CellSettings>& change, ZWND page) {
     return CheckFormatResult(SetCellSettings(document, change.format), page, msg::kCellFormat);
@@ -98,7 +98,7 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit)
   CBorderDlg cellBorder(
       {bordersOfCells(), unit, MakeBorderApplyProc(document, Document_ChangeCellFormat, msg::kCellFormat)},
       BorderKind::kCell);
-  // Cells show the table's lines where they have none of their own.
+  // Cells without lines of their own display the lines of the table. So the page for cells has to be updated.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
     tagTAVTABLE changed = GetFormat(document, Document_GetTableFormat);
     changed.mask = 0;

@@ -20,7 +20,7 @@ void IterateStyleType(tagTAV* infobase, StyleKind kind, std::vector<StyleEntry>*
   });
 }
 
-// Those without an ID lead, in the order of their kinds.
+// The entries for "no style", which have no ID, come first, in the order of their kinds.
 void Sort(std::vector<StyleEntry>* entries) {
   const auto named = std::ranges::stable_partition(*entries, IsNone, &StyleEntry::id);
   std::ranges::sort(entries->begin(), named.begin(), {}, &StyleEntry::kind);

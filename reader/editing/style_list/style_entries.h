@@ -1,4 +1,4 @@
-// What a style list shows.
+// The entries of a style list.
 #pragma once
 
 #include <string>
@@ -20,7 +20,7 @@ struct StyleEntry {
 const ItemKind& GetItemKind(StyleKind kind);
 desk::Picture GetStylePicture(StyleKind kind);
 
-// With the entries for "no style". What can't be read is left out.
+// Also returns the entries for "no style". Styles that can't be read are left out.
 std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted);
 
 }  // namespace reader

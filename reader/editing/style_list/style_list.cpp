@@ -78,7 +78,8 @@ class CStyleList {
   }
   ~CStyleList() { StopListening(); }
 
-  // It has taken in the changes that it has heard of. Null for any other window.
+  // Returns the style list of a window, or null if the window isn't one. If styles have changed, updates the
+  // list first.
   static CStyleList* Of(ZWND window) {
     CStyleList* list = Wnd_IsClass(window, kStyleListClass) ? Wnd_GetDataAs<CStyleList>(window) : nullptr;
     if (list && list->stale_) list->Fill();
@@ -135,7 +136,8 @@ class CStyleList {
   }
 
  private:
-  // By handle, since the toolkit's widgets outlive this record.
+  // Takes a handle instead of a reference, because Qt can keep the widgets after this object has been
+  // destroyed.
   static void Report(ZWND window, int code) {
     const auto* list = Wnd_GetDataAs<CStyleList>(window);
     if (!list || list->quiet_) return;
@@ -143,7 +145,8 @@ class CStyleList {
              reinterpret_cast<intptr_t>(Wnd_FromWidget(list->Child())));
   }
 
-  // The manager is in the middle of its change, so the listing waits until somebody looks.
+  // The manager calls this in the middle of a change. So this function only marks the list as outdated, and
+  // the list is updated later.
   static void StyleList_TavEventProc(void* user, uint32_t event, uintptr_t, uintptr_t) {
     auto* list = static_cast<CStyleList*>(user);
     const bool namesChange =
@@ -192,8 +195,8 @@ class CStyleList {
   }
 
   ZWND window_;
-  QStandardItemModel* model_ = new QStandardItemModel;  // the child's
-  QComboBox* box_ = nullptr;                            // one of these two
+  QStandardItemModel* model_ = new QStandardItemModel;  // owned by the child widget
+  QComboBox* box_ = nullptr;                            // only one of these two is set
   QListView* view_ = nullptr;
   bool quiet_ = false;
 

@@ -1,9 +1,11 @@
-// The styles and levels of an infobase, as a list that drops down or stands open, and keeps itself current:
+// A control that lists the styles and levels of an infobase, and updates itself when they change. It is a
+// drop-down list or an open list. In a dialog, it is declared like this:
 //
 //   custom 186 class="Brixa Style List" style=0x8000 grow
 //
-// It reports to its parent with WM_COMMAND: desk::kSelectionChanged, desk::kDoubleClicked and the two codes
-// below. The window in lparam is a child of the style list. The creation parameter is a desk::Font* or null.
+// It sends WM_COMMAND to its parent with the codes desk::kSelectionChanged, desk::kDoubleClicked, and the two
+// codes below. lparam is a child window of the control. When you create it, the parameter is a desk::Font* or
+// null.
 #pragma once
 
 #include <cstdint>
@@ -16,9 +18,10 @@
 namespace reader {
 
 inline constexpr char kStyleListClass[] = "Brixa Style List";
-// Window styles.
+// Window styles. A list with the first one is always open. A drop-down list with the second one can get
+// narrower than its text.
 constexpr uint32_t kStyleListOpen = 0x8000, kStyleListCompact = 0x4000;
-// The user has chosen an entry of a list that drops down, or has closed it without.
+// The user has chosen an entry of a drop-down list, or has closed the list without choosing one.
 constexpr int kStyleListChosen = 9, kStyleListDismissed = 10;
 
 enum StyleKind : uint32_t {
@@ -32,19 +35,23 @@ enum StyleKind : uint32_t {
 bool StyleList_Initialize();
 void StyleList_Terminate();
 
-// Lists anew, which drops the selection and the marks; so does every change of the infobase's styles, unless
-// `noEvents`. Give it null, or destroy it, before the infobase is closed.
+// Fills the list again and removes the selection and all marks. This also happens whenever a style is added,
+// deleted or renamed, unless `ignoreChanges` is true. Before the infobase is closed, pass null or destroy the
+// list.
 void StyleList_SetInfobase(ZWND list, tagTAV* infobase, bool ignoreChanges = false);
-// At first all kinds but link styles, sorted. With the kinds that it has already, nothing changes.
+// By default, the list contains all kinds except link styles, and is sorted. This function has no effect if
+// the list already displays these kinds.
 void StyleList_SetFilter(ZWND list, uint32_t kinds, bool sorted);
 
-// A zero ID is "no style" of its kind. `kind` and `name` may be null. False when nothing is selected.
+// Returns false if nothing is selected. If the result is a zero ID, the user has selected "no style" of this
+// kind. `kind` and `name` can be null.
 bool StyleList_GetCurSel(ZWND list, tagTAVID* id, StyleKind* kind = nullptr, std::string* name = nullptr);
-// A null ID selects the first entry. These two change nothing and answer false when there is no such entry.
+// Selects an entry, or the first one if `id` is null. If the list doesn't contain the entry, this function
+// and the next one return false and change nothing.
 bool StyleList_SetCurSel(ZWND list, const tagTAVID* id, StyleKind kind);
-// Marks it as applied, in place of the one of its kind that was.
+// Marks an entry as the applied style of its kind, instead of the one that was marked before.
 bool StyleList_SetApplied(ZWND list, const tagTAVID& id, StyleKind kind);
-// Without regard to case.
+// Ignores case.
 bool StyleList_StyleExists(ZWND list, std::string_view name);
 
 }  // namespace reader

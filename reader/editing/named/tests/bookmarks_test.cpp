@@ -22,7 +22,7 @@ class Bookmarks : public DialogTest {
     return BookmarkDialog(nullptr, infobase_, nullptr, document_);
   }
 
-  // Every name with its record, or with "-".
+  // Returns each bookmark with the number of its record, or with "-" if it isn't set.
   std::string Places() {
     RequireSuccess(Document_Flush(document_));
     RequireSuccess(Tav_UpdateIndexA(infobase_, nullptr, nullptr));

@@ -1,4 +1,5 @@
-// What the dialogs have in common, and highlighters, fields and groups.
+// Tests the common features of all dialogs for named items, and the dialogs for highlighters, fields and
+// groups.
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/desk/sheet.h"
 #include "reader/editing/item_kinds/item_kinds.h"
@@ -44,7 +45,8 @@ class Items : public DialogTest {
     ClickControl(dialog, kRename);
   }
 
-  // The dialog that the button opens refuses the name, and keeps it.
+  // Enters a name in the dialog that `button` opens. Expects that the name is rejected but remains in its
+  // text field. Returns the error message.
   static std::string RefusalOf(ZWND dialog, int32_t button, int32_t opened, const std::string& name) {
     ExpectDialog(opened, [&](ZWND asking) {
       TypeInto(asking, kName, name);
@@ -172,7 +174,7 @@ TEST_F(Items, AHighlighterOpensSelectedAndOnlyWhatIsChangedOfItsFormatIsWritten)
   EXPECT_FALSE(HighlighterDialog(nullptr, OpenAsOtherUser(1), nullptr, &chosen, nullptr, 0));
 }
 
-// A definition of any kind, with the dialog that edits its format.
+// An item that defines a format, with functions that edit it in its dialog, read it and write it.
 struct Definition {
   std::string name;
   std::function<void(const tagTAVID&)> edit;

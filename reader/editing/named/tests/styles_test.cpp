@@ -65,7 +65,7 @@ class Styles : public DialogTest {
     for (int row = List_Find(dialog, kFilter, kinds); row > 0; --row) Press(VK_DOWN);
   }
 
-  // The data and the style of the links at these characters.
+  // Returns the data and the style of the link at each of these characters.
   std::string Links() {
     std::string links;
     for (const uint32_t offset : {3, 5, 6, 7, 11}) {

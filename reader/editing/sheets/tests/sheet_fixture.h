@@ -1,4 +1,4 @@
-// A document window on an infobase, and the sheets that format it.
+// For tests: a document window that displays an infobase, and functions that use the format dialogs.
 #pragma once
 
 #include "controls/document/text/formats.h"
@@ -19,7 +19,7 @@ class SheetTest : public dialogs::test::DialogTest {
   tagTAVCHARA Character() const { return GetFormat(document_, Document_GetCharFormat); }
   tagTAVPARA Paragraph() const { return GetFormat(document_, Document_GetParaFormat); }
 
-  // The next sheet gets these steps on the page that it opens with, and then OK.
+  // When the next dialog opens, calls `steps` with its current page, and then clicks OK.
   static void OnSheet(PageSteps steps) {
     ExpectDialog(kSheetDialog, [steps](ZWND sheet) {
       steps(Sheet_CurrentPage(sheet));
@@ -36,7 +36,7 @@ class SheetTest : public dialogs::test::DialogTest {
     ProcessPendingEvents();
     return Sheet_CurrentPage(sheet);
   }
-  // Shows each page, and goes through its controls.
+  // Displays each page, and moves the focus to each of its controls. This must not change anything.
   static void VisitAllPages(ZWND page) {
     for (int index = 0; index < List_Count(Sheet_GetFromPage(page), kIdSheetTabs); ++index) {
       const ZWND shown = ShowPage(page, index);
@@ -44,7 +44,7 @@ class SheetTest : public dialogs::test::DialogTest {
     }
     EXPECT_FALSE(Dlg_IsEnabled(Sheet_GetFromPage(page), kIdApply));
   }
-  // With the arrow keys, so that the entries between are chosen too.
+  // Uses the arrow keys, so that all entries in between are selected, too.
   static void SelectEntry(ZWND page, int list, std::string_view entry) {
     const int wanted = List_Find(page, list, entry);
     ASSERT_NE(wanted, kNoItem) << entry;

@@ -1,4 +1,5 @@
-// OK changes nothing, and one control changes one member: over random formats with odd values.
+// If the user only clicks OK, no format may change. If the user changes one control, only one member of the
+// format may change. These tests use random formats with unusual values.
 #include <random>
 
 #include "reader/editing/sheets/stored_style.h"
@@ -9,11 +10,11 @@ namespace {
 
 constexpr int kUnits = 7;
 
-// One thing that a user does on one page, and the members that may differ afterwards.
+// An action of the user on one page, and the members that it changes.
 struct Deed {
   int page;
   PageSteps steps;
-  uint32_t first, second = 0;  // of characters and paragraphs, or of the table and its cells
+  uint32_t first, second = 0;  // for characters and paragraphs, or for the table and its cells
 };
 
 class Untouched : public SheetTest {
@@ -54,7 +55,8 @@ class Untouched : public SheetTest {
   static PageSteps AnotherOfThree(int first) {
     return [=](ZWND page) { ClickControl(page, first + Dlg_IsChecked(page, first)); };
   }
-  // The arrow keys go from all sides to none, and on to the left one; in a table the way is longer.
+  // Selects the left side in the preview. With the arrow keys, the selection changes from all sides to none,
+  // and then to the left side. In a table, more key presses are necessary.
   static PageSteps OnLeftSide(PageSteps steps, int presses = 2) {
     return [=](ZWND page) {
       for (int press = 0; press < presses; ++press) PressKeyInField(page, 231, VK_RIGHT);
@@ -114,7 +116,7 @@ TEST_F(Untouched, InASelectionOfText) {
       const auto [character, paragraph] = formats(3 * index);
       EXPECT_EQ(Differences(character, before[index].first), kTextDeeds[round].first) << round;
       EXPECT_EQ(Differences(paragraph, before[index].second), kTextDeeds[round].second) << round;
-      // Another colour leaves each line as wide as it was.
+      // Changing the color must not change the width of a line.
       EXPECT_EQ(paragraph.leftBorder.width, before[index].second.leftBorder.width);
     }
   }
