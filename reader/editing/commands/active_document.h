@@ -1,4 +1,4 @@
-// How a command on the text finds the window that it acts on.
+// Finds the document window on which a command acts.
 #pragma once
 
 #include "reader/view/query_typing.h"
@@ -7,30 +7,32 @@
 namespace reader {
 
 constexpr uint32_t kNeedsEditing = kNeedsDocumentFocus | kNeedsWriteable;
-// A popup's text has no records.
+// Popups don't contain records, so commands that need records can't be used there.
 constexpr uint32_t kNeedsEditingRecords = kNeedsEditing | kNeedsNoPopup;
 
-// The text of the active view, or of its newest popup. Null when the view does not meet the needs.
+// Returns the document window of the active view or, if popups are open, of the latest one. Returns null if
+// the view doesn't meet the requirements in `needs`.
 inline ZWND FindActiveDocument(uint32_t needs) {
   const tagTAVVIEW* view = TavView_GetActive(needs);
   return view ? view->activeDocument : nullptr;
 }
 
-// The whole of a command that is one function of that window.
+// Executes a command that only has to call one function of the document window.
 template <class Function, class... Arguments>
 bool RunOnDocument(uint32_t needs, Function function, Arguments... arguments) {
   const ZWND document = FindActiveDocument(needs);
   return !document || ControlSucceeded(function(document, arguments...));
 }
 
-// The same for a command that puts something into the text: letters that are typed next go there too.
+// The same for a command that inserts something into the text. Afterwards, typed characters also go to the
+// text, and not to the query box.
 template <class Function, class... Arguments>
 bool RunEditOnDocument(uint32_t needs, Function function, Arguments... arguments) {
   StopTypingIntoQueryBox(TavView_GetHwnd());
   return RunOnDocument(needs, function, arguments...);
 }
 
-// In which dialogs show names; null when the infobase has none.
+// Returns the font in which dialogs display names, or null if the infobase has no font of its own.
 inline const desk::Font* GetInfobaseFont(const tagTAVVIEW& view) {
   return view.infobaseFont ? &*view.infobaseFont : nullptr;
 }

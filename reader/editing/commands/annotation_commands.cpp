@@ -15,7 +15,7 @@ namespace {
 constexpr uint32_t kNoteNeeds = kNeedsDocumentFocus | kNeedsNoPopup;
 constexpr uint32_t kHighlighterNeeds = kNeedsDocumentFocus | kNeedsHighlighterRight;
 
-// Null when it can't be read.
+// Returns the note at the caret, or an empty one if there is none. Returns null if the note can't be read.
 LinkCopy NoteAtCaret(ZWND document) {
   const uint32_t size = Document_GetNoteSize(document);
   if (size == 0) return MakePopupLink();
@@ -53,7 +53,7 @@ bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) c
                                : RunWithTaggedRecordsSelected(document, work) == ZRCTRL_OK;
 }
 
-// Removes each field as far as it reaches around the caret.
+// Removes each field from all of the text around the caret that belongs to this field.
 int32_t RemoveFieldsAtCaret(ZWND document, const std::vector<tagTAVID>& fields) {
   int32_t result = ZRCTRL_OK;
   Document_JoinCommands(document, true);

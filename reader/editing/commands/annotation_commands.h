@@ -1,4 +1,4 @@
-// The commands with which readers mark the text.
+// Commands with which users annotate the text: notes, bookmarks, highlighters, fields and groups.
 #pragma once
 
 #include "reader/editing/commands/active_document.h"

@@ -1,4 +1,5 @@
-// Also what the frame's menus ask about undoing and about the selected object.
+// This file also contains functions that the frame needs to display the Undo command and the verbs of the
+// selected object in its menus.
 #include "reader/editing/commands/clipboard_commands.h"
 
 #include "controls/document_editing.h"
@@ -82,7 +83,7 @@ EXECUTE_PROC(Doc_DoInsertObject) {
   return ControlSucceeded(Document_InsertObject(document, &request, nullptr));
 }
 
-// No program that serves linked objects exists here.
+// This command is always disabled, because there are no programs that provide linked objects.
 UPDATE_PROC(Doc_DoEditLinksUI) {
   return 0;
 }

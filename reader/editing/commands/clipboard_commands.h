@@ -1,4 +1,4 @@
-// The commands that move text between the document and the clipboard, undo, and embed files.
+// Commands for the clipboard, for undoing changes, and for embedding files.
 #pragma once
 
 #include "reader/editing/commands/active_document.h"

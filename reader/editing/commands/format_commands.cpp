@@ -22,7 +22,8 @@ Mark MarkOf(ZWND document, const Attribute& attribute) {
   return !(format.mask & attribute.bit) ? kMixed : format.*attribute.member ? kOn : kOff;
 }
 
-// Text that has it only in part loses it.
+// Turns an attribute such as bold on or off. If only part of the selected text has the attribute, it is
+// turned off.
 bool Toggle(const Attribute& attribute) {
   return RunOnDocument(kNeedsEditing, [&](ZWND document) {
     tagTAVCHARA format{.size = sizeof format, .mask = attribute.bit};

@@ -1,4 +1,4 @@
-// The commands that format the selection, or break the text, without a dialog.
+// Commands without a dialog, which format the selected text or insert breaks.
 #pragma once
 
 #include "reader/editing/commands/active_document.h"

@@ -34,7 +34,8 @@ bool OpenPopupOfLink(const tagTAVVIEW& view, LinkType type, const tagTAVLINKA& l
   return style && OpenPopupEditor(view, link, &*style);
 }
 
-// A new one has no text yet, and its popup sets the link.
+// If the user chooses a new popup, this function opens a window for its text. The link is set when the user
+// saves this text.
 LinkDialogResult AskForNamedPopup(const tagTAVVIEW& view, LinkData* data) {
   const dialogs::NamedPopupChoice choice =
       dialogs::NamedPopupDialog(Frame_GetWindow(), view.infobase.get(), nullptr, &data->id, false);
@@ -185,7 +186,7 @@ EXECUTE_PROC(Doc_DoJumpDest) {
       (ControlSucceeded(Document_SelectPlace(document, place.get())) &&
        ControlSucceeded(Document_SetDestination(document, &destination))))
     return 1;
-  // The dialog has added a name that now stands for no place.
+  // The dialog has already added the new name. Remove it, because it has no position in the text.
   if (Tav_GetDestinationNameA(infobase, &destination, name) == TAV_OK) Tav_RemoveDestinationA(infobase, name);
   return 0;
 }

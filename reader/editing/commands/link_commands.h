@@ -1,4 +1,4 @@
-// The commands that put a link on the selection, or change the one at the caret.
+// Commands that add a link to the selected text, or change the link at the caret.
 #pragma once
 
 #include "reader/editing/commands/active_document.h"

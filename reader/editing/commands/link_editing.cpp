@@ -33,7 +33,8 @@ std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
   return std::nullopt;
 }
 
-// Those of the whole link of this type at the caret; else what is selected.
+// Returns the position of the text for the link. This is the selected text or, if nothing is selected, the
+// whole link of this type at the caret.
 TextAnchor WordsFor(ZWND document, LinkType type) {
   const LinkCopy old = Document_IsSelection(document) ? nullptr : GetLinkOfType(document, type);
   return CreateTextAnchor(document, DOCUMENT_CLICK_LINK, old.get());

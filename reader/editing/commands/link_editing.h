@@ -1,5 +1,6 @@
-// What the commands of all types of link have in common. A `type` stands for its twin that leads into another
-// infobase too. What answers false or none has set the current error.
+// Functions that the commands for all types of links use. A `type` such as kJump also includes the links of
+// this type that lead to another infobase (kInterJump). Functions that return false, null or no value also
+// set the current error.
 #pragma once
 
 #include <functional>
@@ -10,24 +11,26 @@
 namespace reader {
 
 enum class LinkDialogResult { kAccepted, kCancelled, kFailed };
-// Shows the link's data to the user, and changes only what the user has changed.
+// Displays the data of a link, and changes only what the user has changed.
 using LinkDialog = std::function<LinkDialogResult(const tagTAVVIEW& view, common::LinkData* data)>;
 
-// Puts a link on the selection, or changes the whole link of this type at the caret.
+// Adds a link to the selected text, or changes the whole link of this type at the caret.
 bool EditLink(common::LinkType type, const LinkDialog& dialog);
-// The update procedure of such a command.
+// The update procedure of the command for this type of link.
 bool DoLinkUI(tagCMDUI* ui, common::LinkType type);
-// Null unless the link at the caret has this type.
+// Returns the link at the caret, or null if it doesn't have this type.
 LinkCopy GetLinkOfType(ZWND document, common::LinkType type);
-// That link's own, else the one that has the type's name, which is added when it is missing.
+// Returns the style of the link of this type at the caret. If there is none, returns the style that has the
+// name of the type. If the infobase doesn't contain this style, adds it.
 std::optional<tagTAVID> FindOrAddLinkStyle(const tagTAVVIEW& view, common::LinkType type);
-// Null when a part of it is too long to be stored.
+// Returns null if a part of the link is too long to be stored.
 LinkCopy MakeLinkRecord(const common::LinkData& data);
 
-// Empty, and of the usual size.
+// Returns a popup link without text, which has the default size.
 LinkCopy MakePopupLink();
 bool CanWritePopups(const tagTAVVIEW& view);
-// Beside the selection. The popup sets the link when it is saved; without a style it is a note.
+// Opens a popup next to the selection, so that the user can edit its text. Saving the popup sets the link. If
+// `style` is null, the popup is a note.
 bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagTAVID* style);
 
 }  // namespace reader

@@ -23,7 +23,7 @@ LinkDialogResult Fail(uint32_t text, uikit::Inserts inserts = {}) {
   return LinkDialogResult::kFailed;
 }
 
-// Empty when it is damaged.
+// Returns the query as the user has typed it, or an empty string if the stored query is damaged.
 std::string TypedText(const tagTAVVIEW& view, const std::string& stored) {
   return DecodeQuery(view.infobase.get(), stored, view.version < kCurrentQuerySyntax).value_or("");
 }
@@ -38,7 +38,8 @@ std::optional<std::string> Encode(tagTAV* infobase, const std::string& typed) {
   }
 }
 
-// A query dialog's record with its buffer. The query, typed or stored, has its prefix outside the dialog.
+// The parameters of a query dialog, and the buffer for its text. The dialog displays the query without the
+// prefix that names its component. `Query` returns the edited query with this prefix.
 class QueryRequest {
  public:
   QueryRequest(const tagTAVVIEW& view, const std::string& query, uint32_t flags)

@@ -1,5 +1,5 @@
-// The dialogs of the two links whose data is a query. An edited query keeps the component that understands
-// it.
+// The dialogs for the two types of links that contain a query. If the user changes the query, the component
+// that interprets it stays the same.
 #pragma once
 
 #include "reader/editing/commands/link_editing.h"

@@ -7,7 +7,7 @@
 
 namespace reader {
 
-// Lets the user choose one of the clipboard's formats. None when cancelled.
+// Lets the user choose one of the formats on the clipboard. Returns no value if the user cancels the dialog.
 std::optional<uint32_t> PasteSpecialDialog(ZWND owner);
 
 }  // namespace reader

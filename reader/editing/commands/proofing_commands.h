@@ -1,4 +1,4 @@
-// The commands that go through the text word by word.
+// The Spelling and Replace commands, which search the text word by word.
 #pragma once
 
 #include "reader/editing/commands/active_document.h"

@@ -1,4 +1,4 @@
-// The commands that open a dialog of formats.
+// Commands that open a dialog for formats.
 #pragma once
 
 #include "reader/editing/commands/table_commands.h"

@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kAsManyAsSelected = 0;
 
-// Null unless the selection lies in one that can be changed.
+// Returns null if the selection isn't in a table, or if the text can't be changed.
 ZWND DocumentInTable() {
   const ZWND document = FindActiveDocument(kNeedsEditing);
   return document && Document_IsSelWithinTable(document) ? document : nullptr;

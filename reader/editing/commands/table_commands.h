@@ -1,4 +1,4 @@
-// The commands that make and change tables.
+// Commands for the rows, columns and cells of tables.
 #pragma once
 
 #include "reader/editing/commands/active_document.h"

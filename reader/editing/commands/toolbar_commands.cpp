@@ -17,7 +17,8 @@ using namespace desk;
 
 static_assert(kPenLatched == kPenOn);
 
-// It must not be overwritten while the user types into it or looks through its list.
+// Reports whether the user is typing into the control or looking through its list. Its text must not be
+// changed in the meantime.
 bool IsInUse(ZWND control) {
   return Wnd_IsWithin(Wnd_GetFocus(), control);
 }
@@ -28,7 +29,7 @@ void GiveFocusBack() {
   Wnd_SetFocus(window);
 }
 
-// `apply` answers as the document window does.
+// Handles the notifications of a toolbar control. `apply` returns the error code of the document window.
 bool OnBoxReport(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND document)) {
   if (code == kBoxCancelled && IsInUse(box)) GiveFocusBack();
   if (code != kBoxAccepted) return true;
@@ -41,7 +42,7 @@ bool OnBoxReport(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND docume
   return applied;
 }
 
-// --- Styles
+// --- Styles ---
 
 int32_t ApplyStyle(ZWND box, ZWND document) {
   tagTAVID id;
@@ -72,7 +73,9 @@ void ShowStyles(ZWND list, ZWND document) {
   }
 }
 
-// --- Face and size. What the box shows is rounded, so only what the user has put there counts.
+// --- Font and size ---
+//
+// The controls display rounded values, so only text that the user has entered is applied.
 
 tagTAVCHARA FormatOf(ZWND document) {
   tagTAVCHARA format{.size = sizeof format};
@@ -124,7 +127,7 @@ UPDATE_PROC(Doc_DoStyleListUI) {
   return TavView_GetActive(kNeedsWriteable) != nullptr;
 }
 
-// The pen never has the focus.
+// This control doesn't have to return the focus to the text, because it never receives the focus.
 EXECUTE_PROC(Doc_DoHighlighterList) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view || !control) return 1;
@@ -144,7 +147,8 @@ UPDATE_PROC(Doc_DoHighlighterListUI) {
     Highlighter_SetFlags(control, view ? view->penFlags : 0);
     if (view) {
       Highlighter_SetSel(control, view->highlighter);
-      view->highlighter = Highlighter_GetSel(control);  // it may have been deleted in another window
+      // The highlighter may have been deleted in another window.
+      view->highlighter = Highlighter_GetSel(control);
     }
   }
   return TavView_GetActive(kNeedsHighlighterRight) != nullptr;

@@ -1,4 +1,5 @@
-// The commands that stand on a toolbar as controls. Their update procedures also keep the control current.
+// Commands that are displayed as controls on a toolbar. Their update procedures also update what the control
+// displays.
 #pragma once
 
 #include "reader/editing/commands/active_document.h"

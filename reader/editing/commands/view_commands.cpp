@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kTagNeeds = kNeedsDocumentFocus | kNeedsNoPopup;
 
-// `setInPopup` may be null.
+// Turns a setting of the active view on or off. `setInPopup` does the same in an open popup, and can be null.
 int32_t Toggle(bool (*get)(ZWND view), void (*set)(ZWND view, bool on),
                int32_t (*setInPopup)(ZWND, int32_t)) {
   const tagTAVVIEW* view = TavView_GetActive();
@@ -34,7 +34,8 @@ int32_t ViewRecords(uint32_t mode) {
   return !view || TavView_ViewRecords(view->window, static_cast<int32_t>(mode));
 }
 
-// A filter can be used when it would show something; `records` is null for one that always does.
+// Updates a command that filters the records. The command is enabled if the filter would leave any records,
+// or if `records` is null.
 int32_t UpdateFilter(tagCMDUI* ui, uint32_t mode, uint32_t tagTAVCOUNT::*records) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   ui->SetRadio(ui, view && GetRecordViewMode(view->document) == mode);

@@ -1,4 +1,4 @@
-// The commands that change what the text pane shows, and not the text.
+// Commands that change what the document pane displays, but not the text itself.
 #pragma once
 
 #include "reader/view/command_procedure.h"

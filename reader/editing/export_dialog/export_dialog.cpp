@@ -44,7 +44,8 @@ void ShowOptions(ZWND page, const ExportOptions& offer, size_t type) {
                    FastString(msg::kExport), kIconStop);
 }
 
-// Whether other programs would look for a format in this file that no type writes.
+// Reports whether the file name belongs to a format that can't be exported, such as PDF. Other programs would
+// expect this format in the file.
 bool HasForeignName(const std::string& path, const std::vector<FileFilter>& types) {
   const std::vector<FileFilter> others{{"", "*.docx;*.odt;*.html;*.htm;*.pdf"}};
   return uikit::FindFilterForFile(path, types, types.size()) == types.size() &&
@@ -89,7 +90,8 @@ bool ExportDialog(ZWND owner, const ExportOptions& options, ExportChoice* choice
   choice->typeIndex = request.filter;
   if (!confirmed) return false;
   choice->path = request.path;
-  // No file has the name of one format and the text of another.
+  // Use the file type that belongs to the name. Otherwise, the name and the contents of the file might not
+  // match.
   choice->typeIndex = static_cast<int>(uikit::FindFilterForFile(choice->path, options.types, request.filter));
   return true;
 }

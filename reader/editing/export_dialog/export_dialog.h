@@ -1,4 +1,4 @@
-// Asks which records to export, into which file and through which filter.
+// The dialog that asks which records to export, to which file and with which filter.
 #pragma once
 
 #include <string>
@@ -12,7 +12,7 @@ namespace reader {
 
 enum EXPORT_RANGE { kExportAll, kExportShown, kExportTagged, kExportSelection, kExportChecked };
 
-// What there is to choose from.
+// What the user can choose from.
 struct ExportOptions {
   std::string folder;
   bool hasSelection = false, hasTagged = false, hasChecked = false;
@@ -21,13 +21,16 @@ struct ExportOptions {
   std::vector<std::string> toolNames;  // one for each type
 };
 
+// The default values when the dialog opens, and the user's choice afterwards.
 struct ExportChoice {
-  std::string path;   // in and out; one that is typed without an extension gets that of its type
-  int typeIndex = 0;  // in and out, also after Cancel
+  // If the user types a name without an extension, it gets the extension of the file type.
+  std::string path;
+  // Also updated if the user cancels the dialog.
+  int typeIndex = 0;
   EXPORT_RANGE range = kExportShown;
 };
 
-// False when cancelled.
+// Returns false if the user cancels the dialog.
 bool ExportDialog(ZWND owner, const ExportOptions& options, ExportChoice* choice);
 
 }  // namespace reader

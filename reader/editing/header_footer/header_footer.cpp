@@ -44,7 +44,8 @@ class CodeListDialog : public CZRDialog {
   }
 };
 
-// The kind of generated text; 0 when the user cancels.
+// Returns the kind of generated text that the user has chosen, such as the page number, or 0 if the user
+// cancels.
 uint32_t CodesDialog(ZWND owner) {
   CodeListDialog dialog(owner);
   dialog.DoModal();
@@ -99,7 +100,7 @@ class PagePartDialog : public CZRDialog {
     Dlg_Focus(Window(), kText);
   }
 
-  // What could not be read must not be written over.
+  // If the text can't be read, the user can't edit it. Otherwise, OK would overwrite the stored text.
   void Load() {
     const ZWND text = Item(kText);
     if (HeaderFooter_Read(given_.infobase, given_.part, text, stored_)) loaded_ = HeaderFooter_GetText(text);
@@ -157,7 +158,7 @@ class PagePartDialog : public CZRDialog {
 
   const tagHDFTDLGSTRUCT given_;
   std::string stored_;
-  std::optional<std::string> loaded_;  // as the window gave it back before the user could type
+  std::optional<std::string> loaded_;  // the text in the document window before the user could change it
   Subscription keys_;
 };
 

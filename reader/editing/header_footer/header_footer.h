@@ -1,4 +1,4 @@
-// The dialog in which the header or the footer of an infobase's printed pages is written.
+// The dialog in which the user edits the header or footer of the printed pages.
 #pragma once
 
 #include "platform/desk/font.h"
@@ -8,8 +8,9 @@ namespace reader {
 
 enum class PagePart { kHeader, kFooter };
 
-// `document` gives the infobase, and whether codes and hidden text show. `font`, which may be null, is for
-// the names of styles. OK stores a text that was changed; failures are shown.
+// `document` determines the infobase, and whether codes and hidden text are displayed. Names of styles are
+// displayed in `font`, which can be null. If the user clicks OK, the text is stored, but only if it has
+// changed. The dialog displays its own error messages.
 void HeaderFooterDialog(ZWND owner, const desk::Font* font, ZWND document, PagePart part, int32_t unit,
                         bool editingAllowed);
 

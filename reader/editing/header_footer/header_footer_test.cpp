@@ -108,7 +108,8 @@ TEST_F(HeaderAndFooter, WhatAnotherUserHasSavedShowsWithoutALossOfUndo) {
     infobase_ = own;
     EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk, "No"), HasSubstr("another user"));
     infobase_ = theirs;
-    Store("Header", document::MakeStoredText("Later"));  // the No has locked nothing
+    // This works because the text wasn't locked when the answer was No.
+    Store("Header", document::MakeStoredText("Later"));
     RequireSuccess(Tav_CommitA(theirs, nullptr, nullptr));
     infobase_ = own;
     ExpectMessageBox("Yes");

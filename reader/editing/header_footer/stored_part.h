@@ -1,4 +1,5 @@
-// A header or footer is an object of the infobase that holds one record's text.
+// Reads and writes headers and footers. Each of them is stored as an object of the infobase, which contains
+// the text of a single record.
 #pragma once
 
 #include <optional>
@@ -9,14 +10,15 @@
 
 namespace reader {
 
-// All three leave the reason of a failure as the current error.
+// If one of these functions fails, it sets the current error.
 
-// Loads it into a document window, and gives it as it is stored. One that the infobase lacks leaves both as
-// they are.
+// Loads the text into a document window, and also returns it as it is stored. If the infobase has no such
+// text, the document and `stored` don't change.
 bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document, std::string& stored);
 std::optional<std::string> HeaderFooter_GetText(ZWND document);
-// In the place of `stored`; the user is asked when another user has stored something else since, and a No
-// leaves no error. After a failure the old text is still stored.
+// Replaces the text. If another user has changed it since it was read as `stored`, asks whether to replace it
+// anyway. If the answer is No, returns false without setting an error. After an error, the infobase still
+// contains the old text.
 bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string& stored,
                         const std::string& text);
 

@@ -22,7 +22,7 @@ constexpr struct MarginField {
                 {1157, &tagPAGEMARGINS::right},
                 {1158, &tagPAGEMARGINS::bottom}};
 
-// What the margins leave of the paper; it may be less than nothing.
+// The area of the page inside the margins. Its width and height can be negative.
 struct TextArea {
   TextArea(ZSIZE paper, const tagPAGEMARGINS& margins)
       : width(int64_t{paper.width} - margins.left - margins.right),
@@ -36,7 +36,8 @@ std::string SvgRect(int64_t x, int64_t y, int64_t width, int64_t height, std::st
          to_string(height) + "' " + std::string(look) + "/>";
 }
 
-// In twips, on a square that holds the sheet either way round.
+// Draws a page with its margins. All lengths are in twips. The picture is square, so that there is enough
+// space for both orientations.
 Picture SamplePage(ZSIZE paper, const tagPAGEMARGINS& margins) {
   const int32_t side = std::max(paper.width, paper.height) * 21 / 20, line = side / 32;
   const int32_t left = (side - paper.width) / 2, top = (side - paper.height) / 2;
@@ -73,13 +74,13 @@ class CPageSetupDlg : public uikit::CZRDialog {
     ShowSample();
   }
 
-  // A tenth of the large units, and else a point.
+  // Returns the change for one click on an arrow button: a tenth of the unit, but at least one point.
   int32_t Step() const {
     constexpr int32_t kPoint = 20;
     return std::max(static_cast<int32_t>(uikit::TwipsPerUnit(page_.unit) / 10 + 0.5), kPoint);
   }
 
-  // An empty field leaves its margin.
+  // If a field is empty, its margin doesn't change.
   tagPAGEMARGINS Margins() const {
     tagPAGEMARGINS margins = page_.margins;
     for (const auto& [id, margin] : kMargins)

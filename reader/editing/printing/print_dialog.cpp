@@ -22,7 +22,7 @@ using namespace desk;
 
 constexpr char kTreeDescription[] = "[include:[toc,1][branchinfo][toctag][heading]]";
 
-// Of the pane that has the focus; none when that has no records.
+// Returns the current record of the pane that has the focus, or no value if the pane has no records.
 std::optional<tagTAVID> CurrentRecord(const tagTAVVIEW& view) {
   const ZWND pane = TavView_GetActiveCtl(view.window, view.activeTab);
   tagTAVID id;
@@ -36,7 +36,7 @@ std::optional<tagTAVID> CurrentRecord(const tagTAVVIEW& view) {
 
 class CPrintDlg : public uikit::CZRDialog {
  public:
-  // `treePage` feeds the tree in which branches are checked.
+  // `treePage` contains the headings for the tree in which the user can check branches.
   CPrintDlg(const tagTAVVIEW& view, tagTAVPAGE* treePage, PrintRequest* request, uint32_t* columns)
       : CZRDialog(128, Frame_GetWindow()),
         view_(view),
@@ -55,7 +55,7 @@ class CPrintDlg : public uikit::CZRDialog {
     kCollate = 1041,
     kTree = 237,
     kPreview = 263,
-    // These stand in the document's tab, and with so much added in each further one.
+    // The IDs of these controls in the first tab. In each further tab, kPerTab is added again.
     kFirstRange = 1059,
     kLastRange = 1063,
     kFrom = 1155,

@@ -1,4 +1,4 @@
-// One print, from what the user has chosen to the finished file or the printer's queue.
+// Prints what the user has chosen, to a printer or to a file.
 #pragma once
 
 #include "platform/desk/printing.h"
@@ -6,21 +6,21 @@
 
 namespace reader {
 
-// In the order of the dialog's tabs.
+// In the order of the tabs in the Print dialog.
 enum class PrintedPane { kDocument, kContents, kHitList, kObject };
-// In the order of its buttons. The selection of the contents is the current branch.
+// In the order of the radio buttons. In the contents pane, kSelection is the current branch.
 enum class PrintRange { kAll, kSelection, kRecords, kCheckedBranches, kTagged };
 
 struct PrintRequest {
   desk::PrintSetup setup;
   PrintedPane pane = PrintedPane::kDocument;
   PrintRange range = PrintRange::kAll;
-  uint32_t first = 0, last = 0;  // for kRecords
+  uint32_t first = 0, last = 0;  // only for kRecords; the first record is 0
   uint32_t firstPage = 1;
 };
 
-// False, with the current error set, when it fails; cancelling is no failure. The text's records and its
-// place come back in every case.
+// Returns false and sets the current error if printing fails, but returns true if the user cancels it. In any
+// case, the document displays the same records and position as before.
 bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request);
 
 }  // namespace reader

@@ -65,7 +65,7 @@ void ShowPrinters(ZWND dialog, int list, const PrintSetup& setup) {
 }
 
 void ReadPrinter(ZWND dialog, int list, PrintSetup* setup) {
-  PrintSetup taken{.landscape = setup->landscape};  // paper and sides are the new printer's own
+  PrintSetup taken{.landscape = setup->landscape};  // use the new printer's defaults for paper and sides
   if (List_SelectedIndex(dialog, list) == List_Count(dialog, list) - 1)
     taken.file = kAnyFile;
   else

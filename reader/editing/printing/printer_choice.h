@@ -1,33 +1,36 @@
-// The printer and paper that printing and page setup share, and the controls in which both show them.
+// The printer and paper that the user has chosen. The dialogs Print and Page Setup share this choice, and the
+// controls that display it.
 #pragma once
 
 #include "platform/desk/printing.h"
 
 namespace reader {
 
-// In place of a printer that is gone it has the default one, and without any a PDF file. A `file` only says
-// that the choice is a PDF file: its name is asked for at each print.
+// Returns the chosen printer. If it no longer exists, returns the default printer or, without any printer, a
+// PDF file. `file` only indicates that the user wants a PDF file. The Print dialog always asks for its name.
 desk::PrintSetup GetPrinterChoice();
 void SetPrinterChoice(const desk::PrintSetup& setup);
 
-// The printers and, last, "PDF file".
+// Adds all printers to a list, and "PDF file" at the end.
 void ShowPrinters(ZWND dialog, int list, const desk::PrintSetup& setup);
 void ReadPrinter(ZWND dialog, int list, desk::PrintSetup* setup);
 
-// The controls of paper and orientation have the same numbers in every dialog.
+// The controls for paper and orientation have the same IDs in all dialogs.
 enum PaperControl { kPaperList = 1137, kPortrait = 1056, kLandscape = 1057 };
 
 class PaperControls {
  public:
   void Show(ZWND dialog, const desk::PrintSetup& setup);
-  // Answers the size of the sheet as it lies, in twips.
+  // Stores the user's choice in `setup`. Returns the width and height of the page in the chosen orientation,
+  // in twips.
   ZSIZE ReadSelection(ZWND dialog, desk::PrintSetup* setup) const;
 
  private:
   std::vector<desk::Paper> papers_;
 };
 
-// Paper, orientation and sides. Only OK changes the setup.
+// Displays the dialog for paper, orientation and double-sided printing. `setup` only changes if the user
+// clicks OK.
 void PrinterPropertiesDialog(ZWND owner, desk::PrintSetup* setup);
 
 }  // namespace reader

@@ -1,22 +1,22 @@
-// Printing the panes of a view, and setting up its pages. All views share one choice of printer and paper.
+// Prints the panes of a view, and sets up its pages. All views use the same printer and paper.
 #pragma once
 
 #include "reader/view/view.h"
 
 namespace reader {
 
-// Asks what to print, and prints it. It shows every failure itself; a job that fails or is cancelled leaves
-// no file and no sheet.
+// Asks the user what to print, and prints it. Displays all error messages. If printing fails or is canceled,
+// no file is left and no page is printed.
 void PrintDocumentDialog(const tagTAVVIEW& view, const tagDOCUMENTPRINTOPTIONS& options);
 
 struct tagPAGESETUP {
-  ZWND document;  // of the infobase whose header and footer are meant
+  ZWND document;  // its infobase contains the header and footer
   tagPAGEMARGINS margins;
   int32_t unit;
-  bool isEditable;         // header and footer
-  const desk::Font* font;  // for the names of styles; may be null
+  bool isEditable;         // whether the user may change the header and footer
+  const desk::Font* font;  // for the names of styles; can be null
 };
-// OK changes the margins that the user has edited.
+// If the user clicks OK, updates the margins that the user has changed.
 void PageSetupDialog(tagPAGESETUP* setup);
 
 }  // namespace reader

@@ -150,7 +150,7 @@ TEST_F(Spelling, WhatIsChangedEverywhereStaysSoInItsInfobaseAlone) {
   EXPECT_EQ(Text(), "teh end");
 }
 
-// GNOME lets only tool windows make way for the word, KDE hides them.
+// In GNOME, only a tool window can move away from the word. KDE hides tool windows.
 TEST_F(Spelling, EachDesktopGetsAWindowThatItLeavesAlone) {
   ShowRecords({"teh end"});
   for (const auto& [desktop, kind] : {std::pair("ubuntu:GNOME", Qt::Tool), {"KDE", Qt::Dialog}}) {

@@ -1,4 +1,4 @@
-// Finds and replaces text in a document, from its caret on.
+// The dialog that finds and replaces text in a document, starting at the caret.
 #pragma once
 
 #include <functional>
@@ -7,8 +7,8 @@
 
 namespace reader {
 
-// It shows its failures itself, and opens with the texts and options of the last time. `moved` is called when
-// the document's place may have changed.
+// The dialog displays its own error messages, and opens with the last texts and options. `onMoved` is called
+// whenever the position in the document may have changed.
 int ReplaceDialog(ZWND owner, ZWND document, std::function<void()> onMoved = {});
 
 }  // namespace reader

@@ -17,14 +17,15 @@ using namespace desk;
 
 constexpr uint64_t kMillisecondsBetweenEvents = 30, kMillisecondsUnnoticed = 300;
 constexpr int kProgress = 240;
-// Room for the desktop's title bar, and for a line of the text around the selection.
+// Space for the title bar of the dialog, and for a line of text around the selection.
 constexpr int32_t kTitleBar = 32, kClearance = 20;
 
 }  // namespace
 
 void CSearchDlg::OnInitDialog() {
-  // GNOME fastens any other modal dialog to the middle of its window, over the text. KDE would hide a tool
-  // window while another program is in front, and then not give it the keys again.
+  // GNOME fixes all modal dialogs except tool windows to the middle of their parent window, where they cover
+  // the text. But KDE hides tool windows while another program is active, and doesn't give them the focus
+  // again.
   if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME")) Wnd_Widget(Window())->setWindowFlag(Qt::Tool);
 }
 

@@ -1,5 +1,6 @@
-// A dialog that walks through a document's text. Meanwhile it takes no command but Cancel, which stops the
-// walk, and shows that it works when that takes long; afterwards it keeps clear of what was found.
+// The base class of the dialogs that search through the text of a document. During a search, the user can
+// only click Cancel to stop it. If a search takes long, the dialog displays the progress. Afterwards, the
+// dialog moves if it covers the text that was found.
 #pragma once
 
 #include <functional>
@@ -12,22 +13,22 @@ namespace reader {
 
 class CSearchDlg : public uikit::CZRDialog {
  protected:
-  // `moved` is called after each walk.
+  // `onMoved` is called after each search.
   CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved)
       : CZRDialog(dialogId, owner), document_(document), onMoved_(std::move(onMoved)) {}
 
-  void OnInitDialog() override;  // an override calls this one
+  void OnInitDialog() override;  // an override must call this function
 
   struct Outcome {
     int32_t result = ZRCTRL_OK;
     int32_t found = 0;
   };
-  // Shows every failure but the end of the text.
+  // Runs a search, and displays its error message unless it has only reached the end of the text.
   Outcome Search(const std::function<int32_t(int32_t* found)>& search);
-  // A DOCUMENTSTOPPROC, with the dialog as its user's value.
+  // A DOCUMENTSTOPPROC. The parameter is a pointer to the dialog.
   static int32_t AbortProc(void* dialog);
 
-  // What the user does while no search runs. OK is a command as any other.
+  // Called when the user uses a control while no search is running. OK doesn't close the dialog.
   virtual void OnIdleCommand(int id, int code) = 0;
 
   const ZWND document_;
@@ -42,7 +43,7 @@ class CSearchDlg : public uikit::CZRDialog {
   const std::function<void()> onMoved_;
   bool busy_ = false, cancelled_ = false;
   uint64_t nextEventsTime_ = 0, startTime_ = 0;  // milliseconds
-  std::string closeText_;                        // the text of that button, while it stops the search instead
+  std::string closeText_;  // the caption of the Cancel button, while this button displays "Stop"
 };
 
 }  // namespace reader

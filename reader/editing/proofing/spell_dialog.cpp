@@ -23,11 +23,11 @@ using namespace desk;
 
 constexpr char kDictionaryValue[] = "UserDictionary";
 
-// The words are kept in small letters.
+// All words are in lower case.
 struct Spelling {
   std::string userDictionary, storedDictionary;
   std::set<std::string> ignored;
-  // They change text without asking, and so are for one infobase alone.
+  // These replacements are made without asking the user, so they only apply to one infobase.
   std::map<std::string, std::string> replacements;
   std::string infobase;
 };
@@ -43,16 +43,18 @@ void ForgetOthersReplacements(tagTAV* infobase) {
   if (std::exchange(TheSpelling().infobase, locator) != locator) TheSpelling().replacements.clear();
 }
 
-// A name without a folder lies beside the user's settings, whose folder may not be there yet.
+// Returns the path of a dictionary. If the name doesn't include a folder, the file is in the folder of the
+// user's settings, which is created if necessary.
 std::string DictionaryPath(const std::string& name) {
   if (name.empty() || !platform::GetDir(name).empty()) return name;
   const std::string folder = platform::GetSettingsFolder(platform::SettingsRoot::kUser);
-  std::error_code failure;  // shows when the dictionary is opened
+  // Errors are ignored here, because they are reported when the dictionary is opened.
+  std::error_code failure;
   std::filesystem::create_directories(folder, failure);
   return folder + "/" + name;
 }
 
-// The language's dictionaries and one of the user's.
+// The dictionaries of the language, and the one of the user.
 class Dictionaries {
  public:
   explicit Dictionaries(uikit::NLSOBJECT language) : language_(std::move(language)) {}
@@ -60,7 +62,8 @@ class Dictionaries {
 
   const uikit::NLSINS* operator->() const { return language_.get(); }
 
-  // An empty name is none. False, with the current error set, leaves all closed.
+  // `userDictionary` can be empty. If a dictionary can't be opened, closes all of them, sets the current
+  // error and returns false.
   bool Open(const std::string& userDictionary) {
     Close();
     const std::string path = DictionaryPath(userDictionary);
@@ -72,7 +75,7 @@ class Dictionaries {
                               {path.empty() ? error : path});
   }
 
-  // Goes on without the user's when that fails, after a message.
+  // If the user's dictionary can't be opened, displays a message and continues without it.
   bool OpenUsual(ZWND owner) {
     if (Open(TheSpelling().userDictionary)) return true;
     const std::string reason = uikit::Brevio_GetError();
@@ -116,7 +119,7 @@ class CSpellDlg : public CSearchDlg {
       if (font_) Wnd_SetFont(Item(id), *font_);
     }
     EnableSpellDlg();
-    // The first check begins when the dialog shows, so that it can be cancelled.
+    // Start the first check when the dialog is visible, so that the user can cancel it.
     Wnd_Post(Window(), WM_COMMAND, MakeCommand(kSkip, kClicked));
   }
 
@@ -160,7 +163,7 @@ class CSpellDlg : public CSearchDlg {
         word, sizeof word, 1, true, mode, CheckTerm, ChangeAll, AbortProc, static_cast<CSearchDlg*>(this)};
     const Outcome outcome =
         Search([&](int32_t* found) { return Document_SpellCheckA(document_, &spell, found); });
-    // After a refusal the same word waits, with what was typed for it.
+    // If the word couldn't be replaced, the dialog continues to display it with the user's correction.
     if (outcome.result != ZRCTRL_OK && word == correction && Document_IsSelection(document_)) return;
     found_ = outcome.found;
     Dlg_SetText(Window(), kWord, found_ ? word : "");
@@ -214,7 +217,7 @@ class CSpellDlg : public CSearchDlg {
       return;
     }
     ErrorMessageBox("%s", kIconWarning, {uikit::Brevio_GetError()});
-    // Without any dictionary every word would pass.
+    // Without any dictionary, all words would be accepted.
     if (!dictionaries_.Open(TheSpelling().userDictionary) && !dictionaries_.Open({}))
       EndDialog(kDialogFailed);
   }

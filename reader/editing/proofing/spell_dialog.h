@@ -1,4 +1,4 @@
-// Checks the spelling of a document's text from its caret on.
+// The dialog that checks the spelling of a document, starting at the caret.
 #pragma once
 
 #include <functional>
@@ -8,13 +8,15 @@
 
 namespace reader {
 
-// With the reader's key, which may be null and keeps the path of the user's dictionary. The words to ignore
-// and to change everywhere are kept from the start to the stop.
+// Call these functions when the reader starts and ends. `configuration` contains the path of the user's
+// dictionary, and can be null. Until the reader ends, the dialog remembers which words to ignore and which
+// ones to change everywhere.
 void SpellDialogStart(const uikit::Key* configuration);
 void SpellDialogStop(const uikit::Key* configuration);
 
-// `font` may be null. The dialog finds its place beside the word that it asks about. 0 when it has run; else
-// the current error says why not. `moved` is called when the document's place may have changed.
+// Returns 0 if the dialog has run. Otherwise, the current error contains the reason. If the dialog covers the
+// word that it asks about, it moves. `onMoved` is called whenever the position in the document may have
+// changed. `font` can be null.
 int32_t SpellDialog(ZWND owner, const desk::Font* font, ZWND document, std::function<void()> onMoved = {});
 
 }  // namespace reader

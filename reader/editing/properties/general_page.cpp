@@ -1,4 +1,4 @@
-// What the file system knows of the infobase.
+// The page that displays information from the file system, such as the size of the file.
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>

@@ -22,7 +22,7 @@ std::optional<platform::Raster> DecodeIcon(std::string_view bytes) {
                mask = header->bitsOffset + RowSize(width, header->depth) * height;
   if (bytes.size() < mask + maskRow * height) return std::nullopt;
 
-  // Read as a bitmap of the stated height, the colours are its lower half.
+  // Decodes the icon as a bitmap with twice its height. The lower half of this bitmap contains the colors.
   std::optional<platform::Raster> icon = platform::DecodeBitmap(bytes.substr(0, mask));
   if (!icon) return std::nullopt;
   icon->pixels.erase(icon->pixels.begin(), icon->pixels.end() - width * height);

@@ -1,16 +1,16 @@
-// An infobase's own icon, as its property "ICO" has it:
+// Decodes the icon that an infobase can contain in its property "ICO":
 //
-//   header   of a bitmap without compression, 40 bytes or more; its height counts both of the following
-//   table    of colours, for 8 bits a pixel or less
-//   colours  rows from the bottom, each filled up to four bytes
-//   mask     the same with one bit a pixel, which is set where the icon is transparent
+//   header  of an uncompressed bitmap; at least 40 bytes. Its height is twice that of the icon
+//   table   of colors, if a pixel has 8 bits or less
+//   colors  the rows of pixels, starting at the bottom. Each row is padded to a multiple of four bytes
+//   mask    the same with one bit for each pixel, which is set if the pixel is transparent
 #pragma once
 
 #include "platform/bitmap.h"
 
 namespace reader {
 
-// None when it is cut short or makes no sense.
+// Returns no value if the icon is incomplete or invalid.
 std::optional<platform::Raster> DecodeIcon(std::string_view bytes);
 
 }  // namespace reader

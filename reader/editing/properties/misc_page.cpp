@@ -1,4 +1,4 @@
-// How the infobase was made, and how it is protected.
+// The page that displays how the infobase was created and how it is protected.
 #include <QLocale>
 #include <cstring>
 
@@ -15,7 +15,7 @@ namespace {
 
 using namespace desk;
 
-// None is unknown.
+// No value means that the answer is unknown.
 using Answer = std::optional<bool>;
 
 const char* VersionName(uint32_t version) {
@@ -58,7 +58,8 @@ class CTavMiscPage : public CTavPage {
     kRightsManaged,
     kHeadingIndex,
     kChangePhrase = 159,
-    kWordOffset = 100,  // from an indicator's picture to its word
+    // Add this to the ID of an indicator's picture to get the ID of its text.
+    kWordOffset = 100,
   };
   static constexpr size_t kPhraseSize = sizeof tagTAVOPENOPTIONSA::passPhrase;
 
@@ -95,8 +96,8 @@ class CTavMiscPage : public CTavPage {
     if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK)
       return ShowManagerError(msg::kCannotChangePassword);
     ForgetPhrases();
-    // The phrase is in the file now, which stays closed to others until a save that nothing else would ask
-    // for.
+    // The new password is already in the file. Nobody else can open the file until the infobase is saved, and
+    // without other changes, the user would have no reason to save it.
     if (!Tav_IsModified(infobase_)) Tav_CommitA(infobase_, nullptr, nullptr);
     ShowOptions();
     return true;

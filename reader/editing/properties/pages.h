@@ -1,4 +1,4 @@
-// The three pages of an infobase's properties.
+// The three pages of the dialog for the properties of an infobase.
 #pragma once
 
 #include <memory>
@@ -15,14 +15,15 @@ class CTavPage : public uikit::CZRPage {
  protected:
   CTavPage(uint32_t dialogId, tagTAV* infobase) : CZRPage(dialogId), infobase_(infobase) {}
 
-  // Empty when the infobase lacks it, none when it can't be read.
+  // Returns an empty string if the infobase doesn't have this property, and no value if the property can't be
+  // read.
   std::optional<std::string> GetProperty(const char* name) const;
-  // Of the infobase's file.
+  // Returns the path of the infobase's file.
   std::string GetPath() const;
   void ShowIconAndName();
-  // A grey text that shows while the field is empty.
+  // Sets a gray text that appears while the field is empty.
   void SetHint(int field, std::string_view hint);
-  // With the manager's last error as its insert. It answers false.
+  // Displays an error message that includes the manager's last error. Returns false.
   bool ShowManagerError(uint32_t textId);
 
   tagTAV* const infobase_;
@@ -33,7 +34,7 @@ std::unique_ptr<uikit::CZRPage> MakeSummaryPage(tagTAV* infobase, const desk::Fo
                                                 const std::string& queryComponent);
 std::unique_ptr<uikit::CZRPage> MakeMiscPage(tagTAV* infobase);
 
-constexpr uint32_t kInfobasePropertyType = 0;  // the type of its own properties
+constexpr uint32_t kInfobasePropertyType = 0;  // the type of properties that belong to the infobase itself
 constexpr uint32_t kCurrentVersion = 1024;
 
 }  // namespace reader

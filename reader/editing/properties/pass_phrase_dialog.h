@@ -1,4 +1,5 @@
-// Asks for an infobase's pass phrase, and twice for a new one. It checks only that those two agree.
+// Asks for the current password of an infobase, and twice for a new one. Only checks whether the two new
+// passwords are the same.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +8,8 @@
 
 namespace reader {
 
-// Both buffers have `size` bytes, and are the caller's to wipe. False, and both untouched, when cancelled.
+// Both buffers have `size` bytes, and the caller must erase the passwords in them. If the user cancels,
+// returns false and doesn't change the buffers.
 bool ChangePasswordDialog(ZWND parent, char* oldPhrase, char* newPhrase, size_t size);
 
 }  // namespace reader

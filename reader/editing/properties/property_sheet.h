@@ -1,5 +1,5 @@
-// What there is to know about an infobase, and what of it can be changed: title, author and their kin, title
-// page, default query and partition, pass phrase.
+// The dialog for the properties of an infobase. The user can change some of them: the title, the author and
+// similar texts, the title page, the default query, the default partition and the password.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@
 
 namespace reader {
 
-// It writes only what the user has changed, and does not save. `font` may be null.
+// Stores what the user has changed, but doesn't save the infobase. `font` can be null.
 bool InfobasePropertySheet(ZWND owner, tagTAV* infobase, const desk::Font* font,
                            const std::string& queryComponent);
 

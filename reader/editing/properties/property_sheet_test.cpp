@@ -45,7 +45,7 @@ class Properties : public DialogTest {
                : std::string(value, size);
   }
 
-  // The steps end with OK unless they have closed the sheet.
+  // Opens the dialog with this page, and calls `steps`. Clicks OK if the dialog is still open afterwards.
   void On(Page page, const std::function<void(ZWND page, ZWND sheet)>& steps, tagTAV* infobase = nullptr) {
     ExpectDialog(kSheetDialog, [&](ZWND sheet) {
       for (const int seen : {kMisc, kSummary, page}) Sheet_SelectPage(sheet, seen);

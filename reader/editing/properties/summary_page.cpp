@@ -1,5 +1,5 @@
-// What the author says about the infobase. A change waits until it is applied, and after a failure goes on
-// waiting.
+// The page with the author's description of the infobase. Changes are stored when the user clicks OK or
+// Apply. If a change can't be stored, the page keeps it, so that the user can try again.
 #include <map>
 
 #include "common/bytes.h"
@@ -21,7 +21,8 @@ constexpr int kFirstField = 100;
 constexpr const char* kFieldProperties[] = {"TTL", "ATH", "SBJ", "ABS", "CMM"};
 constexpr int kFieldsEnd = kFirstField + std::size(kFieldProperties);
 constexpr char kTitlePageProperty[] = "TPG", kQueryProperty[] = "QRY";
-// What a query may grow by in the dialog, and its marker.
+// Additional space in the buffer for a query: for what the user adds to it, and for the marker that names its
+// component.
 constexpr size_t kRoomForQuery = 1024, kRoomForMarker = 2 * TAV_NAME_SIZE;
 
 std::string WithCrLf(std::string_view text) {
@@ -55,7 +56,7 @@ MarkedQuery Unmarked(const std::string& stored, const std::string& usualComponen
 }
 
 std::string Marked(const MarkedQuery& query) {
-  // The user may have typed a marker.
+  // If the user has typed a marker, use the component that it names.
   const MarkedQuery bare = Unmarked(query.text, query.component);
   std::string buffer = bare.text + std::string(kRoomForMarker, '\0');
   auto length = static_cast<uint32_t>(bare.text.size() + 1);
@@ -157,7 +158,7 @@ class CTavSummaryPage : public CTavPage {
     return std::nullopt;
   }
 
-  // One failure does not hold up the others.
+  // If one change can't be stored, the others are stored anyway.
   bool OnApply() override {
     bool applied = ApplyTitlePage();
     applied &= ApplyQuery();
@@ -209,8 +210,8 @@ class CTavSummaryPage : public CTavPage {
 
   const Font* const font_;
   const std::string queryComponent_;
-  std::map<int, std::string> shown_;  // what is stored, as each field shows it
-  // What waits to be applied.
+  std::map<int, std::string> shown_;  // the stored texts as the fields display them
+  // Changes that haven't been stored yet.
   std::optional<tagTAVID> titlePage_, partition_;
   std::optional<MarkedQuery> query_;
 };

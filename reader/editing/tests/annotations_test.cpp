@@ -16,7 +16,7 @@ class Annotations : public CommandTest {
     RunCommand(command);
   }
 
-  // Of the three paragraphs of that record.
+  // Returns the notes of the three paragraphs in the record kParagraphs.
   static Texts Notes() {
     Texts notes;
     for (const uint32_t offset : {0, 6, 13}) {

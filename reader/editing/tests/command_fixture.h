@@ -1,4 +1,4 @@
-// For tests: the reader on a book with something of everything.
+// For tests: the reader with an infobase that contains an example of everything that commands can change.
 #pragma once
 
 #include "controls/document/testing/describe.h"
@@ -12,7 +12,7 @@ using Texts = std::vector<std::string>;
 
 class CommandTest : public ViewTest {
  protected:
-  // Its records.
+  // The records of this infobase.
   enum : uint32_t { kHeading, kPlain, kParagraphs, kMarked, kTable, kPicture, kSecondHeading, kLast };
 
   void MakeSampleBook(const std::string& path = "book.tav") {
@@ -58,7 +58,7 @@ class CommandTest : public ViewTest {
     return builder.Finish()->front();
   }
   static std::string StoredText(uint32_t index) { return document::DescribeText(StoredRecord(index)); }
-  // All that the records hold.
+  // Returns descriptions of all records, including their formats and annotations.
   static Texts GetStoredRecords() {
     Texts all;
     for (uint32_t index = 0; index < Document_GetRecordCount(Text()); ++index)

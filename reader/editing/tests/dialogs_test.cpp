@@ -1,4 +1,4 @@
-// What holds for all dialogs of the commands.
+// Tests what all dialogs of the commands have in common.
 #include "reader/editing/tests/command_fixture.h"
 
 namespace reader::test {

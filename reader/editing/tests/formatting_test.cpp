@@ -1,4 +1,4 @@
-// The commands without a dialog, and the controls of the toolbars.
+// Tests the commands without a dialog, and the controls on the toolbars.
 #include <fstream>
 
 #include "controls/ruler.h"
@@ -124,7 +124,7 @@ TEST_F(Formatting, TheEditMenuServesTheSearchBoxWhileThatHasTheFocus) {
   EXPECT_EQ(StoredText(kPlain), "xred apples and green pears|");
 
   ExpectDialog(127, [](ZWND dialog) { ClickControl(dialog, kIdCancel); });
-  choose('r');  // needs the text, and so gets it
+  choose('r');  // this command needs the text, which receives the focus
   EXPECT_EQ(Wnd_GetFocus(), Text());
   choose('p');
   choose('u');
@@ -192,7 +192,7 @@ TEST_F(Formatting, TheStyleBoxShowsAndAppliesStylesAndLevels) {
   EXPECT_EQ(shown(), "Part");
   Select(kPlain, 0, 3);
   EXPECT_EQ(shown(), "Normal Level");
-  for (const char* name : {"Part", "Quote", "Stress"}) {  // each stands below the one before
+  for (const char* name : {"Part", "Quote", "Stress"}) {  // each one is below the previous one in the list
     Click(Control(msg::kCmdStyleControl), {10, 10});
     Press(VK_DOWN);
     Press(VK_RETURN);

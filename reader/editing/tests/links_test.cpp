@@ -1,4 +1,5 @@
-// Every type of link is made, followed, looked at, changed, and mended when it is damaged.
+// Tests links of every type: adds one, follows it, opens its dialog, changes it, and repairs it if it is
+// damaged.
 #include "controls/object.h"
 #include "query/binding/prefix.h"
 #include "reader/editing/tests/command_fixture.h"
@@ -12,7 +13,7 @@ class LinkCommands : public CommandTest {
 
   struct Choice {
     const char* entry;
-    std::string outcome;  // of following the link
+    std::string outcome;  // the result of following the link
   };
   struct Case {
     const char* command;
@@ -20,7 +21,8 @@ class LinkCommands : public CommandTest {
     int32_t dialog;
     std::function<void(ZWND dialog, const char* entry)> enter;
     Choice first, second;
-    int32_t question = 0, button = 0;  // when it is followed
+    // The dialog that appears when the link is followed, and the button to click there.
+    int32_t question = 0, button = 0;
   };
 
   LinkCommands() {
@@ -109,7 +111,8 @@ class LinkCommands : public CommandTest {
     SetCaret(kPlain, 6);
   }
 
-  // Follows the link at the caret, and comes back to it.
+  // Follows the link at the caret, and returns what has happened. Then opens the infobase again, with the
+  // caret in the link.
   std::string Outcome(const Case& test) {
     if (test.question) ClickInNextDialog(test.question, test.button);
     RunCommand("Save");
@@ -204,7 +207,7 @@ TEST_F(LinkCommands, AnEditedLinkKeepsWhatItsDialogDoesNotShow) {
 
   Put({{.type = LinkType::kJump, .id = names_["Here"]}});
   Make(Cases()[1], {"d2"});
-  EXPECT_FALSE(CharFormat().underline);  // it had no style
+  EXPECT_FALSE(CharFormat().underline);  // because the old link had no style
 }
 
 TEST_F(LinkCommands, AJumpIntoAnInfobaseThatIsGoneCanBeMendedAndAWrongNameKeepsTheDialog) {

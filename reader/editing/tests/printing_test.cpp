@@ -21,7 +21,7 @@ class Printing : public CommandTest {
     StartOnSample();
   }
 
-  // The words of the PDF file; "none" without one.
+  // Returns the words of the PDF file, or "none" if there is no such file.
   std::string Print(const std::function<void(ZWND dialog)>& choose) {
     std::filesystem::remove("out.pdf");
     ExpectDialog(kDialog, [&](ZWND dialog) {
@@ -32,7 +32,8 @@ class Printing : public CommandTest {
       ClickControl(dialog, kIdOk);
     });
     RunCommand("Print");
-    Wnd_Activate(Frame_GetWindow());  // as a window manager does when the progress goes
+    // Window managers do this when the progress dialog closes.
+    Wnd_Activate(Frame_GetWindow());
     ProcessPendingEvents();
     if (!std::filesystem::exists("out.pdf")) return "none";
     EXPECT_EQ(system("pdftotext -raw out.pdf out.txt"), 0);
@@ -87,7 +88,7 @@ TEST_F(Printing, EveryRangeOfTheText) {
               Dlg_Focus(dialog, kTree);
               EXPECT_TRUE(Dlg_IsChecked(dialog, kChecked));
               ExpectMessageBox();
-              ClickControl(dialog, kIdOk);  // nothing is checked yet
+              ClickControl(dialog, kIdOk);  // no branch is checked yet
               Dlg_Focus(dialog, kTree);
               Press(VK_END, kCtrlModifier);
               Press(VK_SPACE);
@@ -229,7 +230,7 @@ TEST_F(Printing, PageSetupChangesOnlyTheMarginsThatWereEdited) {
   RunCommand("Page Setup");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("left and right")));
   EXPECT_THAT(margins(), ElementsAre(9 * 1440, 1003, 1007, 1009));
-  EXPECT_EQ(Print([](ZWND) {}), "Fruit");  // which fits only across the paper
+  EXPECT_EQ(Print([](ZWND) {}), "Fruit");  // only fits in landscape orientation
 
   ExpectDialog(kPageSetup, [](ZWND dialog) {
     TypeInto(dialog, kLeft, "1 in");

@@ -1,4 +1,5 @@
-// All commands on the text against rights, a read-only infobase, an open popup and another user's locks.
+// Tests all commands that act on the text without certain rights, in a read-only infobase, in a popup, and in
+// records that another user has locked.
 #include <linux/capability.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -13,7 +14,7 @@
 namespace reader::test {
 namespace {
 
-// While it lives, the administrator too is refused what a file's permissions refuse.
+// While an object of this class exists, file permissions also apply to the root user.
 class PermissionsHold {
  public:
   PermissionsHold() {
@@ -33,11 +34,16 @@ class Rights : public CommandTest {
  protected:
   struct Row {
     const char* command;
-    // W the right to write, H that for highlighters, N for notes, C to copy; w an infobase that can be
-    // written; F the focus in the text; P no popup.
+    // What the command needs:
+    //
+    //   W  the right to change text     w  an infobase that isn't read-only
+    //   H  the right for highlighters   F  the focus in the document
+    //   N  the right for notes          P  no open popup
+    //   C  the right to copy text
     std::string_view needs;
-    uint32_t record = kMarked, from = 0, to = 3;  // where it can be used
-    bool changes = false;                         // the record, at once or when its dialog is accepted
+    uint32_t record = kMarked, from = 0, to = 3;  // a selection for which the command is enabled
+    // Whether the command changes the record, either immediately or after OK in its dialog.
+    bool changes = false;
     int32_t dialog = 0;
     const char* typed = "";
   };
@@ -73,7 +79,7 @@ class Rights : public CommandTest {
       {"Table Format", "WwF", kTable, 0, 0}, {"Cell Format", "WwF", kTable, 0, 0},
       {"Table Border", "WwF", kTable, 0, 0}, {"Cell Border", "WwF", kTable, 0, 0},
   };
-  // They need more than rights (a tag, a link, something to undo), and have tests of their own.
+  // These commands need more than rights, for example a link or something to undo. Other tests cover them.
   static constexpr std::string_view kOtherCommands[] = {
       "Records with Hits", "Tag Records", "Partitions with Hits", "Reconciled Records", "Checked Branches",
       "Object Verbs", "Links", "Undo", "Clear All Tags", "Next Link", "Previous Link", "Set Popup Caption"};
@@ -160,7 +166,7 @@ TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
   });
   RunCommand("Bookmark");
 
-  // As a command link or an extension would, whether it is grey or not.
+  // Command links and extensions can send a command even if it is disabled.
   const Texts before = GetStoredRecords();
   AllowUnexpectedDialogs(true);
   for (const Row& row : rows_) {
@@ -235,12 +241,12 @@ TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
   Select(kMarked, 0, 3);
   Idle();
   ExpectMessageBox();
-  ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);  // the pen
+  ClickControl(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);  // the left part of the pen
   EXPECT_TRUE(Document_IsSelection(Text()));
 
   RunCommand("Tag");
   ExpectMessageBox();
-  Accept({.command = "Remove Group", .dialog = 140});  // of the tagged records
+  Accept({.command = "Remove Group", .dialog = 140});  // from the tagged records
   EXPECT_EQ(GetStoredRecords(), before);
   RunCommand("Clear All Tags");
 
