@@ -7,12 +7,12 @@ namespace {
 
 enum Side { kLeft, kTop, kRight, kBottom, kRows, kColumns };
 
-int32_t Pixels(int32_t twips) {
+int32_t ToPixels(int32_t twips) {
   constexpr int32_t kPixelsPerInch = 96, kTwipsPerInch = 1440;
   return (kPixelsPerInch * std::clamp<int32_t>(twips, 0, INT16_MAX) + kTwipsPerInch - 1) / kTwipsPerInch;
 }
 
-std::vector<ZRECT> Cells(BorderKind kind, const ZRECT& area) {
+std::vector<ZRECT> GetCells(BorderKind kind, const ZRECT& area) {
   constexpr ZSIZE kSingle = {51, 33}, kInTable = {20, 21};
   constexpr int32_t kGap = 10;
   const auto centered = [&](ZSIZE whole) {
@@ -27,11 +27,11 @@ std::vector<ZRECT> Cells(BorderKind kind, const ZRECT& area) {
 
 // Returns the area inside the four outer lines. In tables and cells, the outer lines are centered on the
 // edges of the text areas.
-ZRECT Inside(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCount>& lines,
-             BorderKind kind) {
+ZRECT GetInnerRect(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCount>& lines,
+                   BorderKind kind) {
   const ZRECT text = rects.textAreas.front().United(rects.textAreas.back());
   if (kind == BorderKind::kParagraph) return text;
-  const auto half = [&](Side side) { return Pixels(lines[side].width / 2); };
+  const auto half = [&](Side side) { return ToPixels(lines[side].width / 2); };
   const ZRECT cells = rects.cells.front().United(rects.cells.back());
   return {std::min(cells.left, text.left + half(kLeft)), std::min(cells.top, text.top + half(kTop)),
           std::max(cells.right, text.right - half(kRight)),
@@ -39,16 +39,16 @@ ZRECT Inside(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCo
 }
 
 // Centers a line in a gap. The line is never thicker than the gap.
-std::pair<int32_t, int32_t> InGap(int32_t from, int32_t to, int32_t thickness) {
+std::pair<int32_t, int32_t> CenterInGap(int32_t from, int32_t to, int32_t thickness) {
   const int32_t start = std::max(from, from + (to - from - thickness) / 2);
   return {start, std::min(start + thickness, to)};
 }
 
-void Fit(tagBORDERRECTS* rects, const ZRECT& outside) {
-  constexpr int32_t kRoomForMarkers = 23;
+void ScaleToFit(tagBORDERRECTS* rects, const ZRECT& outside) {
+  constexpr int32_t kMarkerSpace = 23;
   const ZRECT& area = rects->area;
-  const double scale = std::min(static_cast<double>(area.Width() - kRoomForMarkers) / outside.Width(),
-                                static_cast<double>(area.Height() - kRoomForMarkers) / outside.Height());
+  const double scale = std::min(static_cast<double>(area.Width() - kMarkerSpace) / outside.Width(),
+                                static_cast<double>(area.Height() - kMarkerSpace) / outside.Height());
   if (scale >= 1 || scale <= 0) return;
   rects->scale = scale;
   const auto fit = [&](ZRECT& rect) {
@@ -70,15 +70,15 @@ void Fit(tagBORDERRECTS* rects, const ZRECT& outside) {
 
 // Reports whether the user has clicked a line. The user can click anywhere along the line, even beyond its
 // ends, and also a little outside an outer line.
-bool Hits(const tagBORDERRECTS& rects, Side side, ZPOINT point) {
-  constexpr int32_t kLeastThickness = 8, kOutside = 16;
+bool IsHit(const tagBORDERRECTS& rects, Side side, ZPOINT point) {
+  constexpr int32_t kMinThickness = 8, kOutside = 16;
   const ZRECT& line = rects.lines[side];
-  const bool upright = IsVertical(1u << side);
-  int32_t from = upright ? line.left : line.top, to = upright ? line.right : line.bottom;
-  const int32_t growth = std::max(0, (kLeastThickness - (to - from) + 1) / 2);
+  const bool isVertical = IsVertical(1u << side);
+  int32_t from = isVertical ? line.left : line.top, to = isVertical ? line.right : line.bottom;
+  const int32_t growth = std::max(0, (kMinThickness - (to - from) + 1) / 2);
   from -= growth + (side == kLeft || side == kTop ? kOutside : 0);
   to += growth + (side == kRight || side == kBottom ? kOutside : 0);
-  const int32_t at = upright ? point.x : point.y;
+  const int32_t at = isVertical ? point.x : point.y;
   return rects.area.Contains(point) && at >= from && at < to;
 }
 
@@ -86,19 +86,19 @@ bool Hits(const tagBORDERRECTS& rects, Side side, ZPOINT point) {
 
 tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, const ZRECT& area) {
   constexpr int32_t kCellPadding = 5;
-  tagFULLBORDER given{};
-  CopyMembers(border, border.mask, &given);
+  tagFULLBORDER specified{};
+  CopyMembers(border, border.mask, &specified);
   const auto space = [&](Side side) {
-    return kind == BorderKind::kParagraph ? Pixels(given.lines[side].space) : kCellPadding;
+    return kind == BorderKind::kParagraph ? ToPixels(specified.lines[side].space) : kCellPadding;
   };
-  const auto width = [&](Side side) { return Pixels(given.lines[side].width); };
+  const auto width = [&](Side side) { return ToPixels(specified.lines[side].width); };
 
-  tagBORDERRECTS rects{.area = area, .cells = Cells(kind, area)};
+  tagBORDERRECTS rects{.area = area, .cells = GetCells(kind, area)};
   for (const ZRECT& cell : rects.cells) {
     rects.textAreas.push_back({cell.left - space(kLeft), cell.top - space(kTop), cell.right + space(kRight),
                                cell.bottom + space(kBottom)});
   }
-  const ZRECT in = Inside(rects, given.lines, kind);
+  const ZRECT in = GetInnerRect(rects, specified.lines, kind);
   const ZRECT out = {in.left - width(kLeft), in.top - width(kTop), in.right + width(kRight),
                      in.bottom + width(kBottom)};
   rects.lines[kLeft] = {out.left, in.top, in.left, in.bottom};
@@ -107,21 +107,21 @@ tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, con
   rects.lines[kBottom] = {out.left, in.bottom, out.right, out.bottom};
   if (kind == BorderKind::kTable) {
     const ZRECT &first = rects.cells.front(), &last = rects.cells.back();
-    const auto [top, bottom] = InGap(first.bottom, last.top, width(kRows));
-    const auto [left, right] = InGap(first.right, last.left, width(kColumns));
+    const auto [top, bottom] = CenterInGap(first.bottom, last.top, width(kRows));
+    const auto [left, right] = CenterInGap(first.right, last.left, width(kColumns));
     rects.lines[kRows] = {out.left, top, out.right, bottom};
     rects.lines[kColumns] = {left, in.top, right, in.bottom};
   }
-  Fit(&rects, out);
+  ScaleToFit(&rects, out);
   return rects;
 }
 
 uint32_t HitTest(const tagBORDERRECTS& rects, BorderKind kind, ZPOINT point) {
   for (const Side side : {kTop, kBottom, kLeft, kRight}) {
-    if (Hits(rects, side, point)) return 1u << side;
+    if (IsHit(rects, side, point)) return 1u << side;
   }
   if (kind != BorderKind::kTable) return rects.cells.front().Contains(point) ? uint32_t{kOuterSides} : 0;
-  return Hits(rects, kRows, point) << kRows | Hits(rects, kColumns, point) << kColumns;
+  return IsHit(rects, kRows, point) << kRows | IsHit(rects, kColumns, point) << kColumns;
 }
 
 uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction) {

@@ -7,7 +7,7 @@ namespace {
 
 constexpr ZRECT kArea = {0, 0, 160, 140};
 
-TEST(BorderLayout, LinesHaveTheirTrueWidthUntilTheyWouldNotFit) {
+TEST(BorderLayout, ScalesLinesThatDoNotFit) {
   tagFULLBORDER border = GetBorderPreset(BorderKind::kParagraph, 5).border;
   EXPECT_EQ(CalcBorderRects(border, BorderKind::kParagraph, kArea).lines[1].Height(), 8);
   border.lines[0] = {1440, 1440};

@@ -16,7 +16,7 @@ namespace {
 
 using namespace desk;
 
-constexpr ZCOLOR kSilver = 0xC0C0C0, kGrey = 0x808080;
+constexpr ZCOLOR kSilver = 0xC0C0C0, kGray = 0x808080;
 
 struct tagBORDERCTRL {
   tagFULLBORDER border{};
@@ -24,26 +24,26 @@ struct tagBORDERCTRL {
   uint32_t selection = 0;
 };
 
-tagBORDERCTRL* ControlOf(ZWND window) {
+tagBORDERCTRL* GetControl(ZWND window) {
   return Wnd_IsClass(window, kBorderClass) ? Wnd_GetDataAs<tagBORDERCTRL>(window) : nullptr;
 }
 
-tagBORDERRECTS RectsOf(ZWND window, const tagBORDERCTRL& control) {
+tagBORDERRECTS GetRects(ZWND window, const tagBORDERCTRL& control) {
   return CalcBorderRects(control.border, control.kind, Wnd_GetClientRect(window));
 }
 
 // Calls `fill` with the position and color of each part of the sketch, starting with the background.
-void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, BorderKind kind, auto fill) {
+void DrawSketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, BorderKind kind, auto fill) {
   const bool isShaded = (border.mask & kShading) && border.shade.pattern != 0;
-  const ZCOLOR ground = isShaded ? GetTavColor(border.shade.color, ColorUse::kBackground) : kWhite;
-  for (const ZRECT& area : rects.textAreas) fill(area, ground);
+  const ZCOLOR background = isShaded ? GetTavColor(border.shade.color, ColorUse::kBackground) : kWhite;
+  for (const ZRECT& area : rects.textAreas) fill(area, background);
 
   const auto scaled = [&](int32_t pixels) { return std::max(1, static_cast<int32_t>(pixels * rects.scale)); };
   const int32_t bar = scaled(3), indent = scaled(kind == BorderKind::kParagraph ? 15 : 7);
   for (const ZRECT& cell : rects.cells) {
     for (int32_t top = cell.top; top + bar <= cell.bottom; top += 2 * bar) {
       fill(ZRECT{cell.left + (top == cell.top ? indent : 0), top, cell.right, top + bar},
-           ground == kSilver ? kGrey : kSilver);
+           background == kSilver ? kGray : kSilver);
     }
   }
   for (int side = 0; side < kSideCount; ++side) {
@@ -56,28 +56,28 @@ void Sketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, BorderKind
 // have arrowheads.
 void PaintMarkers(ZDC surface, const tagBORDERRECTS& rects, int side, bool isSelected) {
   constexpr double kDistance = 5, kHeadLength = 7, kHeadHalfWidth = 3.5;
-  const bool upright = IsVertical(1u << side);
+  const bool isVertical = IsVertical(1u << side);
   const ZRECT& line = rects.lines[side];
-  const double across = upright ? (line.left + line.right) / 2.0 : (line.top + line.bottom) / 2.0;
+  const double across = isVertical ? (line.left + line.right) / 2.0 : (line.top + line.bottom) / 2.0;
   const auto point = [&](double along, double aside = 0) {
-    return upright ? PointF(across + aside, along) : PointF(along, across + aside);
+    return isVertical ? PointF(across + aside, along) : PointF(along, across + aside);
   };
   const auto mark = [&](double edge, double end, int outwards) {
     const double tip = end + outwards * kDistance, base = tip + outwards * kHeadLength;
-    Draw_Line(surface, point(edge), point(tip), {.color = kGrey, .dashes = Dashes::kDot});
+    Draw_Line(surface, point(edge), point(tip), {.color = kGray, .dashes = Dashes::kDot});
     const PointF head[] = {point(tip), point(base, -kHeadHalfWidth), point(base, kHeadHalfWidth)};
     if (isSelected) Draw_Path(surface, Path().AddPolygon(head), {}, {.color = kBlack});
   };
   const ZRECT &top = rects.lines[1], &bottom = rects.lines[3];
-  upright ? mark(rects.area.top, top.top, -1) : mark(rects.area.left, top.left, -1);
-  upright ? mark(rects.area.bottom, bottom.bottom, 1) : mark(rects.area.right, top.right, 1);
+  isVertical ? mark(rects.area.top, top.top, -1) : mark(rects.area.left, top.left, -1);
+  isVertical ? mark(rects.area.bottom, bottom.bottom, 1) : mark(rects.area.right, top.right, 1);
 }
 
 void Paint(ZWND window, const tagBORDERCTRL& control, ZDC surface) {
-  const tagBORDERRECTS rects = RectsOf(window, control);
+  const tagBORDERRECTS rects = GetRects(window, control);
   Draw_Fill(surface, rects.area, kWhite);
-  Sketch(rects, control.border, control.kind,
-         [&](const ZRECT& rect, ZCOLOR color) { Draw_Fill(surface, rect, color); });
+  DrawSketch(rects, control.border, control.kind,
+             [&](const ZRECT& rect, ZCOLOR color) { Draw_Fill(surface, rect, color); });
   for (int side = 0; side < kSideCount; ++side) {
     if (GetSides(control.kind) & 1u << side)
       PaintMarkers(surface, rects, side, control.selection & 1u << side);
@@ -92,7 +92,7 @@ void Select(ZWND window, tagBORDERCTRL& control, uint32_t sides) {
 }
 
 void OnClick(ZWND window, tagBORDERCTRL& control, ZPOINT point, uintptr_t keys) {
-  uint32_t sides = HitTest(RectsOf(window, control), control.kind, point);
+  uint32_t sides = HitTest(GetRects(window, control), control.kind, point);
   if (keys & (MK_SHIFT | MK_CONTROL))
     sides = control.selection & sides ? control.selection & ~sides : control.selection | sides;
   Wnd_SetFocus(window);
@@ -138,7 +138,7 @@ void BorderCtrl_Initialize() {
 }
 
 void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, BorderKind kind) {
-  tagBORDERCTRL* control = ControlOf(window);
+  tagBORDERCTRL* control = GetControl(window);
   if (!control) return;
   control->border = border;
   control->kind = kind;
@@ -146,19 +146,20 @@ void BorderCtrl_SetBorder(ZWND window, const tagFULLBORDER& border, BorderKind k
 }
 
 uint32_t BorderCtrl_GetSelection(ZWND window) {
-  const tagBORDERCTRL* control = ControlOf(window);
+  const tagBORDERCTRL* control = GetControl(window);
   return control ? control->selection & GetSides(control->kind) : 0;
 }
 
 void BorderCtrl_SetSelection(ZWND window, uint32_t sides) {
-  if (tagBORDERCTRL* control = ControlOf(window)) control->selection = sides;
+  if (tagBORDERCTRL* control = GetControl(window)) control->selection = sides;
   Wnd_Invalidate(window);
 }
 
 Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind) {
   // The picture is displayed at half its size. So all lines are twice as wide here, and even the thinnest one
   // remains visible.
-  constexpr ZRECT kPaper = {0, 0, 80, 80}, kArea = kPaper.Inflated(kPaper.right, kPaper.bottom);
+  constexpr ZRECT kPictureRect = {0, 0, 80, 80},
+                  kArea = kPictureRect.Inflated(kPictureRect.right, kPictureRect.bottom);
   tagFULLBORDER bold = border;
   for (tagTAVBORDER& line : bold.lines) line.width *= 2;
   std::string svg;
@@ -167,9 +168,9 @@ Picture MakeBorderPicture(const tagFULLBORDER& border, BorderKind kind) {
     const auto even = [](int32_t at) { return at & ~1; };
     svg += SvgRect({even(rect.left), even(rect.top), even(rect.right), even(rect.bottom)}, color);
   };
-  fill(kPaper, kWhite);
-  Sketch(CalcBorderRects(bold, kind, kArea), bold, kind, fill);
-  return SvgPicture(svg, kPaper.Width());
+  fill(kPictureRect, kWhite);
+  DrawSketch(CalcBorderRects(bold, kind, kArea), bold, kind, fill);
+  return SvgPicture(svg, kPictureRect.Width());
 }
 
 }  // namespace reader

@@ -16,7 +16,7 @@ constexpr uint32_t kNoteNeeds = kNeedsDocumentFocus | kNeedsNoPopup;
 constexpr uint32_t kHighlighterNeeds = kNeedsDocumentFocus | kNeedsHighlighterRight;
 
 // Returns the note at the caret, or an empty one if there is none. Returns null if the note can't be read.
-LinkCopy NoteAtCaret(ZWND document) {
+LinkCopy GetNoteAtCaret(ZWND document) {
   const uint32_t size = Document_GetNoteSize(document);
   if (size == 0) return MakePopupLink();
   std::vector<tagTAVLINKA> buffer(size / sizeof(tagTAVLINKA) + 1);
@@ -24,7 +24,7 @@ LinkCopy NoteAtCaret(ZWND document) {
                                                                            : nullptr;
 }
 
-tagTAVID BookmarkAtCaret(ZWND document) {
+tagTAVID GetBookmarkAtCaret(ZWND document) {
   tagTAVID bookmark{};
   Document_GetBookmark(document, &bookmark);
   return bookmark;
@@ -72,7 +72,7 @@ EXECUTE_PROC(Doc_DoNote) {
   const tagTAVVIEW* view = TavView_GetActive(kNoteNeeds);
   if (!view) return 1;
   CollapseToCaret(view->document);
-  const LinkCopy note = NoteAtCaret(view->document);
+  const LinkCopy note = GetNoteAtCaret(view->document);
   return note && OpenPopupEditor(*view, *note, nullptr);
 }
 
@@ -95,13 +95,13 @@ EXECUTE_PROC(Doc_DoBookmark) {
   TavView_ConfirmEditing(TavView_GetHwnd());
   tagTAVVIEW* view = TavView_GetActive();
   if (!view) return 1;
-  const tagTAVID before = BookmarkAtCaret(view->document);
-  const std::optional<tagTAVID> goal =
+  const tagTAVID before = GetBookmarkAtCaret(view->document);
+  const std::optional<tagTAVID> target =
       BookmarkDialog(Frame_GetWindow(), view->infobase.get(), GetInfobaseFont(*view), view->document);
   view = TavView_GetActive();
   if (!view) return 1;
-  if (BookmarkAtCaret(view->document) != before) StartTypingIntoQueryBox(view->window);
-  return !goal || GoToBookmark(view, *goal);
+  if (GetBookmarkAtCaret(view->document) != before) StartTypingIntoQueryBox(view->window);
+  return !target || GoToBookmark(view, *target);
 }
 
 UPDATE_PROC(Doc_DoBookmarkUI) {

@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t kBestFormat = 0;
 
-const tagTAVVIEW* ViewThatMayCopy(uint32_t needs) {
+const tagTAVVIEW* FindViewWithCopyRight(uint32_t needs) {
   const tagTAVVIEW* view = TavView_GetActive(needs);
   return view && (view->security & TAV_RIGHT_COPY) ? view : nullptr;
 }
@@ -25,21 +25,21 @@ const tagTAVVIEW* ViewThatMayCopy(uint32_t needs) {
 }  // namespace
 
 EXECUTE_PROC(Doc_DoCut) {
-  return !ViewThatMayCopy(kNeedsEditing) || RunEditOnDocument(kNeedsEditing, Document_Cut);
+  return !FindViewWithCopyRight(kNeedsEditing) || RunEditOnDocument(kNeedsEditing, Document_Cut);
 }
 
 UPDATE_PROC(Doc_DoCutUI) {
-  const tagTAVVIEW* view = ViewThatMayCopy(kNeedsEditing);
+  const tagTAVVIEW* view = FindViewWithCopyRight(kNeedsEditing);
   return view && IsSelectionOK(view);
 }
 
 EXECUTE_PROC(Doc_DoCopy) {
-  const tagTAVVIEW* view = ViewThatMayCopy(kNeedsDocumentFocus);
+  const tagTAVVIEW* view = FindViewWithCopyRight(kNeedsDocumentFocus);
   return !view || ControlSucceeded(Document_Copy(view->activeDocument));
 }
 
 UPDATE_PROC(Doc_DoCopyUI) {
-  const tagTAVVIEW* view = ViewThatMayCopy(kNeedsDocumentFocus);
+  const tagTAVVIEW* view = FindViewWithCopyRight(kNeedsDocumentFocus);
   return view && IsSelectionOK(view);
 }
 

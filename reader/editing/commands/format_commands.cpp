@@ -16,7 +16,7 @@ constexpr Attribute kBold{TAVCHAR_BOLD, &tagTAVCHARA::bold}, kItalic{TAVCHAR_ITA
 enum Alignment : uint32_t { kLeft, kCentered, kRight, kJustified };
 enum Mark : int32_t { kOff, kOn, kMixed };
 
-Mark MarkOf(ZWND document, const Attribute& attribute) {
+Mark GetMark(ZWND document, const Attribute& attribute) {
   tagTAVCHARA format{.size = sizeof format};
   Document_GetCharFormat(document, &format);
   return !(format.mask & attribute.bit) ? kMixed : format.*attribute.member ? kOn : kOff;
@@ -27,14 +27,14 @@ Mark MarkOf(ZWND document, const Attribute& attribute) {
 bool Toggle(const Attribute& attribute) {
   return RunOnDocument(kNeedsEditing, [&](ZWND document) {
     tagTAVCHARA format{.size = sizeof format, .mask = attribute.bit};
-    format.*attribute.member = MarkOf(document, attribute) == kOff;
+    format.*attribute.member = GetMark(document, attribute) == kOff;
     return Document_SetCharFormat(document, &format);
   });
 }
 
 bool UpdateToggle(tagCMDUI* ui, const Attribute& attribute) {
   const ZWND document = FindActiveDocument(kNeedsEditing);
-  ui->SetCheck(ui, document ? MarkOf(document, attribute) : kOff);
+  ui->SetCheck(ui, document ? GetMark(document, attribute) : kOff);
   return document != nullptr;
 }
 

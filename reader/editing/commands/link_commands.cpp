@@ -13,7 +13,7 @@ namespace {
 using common::LinkData;
 using common::LinkType;
 
-LinkDialogResult AcceptedIf(bool accepted) {
+LinkDialogResult GetResult(bool accepted) {
   return accepted ? LinkDialogResult::kAccepted : LinkDialogResult::kCancelled;
 }
 
@@ -39,13 +39,13 @@ bool OpenPopupOfLink(const tagTAVVIEW& view, LinkType type, const tagTAVLINKA& l
 LinkDialogResult AskForNamedPopup(const tagTAVVIEW& view, LinkData* data) {
   const dialogs::NamedPopupChoice choice =
       dialogs::NamedPopupDialog(Frame_GetWindow(), view.infobase.get(), nullptr, &data->id, false);
-  if (choice != dialogs::kNewNamedPopup) return AcceptedIf(choice == dialogs::kExistingNamedPopup);
+  if (choice != dialogs::kNewNamedPopup) return GetResult(choice == dialogs::kExistingNamedPopup);
   return OpenPopupOfLink(view, data->type, *MakeLinkRecord(*data)) ? LinkDialogResult::kCancelled
                                                                    : LinkDialogResult::kFailed;
 }
 
 LinkDialogResult AskForData(const tagTAVVIEW& view, LinkData* data) {
-  return AcceptedIf(dialogs::Data_LinkDialog(Frame_GetWindow(), view.infobase.get(), &data->id));
+  return GetResult(dialogs::Data_LinkDialog(Frame_GetWindow(), view.infobase.get(), &data->id));
 }
 
 LinkDialogResult AskForObject(const tagTAVVIEW& view, LinkData* data) {
@@ -57,26 +57,26 @@ LinkDialogResult AskForObject(const tagTAVVIEW& view, LinkData* data) {
                                                        .infobaseId = target.infobase,
                                                        .locator = target.locator,
                                                        .name = target.name};
-  const auto goal = [](const LinkData& link) {
+  const auto getTarget = [](const LinkData& link) {
     return std::tie(link.id, link.infobaseId, link.locator, link.name);
   };
   chosen.fitsWindow = Object_GetFitWindow(view.object) != 0;
-  if (goal(chosen) != goal(*data)) *data = chosen;
+  if (getTarget(chosen) != getTarget(*data)) *data = chosen;
   return LinkDialogResult::kAccepted;
 }
 
 LinkDialogResult AskForProgram(const tagTAVVIEW&, LinkData* data) {
-  constexpr size_t kUsualSize = 1024;
-  return AcceptedIf(dialogs::ProgramLinkDialog(Frame_GetWindow(), &data->text,
-                                               std::max(kUsualSize, data->text.size() + 1)));
+  constexpr size_t kDefaultSize = 1024;
+  return GetResult(dialogs::ProgramLinkDialog(Frame_GetWindow(), &data->text,
+                                              std::max(kDefaultSize, data->text.size() + 1)));
 }
 
 LinkDialogResult AskForCommand(const tagTAVVIEW&, LinkData* data) {
-  return AcceptedIf(dialogs::CommandLinkDialog(Frame_GetWindow(), &data->text));
+  return GetResult(dialogs::CommandLinkDialog(Frame_GetWindow(), &data->text));
 }
 
 LinkDialogResult AskForAddress(const tagTAVVIEW&, LinkData* data) {
-  return AcceptedIf(dialogs::WebLinkDialog(Frame_GetWindow(), &data->text));
+  return GetResult(dialogs::WebLinkDialog(Frame_GetWindow(), &data->text));
 }
 
 }  // namespace

@@ -13,7 +13,7 @@ namespace {
 using common::LinkData;
 using common::LinkType;
 
-LinkType WithinInfobase(LinkType type) {
+LinkType GetLocalType(LinkType type) {
   return type == LinkType::kInterJump     ? LinkType::kJump
          : type == LinkType::kInterQuery  ? LinkType::kQuery
          : type == LinkType::kInterObject ? LinkType::kObject
@@ -23,10 +23,10 @@ LinkType WithinInfobase(LinkType type) {
 bool IsAtCaret(ZWND document, LinkType type) {
   char name[TAV_NAME_SIZE] = "";
   Document_GetLinkTypeA(document, name);
-  return WithinInfobase(common::FindLinkType(name)) == type;
+  return GetLocalType(common::FindLinkType(name)) == type;
 }
 
-std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
+std::optional<tagTAVID> FindOrAddDefaultStyle(tagTAV* infobase, LinkType type) {
   tagTAVID style{};
   if (TavView_FindLinkStyle(infobase, type, &style) == TAV_OK) return style;
   uikit::Brevio_Error(msg::kCannotAddLinkStyle, {common::GetLinkTypeName(type), Tav_GetErrorA()});
@@ -35,7 +35,7 @@ std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
 
 // Returns the position of the text for the link. This is the selected text or, if nothing is selected, the
 // whole link of this type at the caret.
-TextAnchor WordsFor(ZWND document, LinkType type) {
+TextAnchor CreateLinkAnchor(ZWND document, LinkType type) {
   const LinkCopy old = Document_IsSelection(document) ? nullptr : GetLinkOfType(document, type);
   return CreateTextAnchor(document, DOCUMENT_CLICK_LINK, old.get());
 }
@@ -49,10 +49,10 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   const LinkCopy old = GetLinkOfType(document, type);
   const std::optional<LinkData> oldData = old ? common::ReadLinkData(*old) : std::nullopt;
   LinkData data = oldData.value_or(LinkData{.type = type});
-  const TextAnchor words = WordsFor(document, type);
-  const LinkDialogResult answer = dialog(*view, &data);
+  const TextAnchor anchor = CreateLinkAnchor(document, type);
+  const LinkDialogResult result = dialog(*view, &data);
   view = TavView_GetRecord(window);
-  if (answer != LinkDialogResult::kAccepted || !view) return answer != LinkDialogResult::kFailed;
+  if (result != LinkDialogResult::kAccepted || !view) return result != LinkDialogResult::kFailed;
 
   const bool isUnchanged = data == oldData;
   if (isUnchanged && Document_GetLinkTypeA(document, nullptr) != DOCUMENT_MIXED) return true;
@@ -61,7 +61,7 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   std::optional<CaretRestorer> caret;
   if (old && !Document_IsSelection(document)) caret.emplace(document);
   // The text may have moved while the dialog was open.
-  if (Document_SelectPlace(document, words.get()) != ZRCTRL_OK)
+  if (Document_SelectPlace(document, anchor.get()) != ZRCTRL_OK)
     return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
   const std::optional<tagTAVID> style = FindOrAddLinkStyle(*view, type);
   return style && TavView_SetLink(window, document, link.get(), &*style);
@@ -78,7 +78,7 @@ LinkCopy GetLinkOfType(ZWND document, LinkType type) {
 }
 
 std::optional<tagTAVID> FindOrAddLinkStyle(const tagTAVVIEW& view, LinkType type) {
-  if (!IsAtCaret(view.activeDocument, type)) return DefaultLinkStyle(view.infobase.get(), type);
+  if (!IsAtCaret(view.activeDocument, type)) return FindOrAddDefaultStyle(view.infobase.get(), type);
   tagTAVID style{};
   Document_GetLinkStyle(view.activeDocument, &style);
   return style;
@@ -102,13 +102,13 @@ bool CanWritePopups(const tagTAVVIEW& view) {
 
 bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagTAVID* style) {
   const ZWND document = view.activeDocument;
-  ZRECT place;
+  ZRECT rect;
   Document_GetRect(document, Document_GetCaretRecord(document), Document_GetCaretPos(document),
-                   Document_GetAnchorRecord(document), Document_GetAnchorPos(document), &place);
-  TextAnchor words =
+                   Document_GetAnchorRecord(document), Document_GetAnchorPos(document), &rect);
+  TextAnchor anchor =
       CreateTextAnchor(document, style ? DOCUMENT_CLICK_LINK : DOCUMENT_CLICK_NOTE, style ? &link : nullptr);
-  if (!words) words = WordsFor(document, common::FindLinkType(link.typeName));
-  return Popup_ExecuteLink(view.window, document, words, link, style, place, !CanWritePopups(view));
+  if (!anchor) anchor = CreateLinkAnchor(document, common::FindLinkType(link.typeName));
+  return Popup_ExecuteLink(view.window, document, anchor, link, style, rect, !CanWritePopups(view));
 }
 
 }  // namespace reader

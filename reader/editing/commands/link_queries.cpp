@@ -16,7 +16,7 @@ namespace {
 using common::LinkData;
 using common::LinkType;
 
-constexpr size_t kRoomToType = 4096;
+constexpr size_t kExtraSpace = 4096;
 
 LinkDialogResult Fail(uint32_t text, uikit::Inserts inserts = {}) {
   uikit::Brevio_Error(text, inserts);
@@ -24,12 +24,12 @@ LinkDialogResult Fail(uint32_t text, uikit::Inserts inserts = {}) {
 }
 
 // Returns the query as the user has typed it, or an empty string if the stored query is damaged.
-std::string TypedText(const tagTAVVIEW& view, const std::string& stored) {
+std::string GetTypedQuery(const tagTAVVIEW& view, const std::string& stored) {
   return DecodeQuery(view.infobase.get(), stored, view.version < kCurrentQuerySyntax).value_or("");
 }
 
 std::optional<std::string> Encode(tagTAV* infobase, const std::string& typed) {
-  for (size_t room = kRoomToType;; room *= 2) {
+  for (size_t room = kExtraSpace;; room *= 2) {
     std::string stored(room, '\0');
     auto size = static_cast<uint32_t>(room);
     const int32_t result = Query_EncodeA(infobase, typed.c_str(), stored.data(), &size);
@@ -43,7 +43,7 @@ std::optional<std::string> Encode(tagTAV* infobase, const std::string& typed) {
 class QueryRequest {
  public:
   QueryRequest(const tagTAVVIEW& view, const std::string& query, uint32_t flags)
-      : buffer_(query + std::string(kRoomToType, '\0')),
+      : buffer_(query + std::string(kExtraSpace, '\0')),
         component_(query.empty() && !view.advancedComponent.empty() ? view.advancedComponent
                                                                     : query::SplitPrefix(query).component) {
     record = {.history = view.advancedHistory.get(),
@@ -56,8 +56,8 @@ class QueryRequest {
   }
 
   std::string Query() const {
-    const bool isUsual = platform::EqualNoCase(component_, query::kAdvancedComponent);
-    return (isUsual ? "" : query::MakePrefix(component_)) + buffer_.substr(0, record.queryLength);
+    const bool isDefault = platform::EqualNoCase(component_, query::kAdvancedComponent);
+    return (isDefault ? "" : query::MakePrefix(component_)) + buffer_.substr(0, record.queryLength);
   }
 
   tagQUERYDLGA record;
@@ -66,7 +66,7 @@ class QueryRequest {
   std::string buffer_, component_;
 };
 
-LinkDialogResult AnswerOf(int32_t result) {
+LinkDialogResult ToDialogResult(int32_t result) {
   if (result == ZRCTRL_CANCELLED) return LinkDialogResult::kCancelled;
   return ControlSucceeded(result) ? LinkDialogResult::kAccepted : LinkDialogResult::kFailed;
 }
@@ -79,18 +79,18 @@ bool IsSameQuery(std::string_view a, std::string_view b) {
 
 LinkDialogResult AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
   if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkDialogResult::kFailed;
-  const std::string typed = TypedText(view, data->query);
+  const std::string typed = GetTypedQuery(view, data->query);
   QueryRequest request(view, typed.empty() ? "" : data->query, QUERYDLG_HITS_ONLY);
   char locator[QUERYDLG_PATH_SIZE] = "";
   data->locator.copy(locator, sizeof locator - 1);
   request.record.hitsOnly = data->showsOnlyHits;
   request.record.infobaseId = view.infobaseId;
   request.record.infobasePath = locator;
-  const LinkDialogResult answer =
-      AnswerOf(Query_LinkDialogExA(Frame_GetWindow(), view.infobase.get(), &request.record));
-  if (answer != LinkDialogResult::kAccepted) return answer;
+  const LinkDialogResult outcome =
+      ToDialogResult(Query_LinkDialogExA(Frame_GetWindow(), view.infobase.get(), &request.record));
+  if (outcome != LinkDialogResult::kAccepted) return outcome;
 
-  if (typed.empty() || data->locator != locator || !IsSameQuery(TypedText(view, request.Query()), typed))
+  if (typed.empty() || data->locator != locator || !IsSameQuery(GetTypedQuery(view, request.Query()), typed))
     data->query = request.Query();
   data->showsOnlyHits = request.record.hitsOnly != 0;
   if (data->locator != locator) {
@@ -99,24 +99,24 @@ LinkDialogResult AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
     data->infobaseId = isOwn ? tagTAVID{} : request.record.infobaseId;
     data->locator = locator;
   }
-  return answer;
+  return outcome;
 }
 
 LinkDialogResult AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
   if (TavView_UpdateIndex(TavView_GetRecord(view.window)) != 0) return LinkDialogResult::kFailed;
   tagTAV* infobase = view.infobase.get();
-  const std::string typed = TypedText(view, data->query);
+  const std::string typed = GetTypedQuery(view, data->query);
   QueryRequest request(view, typed, QUERYDLG_APPLY_TO_ALL);
   tagQUERYDLGA& record = request.record;
   if (Tav_CreateBinderA(infobase, nullptr, 0, nullptr, nullptr, &record.binder) != TAV_OK)
     return Fail(msg::kCannotAskEndNoteQuery, {Tav_GetErrorA()});
   record.width = Frame_GetQueryDialogSize().width;
   record.height = Frame_GetQueryDialogSize().height;
-  const LinkDialogResult answer = AnswerOf(Query_DialogExA(Frame_GetWindow(), &record));
+  const LinkDialogResult outcome = ToDialogResult(Query_DialogExA(Frame_GetWindow(), &record));
   Frame_SetQueryDialogSize({record.width, record.height});
   Tav_DestroyBinder(record.binder);
-  if (answer != LinkDialogResult::kAccepted || (!typed.empty() && IsSameQuery(request.Query(), typed)))
-    return answer;
+  if (outcome != LinkDialogResult::kAccepted || (!typed.empty() && IsSameQuery(request.Query(), typed)))
+    return outcome;
 
   const std::optional<std::string> stored = Encode(infobase, request.Query());
   if (!stored) return Fail(msg::kCannotStoreEndNoteQuery);
@@ -127,7 +127,7 @@ LinkDialogResult AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
     data->text = uikit::FastString(msg::kEndNote);
   }
   data->query = *stored;
-  return answer;
+  return outcome;
 }
 
 }  // namespace reader

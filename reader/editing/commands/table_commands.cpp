@@ -8,7 +8,7 @@ namespace {
 constexpr uint32_t kAsManyAsSelected = 0;
 
 // Returns null if the selection isn't in a table, or if the text can't be changed.
-ZWND DocumentInTable() {
+ZWND FindDocumentWithTableSelection() {
   const ZWND document = FindActiveDocument(kNeedsEditing);
   return document && Document_IsSelWithinTable(document) ? document : nullptr;
 }
@@ -19,7 +19,7 @@ EXECUTE_PROC(Doc_DoInsertRows) {
   return RunOnDocument(kNeedsEditing, Document_InsertRows, kAsManyAsSelected);
 }
 UPDATE_PROC(Doc_DoInsertRowsUI) {
-  return DocumentInTable() != nullptr;
+  return FindDocumentWithTableSelection() != nullptr;
 }
 
 EXECUTE_PROC(Doc_DoInsertColumns) {
@@ -38,7 +38,7 @@ EXECUTE_PROC(Doc_DoMergeCells) {
   return RunOnDocument(kNeedsEditing, Document_MergeCells);
 }
 UPDATE_PROC(Doc_DoMergeCellsUI) {
-  const ZWND document = DocumentInTable();
+  const ZWND document = FindDocumentWithTableSelection();
   return document && Document_IsSelection(document);
 }
 

@@ -23,22 +23,22 @@ bool IsInUse(ZWND control) {
   return Wnd_IsWithin(Wnd_GetFocus(), control);
 }
 
-void GiveFocusBack() {
+void ReturnFocusToText() {
   const ZWND window = Popup_GetHwnd() ? Popup_GetHwnd() : TavView_GetHwnd();
   Wnd_Activate(window);
   Wnd_SetFocus(window);
 }
 
 // Handles the notifications of a toolbar control. `apply` returns the error code of the document window.
-bool OnBoxReport(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND document)) {
-  if (code == kBoxCancelled && IsInUse(box)) GiveFocusBack();
+bool HandleNotification(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND document)) {
+  if (code == kBoxCancelled && IsInUse(box)) ReturnFocusToText();
   if (code != kBoxAccepted) return true;
   if (const tagTAVVIEW* view = TavView_GetActive(); view && !TavView_ConfirmEditing(view->window)) {
-    GiveFocusBack();
+    ReturnFocusToText();
     return true;
   }
   const bool applied = RunOnDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
-  GiveFocusBack();
+  ReturnFocusToText();
   return applied;
 }
 
@@ -77,36 +77,36 @@ void ShowStyles(ZWND list, ZWND document) {
 //
 // The controls display rounded values, so only text that the user has entered is applied.
 
-tagTAVCHARA FormatOf(ZWND document) {
+tagTAVCHARA GetCharacterFormat(ZWND document) {
   tagTAVCHARA format{.size = sizeof format};
   if (document) Document_GetCharFormat(document, &format);
   return format;
 }
 
-std::string EnteredText(ZWND box) {
+std::string GetEnteredText(ZWND box) {
   const std::string text = Dlg_IsModified(box, kSelf) ? Dlg_Text(box, kSelf) : "";
   const size_t first = text.find_first_not_of(' ');
   return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
 }
 
 int32_t ApplyFace(ZWND box, ZWND document) {
-  const std::string face = EnteredText(box);
+  const std::string face = GetEnteredText(box);
   if (face.empty()) return ZRCTRL_OK;
   tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_FONT};
-  SetFace(face, FormatOf(document), &format);
+  SetFace(face, GetCharacterFormat(document), &format);
   return Document_SetCharFormat(document, &format);
 }
 
 int32_t ApplySize(ZWND box, ZWND document) {
-  const std::optional<int32_t> twips = ParseFontSize(EnteredText(box));
+  const std::optional<int32_t> twips = ParseFontSize(GetEnteredText(box));
   if (!twips) return ZRCTRL_OK;
   const tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_SIZE, .fontSize = *twips};
   return Document_SetCharFormat(document, &format);
 }
 
-bool UpdateBox(ZWND box, std::string (*textOf)(const tagTAVCHARA& format)) {
+bool UpdateBox(ZWND box, std::string (*getText)(const tagTAVCHARA& format)) {
   if (IsInUse(box)) return true;
-  const std::string text = textOf(FormatOf(FindActiveDocument(kAnyView)));
+  const std::string text = getText(GetCharacterFormat(FindActiveDocument(kAnyView)));
   if (Dlg_IsModified(box, kSelf) || !platform::EqualNoCase(text, Dlg_Text(box, kSelf))) {
     List_Select(box, kSelf, List_Find(box, kSelf, text));
     Dlg_SetText(box, kSelf, text);
@@ -118,7 +118,7 @@ bool UpdateBox(ZWND box, std::string (*textOf)(const tagTAVCHARA& format)) {
 }  // namespace
 
 EXECUTE_PROC(Doc_DoStyleList) {
-  return OnBoxReport(control, code, ApplyStyle);
+  return HandleNotification(control, code, ApplyStyle);
 }
 
 UPDATE_PROC(Doc_DoStyleListUI) {
@@ -155,7 +155,7 @@ UPDATE_PROC(Doc_DoHighlighterListUI) {
 }
 
 EXECUTE_PROC(Doc_DoFont) {
-  return OnBoxReport(control, code, ApplyFace);
+  return HandleNotification(control, code, ApplyFace);
 }
 
 UPDATE_PROC(Doc_DoFontUI) {
@@ -165,7 +165,7 @@ UPDATE_PROC(Doc_DoFontUI) {
 }
 
 EXECUTE_PROC(Doc_DoFontSize) {
-  return OnBoxReport(control, code, ApplySize);
+  return HandleNotification(control, code, ApplySize);
 }
 
 UPDATE_PROC(Doc_DoFontSizeUI) {

@@ -142,11 +142,11 @@ UPDATE_PROC(Doc_DoClearAllTagsUI) {
 }
 
 EXECUTE_PROC(Doc_DoSetCaption) {
-  constexpr size_t kLongestCaption = 127;
+  constexpr size_t kMaxCaptionLength = 127;
   const ZWND popup = Popup_GetHwnd();
   if (!popup) return 1;
   const auto caption = dialogs::RenameDialog(popup, nullptr, uikit::FastString(msg::kPopupCaption),
-                                             Popup_GetCaption(popup), kLongestCaption);
+                                             Popup_GetCaption(popup), kMaxCaptionLength);
   if (caption) Popup_SetCaption(popup, *caption);
   return 1;
 }

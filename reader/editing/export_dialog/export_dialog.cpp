@@ -18,26 +18,27 @@ using uikit::FastString;
 constexpr uint32_t kExportPage = 181;
 constexpr int kRange = 175, kOptions = 159;
 
-void FillRanges(ZWND page, const ExportOptions& offer, EXPORT_RANGE selected) {
+void FillRanges(ZWND page, const ExportOptions& options, EXPORT_RANGE selected) {
   List_Add(page, kRange, FastString(msg::kAllRecords), kExportAll);
   List_Add(page, kRange, FastString(msg::kShownRecords), kExportShown);
-  if (offer.hasTagged) List_Add(page, kRange, FastString(msg::kTaggedRecords), kExportTagged);
-  if (offer.hasSelection) List_Add(page, kRange, FastString(msg::kSelectedRecords), kExportSelection);
-  if (offer.hasChecked) List_Add(page, kRange, FastString(msg::kCheckedBranches), kExportChecked);
+  if (options.hasTagged) List_Add(page, kRange, FastString(msg::kTaggedRecords), kExportTagged);
+  if (options.hasSelection) List_Add(page, kRange, FastString(msg::kSelectedRecords), kExportSelection);
+  if (options.hasChecked) List_Add(page, kRange, FastString(msg::kCheckedBranches), kExportChecked);
   List_SelectData(page, kRange, selected);
 }
 
-bool HasOptions(const ExportOptions& offer, size_t type) {
+bool HasOptions(const ExportOptions& options, size_t type) {
   int32_t pages = 0;
-  return type < offer.toolNames.size() &&
-         TavFlt_OptionDialogPageCountA(offer.tools, FLTTYPE_TO, offer.toolNames[type].c_str(), &pages) == 0 &&
+  return type < options.toolNames.size() &&
+         TavFlt_OptionDialogPageCountA(options.tools, FLTTYPE_TO, options.toolNames[type].c_str(), &pages) ==
+             0 &&
          pages > 0;
 }
 
-void ShowOptions(ZWND page, const ExportOptions& offer, size_t type) {
+void ShowOptions(ZWND page, const ExportOptions& options, size_t type) {
   const tagFLTSHEET sheet{.parent = Wnd_GetTopLevel(page)};
-  const int32_t result = TavFlt_OptionDialogA(offer.tools, &sheet, FLTTYPE_TO, offer.toolNames[type].c_str(),
-                                              0, nullptr, nullptr);
+  const int32_t result = TavFlt_OptionDialogA(options.tools, &sheet, FLTTYPE_TO,
+                                              options.toolNames[type].c_str(), 0, nullptr, nullptr);
   if (result != 0 && result != TFERR_CANCELLED)
     Dlg_MessageBox(Wnd_GetTopLevel(page),
                    result == TFERR_NO_LIBRARY ? FastString(msg::kNoFilterOptions) : TavFlt_GetErrorA(),
@@ -46,7 +47,7 @@ void ShowOptions(ZWND page, const ExportOptions& offer, size_t type) {
 
 // Reports whether the file name belongs to a format that can't be exported, such as PDF. Other programs would
 // expect this format in the file.
-bool HasForeignName(const std::string& path, const std::vector<FileFilter>& types) {
+bool HasUnsupportedFormat(const std::string& path, const std::vector<FileFilter>& types) {
   const std::vector<FileFilter> others{{"", "*.docx;*.odt;*.html;*.htm;*.pdf"}};
   return uikit::FindFilterForFile(path, types, types.size()) == types.size() &&
          uikit::FindFilterForFile(path, others, others.size()) == 0;
@@ -78,7 +79,7 @@ bool ExportDialog(ZWND owner, const ExportOptions& options, ExportChoice* choice
     if (message == WM_COMMAND && wparam == MakeCommand(kOptions, kClicked))
       ShowOptions(page, options, request.filter);
     const bool isRefused = message == WM_COMMAND && wparam == MakeCommand(kIdOk, kClicked) &&
-                           HasForeignName(request.path, options.types);
+                           HasUnsupportedFormat(request.path, options.types);
     if (isRefused)
       Dlg_MessageBox(
           Wnd_GetTopLevel(page),

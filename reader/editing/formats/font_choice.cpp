@@ -26,12 +26,12 @@ void SetFace(std::string_view face, const tagTAVCHARA& previous, tagTAVCHARA* fo
 }
 
 std::optional<int32_t> ParseFontSize(std::string_view text) {
-  constexpr int32_t kGreatest = INT16_MAX;
+  constexpr int32_t kMaxTwips = INT16_MAX;
   int32_t points = 0;
   for (size_t i = text.find_first_not_of(' '); i < text.size() && text[i] >= '0' && text[i] <= '9'; ++i)
-    points = std::min(points * 10 + (text[i] - '0'), kGreatest);
+    points = std::min(points * 10 + (text[i] - '0'), kMaxTwips);
   if (points == 0) return std::nullopt;
-  return std::min(points * kTwipsPerPoint, kGreatest);
+  return std::min(points * kTwipsPerPoint, kMaxTwips);
 }
 
 }  // namespace reader

@@ -16,7 +16,7 @@ struct Member {
 };
 using Members = std::vector<Member>;
 
-size_t SizeOf(common::SifMemberType shape) {
+size_t GetSize(common::SifMemberType shape) {
   using enum common::SifMemberType;
   switch (shape) {
     case kFlag:
@@ -36,26 +36,26 @@ size_t SizeOf(common::SifMemberType shape) {
   }
 }
 
-Members Listed(std::span<const common::SifMember> stored) {
+Members ToMembers(std::span<const common::SifMember> stored) {
   Members members;
   for (const common::SifMember& member : stored)
-    members.push_back({member.mask, member.offset, SizeOf(member.type)});
+    members.push_back({member.mask, member.offset, GetSize(member.type)});
   return members;
 }
 
-Members MembersOf(const tagTAVCHARA&) {
-  Members members = Listed(common::kCharMembers);
+Members GetMembers(const tagTAVCHARA&) {
+  Members members = ToMembers(common::kCharMembers);
   for (size_t flag = 0; (1u << flag) <= TAVCHAR_SHADOW; ++flag)
     members.push_back({1u << flag, offsetof(tagTAVCHARA, bold) + flag, sizeof(uint8_t)});
   return members;
 }
-Members MembersOf(const tagTAVPARA&) {
-  return Listed(common::kParaMembers);
+Members GetMembers(const tagTAVPARA&) {
+  return ToMembers(common::kParaMembers);
 }
-Members MembersOf(const tagTAVTABLE&) {
-  return Listed(common::kTableMembers);
+Members GetMembers(const tagTAVTABLE&) {
+  return ToMembers(common::kTableMembers);
 }
-Members MembersOf(const tagFULLBORDER&) {
+Members GetMembers(const tagFULLBORDER&) {
   Members members = {{kShading, offsetof(tagFULLBORDER, shade), sizeof(tagTAVSHADE)}};
   for (size_t side = 0; side < kSideCount; ++side) {
     const size_t line = offsetof(tagFULLBORDER, lines) + side * sizeof(tagTAVBORDER);
@@ -66,13 +66,13 @@ Members MembersOf(const tagFULLBORDER&) {
   }
   return members;
 }
-Members MembersOf(const CellSettings&) {
+Members GetMembers(const CellSettings&) {
   return {{CellSettings::kHeight, offsetof(CellSettings, height), sizeof(int32_t)},
           {CellSettings::kAlignment, offsetof(CellSettings, alignment), sizeof(uint32_t)},
           {CellSettings::kHeaderColumn, offsetof(CellSettings, headerColumn), sizeof(uint8_t)},
           {CellSettings::kHeaderRow, offsetof(CellSettings, headerRow), sizeof(uint8_t)}};
 }
-Members MembersOf(const PictureSize&) {
+Members GetMembers(const PictureSize&) {
   return {{PictureSize::kWidth, offsetof(PictureSize, width), sizeof(int32_t)},
           {PictureSize::kHeight, offsetof(PictureSize, height), sizeof(int32_t)}};
 }
@@ -107,7 +107,7 @@ void ForEachBorderMember(auto& border, Format& format, auto visit) {
 
 template <class Format>
 void CopyMembers(const Format& from, uint32_t members, Format* to) {
-  for (const Member& member : MembersOf(from)) {
+  for (const Member& member : GetMembers(from)) {
     if (!(members & member.bit)) continue;
     std::memcpy(reinterpret_cast<char*>(to) + member.offset,
                 reinterpret_cast<const char*>(&from) + member.offset, member.size);
@@ -124,12 +124,12 @@ tagFULLBORDER ResetAbsentLineColors(tagFULLBORDER border) {
 
 template <class Format>
 tagFULLBORDER GetBorder(const Format& format) {
-  uint32_t given = kAllFormatMembers;
-  if constexpr (kHasMask<Format>) given = format.mask;
+  uint32_t specified = kAllFormatMembers;
+  if constexpr (kHasMask<Format>) specified = format.mask;
   tagFULLBORDER border{};
   ForEachBorderMember(border, format, [&](uint32_t members, uint32_t bit, auto& inBorder, auto& inFormat) {
     inBorder = inFormat;
-    if (given & bit) border.mask |= members;
+    if (specified & bit) border.mask |= members;
   });
   return border;
 }
@@ -138,13 +138,13 @@ template <class Format>
 void SetBorder(const tagFULLBORDER& border, Format* format) {
   tagFULLBORDER whole = ResetAbsentLineColors(GetBorder(*format));
   CopyMembers(border, border.mask, &whole);
-  uint32_t given = 0;
+  uint32_t specified = 0;
   ForEachBorderMember(whole, *format, [&](uint32_t members, uint32_t bit, auto& inBorder, auto& inFormat) {
     if (!(border.mask & members)) return;
     inFormat = inBorder;
-    given |= bit;
+    specified |= bit;
   });
-  if constexpr (kHasMask<Format>) format->mask |= given;
+  if constexpr (kHasMask<Format>) format->mask |= specified;
 }
 
 template void CopyMembers(const tagTAVCHARA&, uint32_t, tagTAVCHARA*);

@@ -19,13 +19,13 @@ void SetTabStops(const std::vector<tagTAVTAB>& stops, tagTAVPARA* format) {
 }
 
 SetTabStopResult SetTabStop(std::vector<tagTAVTAB>* stops, const tagTAVTAB& stop) {
-  const auto place = std::ranges::lower_bound(*stops, stop.position, {}, &tagTAVTAB::position);
-  if (place != stops->end() && place->position == stop.position) {
-    if (place->kind == stop.kind) return SetTabStopResult::kAlreadyExists;
-    *place = stop;
+  const auto existing = std::ranges::lower_bound(*stops, stop.position, {}, &tagTAVTAB::position);
+  if (existing != stops->end() && existing->position == stop.position) {
+    if (existing->kind == stop.kind) return SetTabStopResult::kAlreadyExists;
+    *existing = stop;
   } else {
     if (stops->size() >= TAVPARA_MAX_TABS) return SetTabStopResult::kTooMany;
-    stops->insert(place, stop);
+    stops->insert(existing, stop);
   }
   return SetTabStopResult::kSet;
 }

@@ -63,7 +63,8 @@ struct tagHDFTDLGSTRUCT {
 
 class PagePartDialog : public CZRDialog {
  public:
-  PagePartDialog(ZWND owner, const tagHDFTDLGSTRUCT& given) : CZRDialog(130, owner), given_(given) {}
+  PagePartDialog(ZWND owner, const tagHDFTDLGSTRUCT& parameters)
+      : CZRDialog(130, owner), parameters_(parameters) {}
 
  private:
   static constexpr int kText = 229, kLabel = 132, kFormat = 159, kStyle = 160, kPicture = 161, kCode = 162;
@@ -80,18 +81,18 @@ class PagePartDialog : public CZRDialog {
   }
 
   void OnInitDialog() override {
-    if (given_.part == PagePart::kFooter) {
+    if (parameters_.part == PagePart::kFooter) {
       Dlg_SetText(Window(), kSelf, String(msg::kFooter));
       Dlg_SetText(Window(), kLabel, String(msg::kFooterLabel));
     }
     const ZWND text = Item(kText);
-    if (!CheckControlResult(Document_SetInfobase(text, given_.infobase))) {
+    if (!CheckControlResult(Document_SetInfobase(text, parameters_.infobase))) {
       Brevio_ErrorMessageBox(Parent());
       return EndDialog(kIdCancel);
     }
     Document_SetWallpaperBitmap(text, nullptr, 0, 0);
-    Document_SetShowCodes(text, Document_GetShowCodes(given_.source));
-    Document_SetShowHidden(text, Document_GetShowHidden(given_.source));
+    Document_SetShowCodes(text, Document_GetShowCodes(parameters_.source));
+    Document_SetShowHidden(text, Document_GetShowHidden(parameters_.source));
     Document_SetMargin(text, Document_GetMargin(text) / 4);
     Load();
     Document_SetEventHandler(text, HeaderFooter_DocumentEventProc, this);
@@ -103,10 +104,11 @@ class PagePartDialog : public CZRDialog {
   // If the text can't be read, the user can't edit it. Otherwise, OK would overwrite the stored text.
   void Load() {
     const ZWND text = Item(kText);
-    if (HeaderFooter_Read(given_.infobase, given_.part, text, stored_)) loaded_ = HeaderFooter_GetText(text);
+    if (HeaderFooter_Read(parameters_.infobase, parameters_.part, text, stored_))
+      loaded_ = HeaderFooter_GetText(text);
     if (!loaded_) ErrorMessageBox(msg::kCannotReadHeaderOrFooter, kIconStop, {Brevio_GetError()});
     const bool isEditable =
-        loaded_ && given_.editingAllowed && (Tav_GetSecurity(given_.infobase) & TAV_RIGHT_WRITE);
+        loaded_ && parameters_.editingAllowed && (Tav_GetSecurity(parameters_.infobase) & TAV_RIGHT_WRITE);
     Document_SetReadOnly(text, !isEditable);
     for (const int button : {kFormat, kStyle, kPicture, kCode}) Dlg_Enable(Window(), button, isEditable);
   }
@@ -133,12 +135,13 @@ class PagePartDialog : public CZRDialog {
     if (code != kClicked || id < kFormat || id > kCode) return;
     const ZWND text = Item(kText);
     if (id == kFormat) {
-      DoLayoutDialog(Window(), text, kAllLayoutPages, kCharacterPage, given_.unit);
+      DoLayoutDialog(Window(), text, kAllLayoutPages, kCharacterPage, parameters_.unit);
     } else if (id == kStyle) {
-      StyleDialog(Window(), given_.infobase, given_.font, text, given_.unit, kCharStyleKind | kParaStyleKind);
+      StyleDialog(Window(), parameters_.infobase, parameters_.font, text, parameters_.unit,
+                  kCharStyleKind | kParaStyleKind);
     } else if (id == kPicture) {
       tagTAVID object{};
-      if (dialogs::ObjectManagerDialog(Window(), given_.infobase, &object) && !IsNone(object))
+      if (dialogs::ObjectManagerDialog(Window(), parameters_.infobase, &object) && !IsNone(object))
         Check(Document_InsertPicture(text, &object, nullptr));
     } else if (const uint32_t kind = CodesDialog(Window())) {
       Check(Document_InsertGenerate(text, kind));
@@ -149,14 +152,14 @@ class PagePartDialog : public CZRDialog {
   bool UpdateData(bool save) override {
     if (!save || Document_GetReadOnly(Item(kText))) return true;
     const std::optional<std::string> text = HeaderFooter_GetText(Item(kText));
-    if (text &&
-        (text == loaded_ || HeaderFooter_Write(Window(), given_.infobase, given_.part, stored_, *text)))
+    if (text && (text == loaded_ ||
+                 HeaderFooter_Write(Window(), parameters_.infobase, parameters_.part, stored_, *text)))
       return true;
     if (*Brevio_GetError()) ErrorMessageBox(msg::kCannotStoreHeaderOrFooter, kIconStop, {Brevio_GetError()});
     return false;
   }
 
-  const tagHDFTDLGSTRUCT given_;
+  const tagHDFTDLGSTRUCT parameters_;
   std::string stored_;
   std::optional<std::string> loaded_;  // the text in the document window before the user could change it
   Subscription keys_;

@@ -48,7 +48,7 @@ class HeaderAndFooter : public SheetTest {
   }
 };
 
-TEST_F(HeaderAndFooter, OnlyATextThatWasChangedIsStored) {
+TEST_F(HeaderAndFooter, StoresOnlyChangedText) {
   Store("Header", document::MakeStoredText("{comment kept}{char size=210}Head"));
   ShowRecords({"text"});
   for (const PagePart part : {PagePart::kHeader, PagePart::kFooter}) Edit(part, [](ZWND) {});
@@ -78,7 +78,7 @@ TEST_F(HeaderAndFooter, OnlyATextThatWasChangedIsStored) {
   });
 }
 
-TEST_F(HeaderAndFooter, WhatAnotherUserHasStoredMeanwhileIsReplacedOnlyAfterAQuestion) {
+TEST_F(HeaderAndFooter, AsksBeforeReplacingTextOfAnotherUser) {
   Store("Header", document::MakeStoredText("Old"));
   ShowRecords({"text"});
   Edit(PagePart::kHeader, [&](ZWND dialog) {
@@ -91,7 +91,7 @@ TEST_F(HeaderAndFooter, WhatAnotherUserHasStoredMeanwhileIsReplacedOnlyAfterAQue
   EXPECT_EQ(StoredText("Header"), "My Old|");
 }
 
-TEST_F(HeaderAndFooter, WhatAnotherUserHasSavedShowsWithoutALossOfUndo) {
+TEST_F(HeaderAndFooter, KeepsUndoStepsWhenAnotherUserHasSaved) {
   Store("Header", document::MakeStoredText("Old"));
   ShowRecords({"text"});
   book_.emplace("book.tav", document::SampleInfobase::Existing{});
@@ -118,7 +118,7 @@ TEST_F(HeaderAndFooter, WhatAnotherUserHasSavedShowsWithoutALossOfUndo) {
   EXPECT_TRUE(Document_CanUndo(document_));
 }
 
-TEST_F(HeaderAndFooter, ATextThatCannotBeReadIsNotWrittenOver) {
+TEST_F(HeaderAndFooter, DoesNotOverwriteUnreadableText) {
   const std::string whole = document::MakeStoredText("{para left=99}{link Web address}Head{/link}");
   Store("Header", whole.substr(0, whole.find("address")));
   ShowRecords({"text"});
@@ -132,7 +132,7 @@ TEST_F(HeaderAndFooter, ATextThatCannotBeReadIsNotWrittenOver) {
   ExpectNothingStored();
 }
 
-TEST_F(HeaderAndFooter, AFailedWriteIsShownAndTheDialogStays) {
+TEST_F(HeaderAndFooter, StaysOpenIfTextCannotBeStored) {
   ShowRecords({"text"});
   Edit(PagePart::kHeader, [&](ZWND dialog) {
     Type("Head");

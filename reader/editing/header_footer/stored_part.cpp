@@ -13,7 +13,7 @@ using uikit::CheckManagerResult;
 
 constexpr char kLayoutClass[] = "Page Layout";
 
-const char* NameOf(PagePart part) {
+const char* GetObjectName(PagePart part) {
   return part == PagePart::kHeader ? "Header" : "Footer";
 }
 
@@ -41,7 +41,7 @@ int HeaderFooter_TavWrite(tagTAVWRITE* writer, const void* bytes, uint32_t count
 
 bool HeaderFooter_Read(tagTAV* infobase, PagePart part, ZWND document, std::string& stored) {
   tagTAVID id{};
-  const int32_t found = Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id);
+  const int32_t found = Tav_GetObjectIDA(infobase, kLayoutClass, GetObjectName(part), &id);
   if (found == TAV_NOT_FOUND) return true;
   std::optional<std::string> text =
       CheckManagerResult(found) ? dialogs::ReadObjectText(infobase, id) : std::nullopt;
@@ -61,8 +61,8 @@ bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string
                         const std::string& text) {
   tagTAVID id{};
   tagTAVOBJECT* object = nullptr;
-  int32_t code =
-      Tav_CreateObjectA(infobase, kLayoutClass, NameOf(part), TAVOBJECT_WRITE, nullptr, nullptr, &object);
+  int32_t code = Tav_CreateObjectA(infobase, kLayoutClass, GetObjectName(part), TAVOBJECT_WRITE, nullptr,
+                                   nullptr, &object);
   if (code != TAV_EXISTS) {
     if (!CheckManagerResult(code)) return false;
     const bool isWritten =
@@ -70,7 +70,7 @@ bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string
     code = Tav_CloseObject(object);
     return isWritten && CheckManagerResult(code);
   }
-  return CheckManagerResult(Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id)) &&
+  return CheckManagerResult(Tav_GetObjectIDA(infobase, kLayoutClass, GetObjectName(part), &id)) &&
          dialogs::ReplaceObjectText(owner, desk::Wnd_GetText(owner).c_str(), infobase, id, stored, text);
 }
 

@@ -19,13 +19,13 @@ namespace {
 
 using namespace desk;
 
-constexpr int kListId = 186, kMostRows = 5;
+constexpr int kListId = 186, kMaxRows = 5;
 // The margin around a name, where the color of the selected entry is visible.
-constexpr int kRim = 3;
+constexpr int kMargin = 3;
 
 // Returns the ID of the highlighter in this row, or a zero ID for the first row, which is "no highlighter".
 // The list only needs the IDs of visible rows.
-tagTAVID IdAt(tagTAV* infobase, const QModelIndex& index) {
+tagTAVID GetId(tagTAV* infobase, const QModelIndex& index) {
   tagTAVID id{};
   if (index.row() > 0) Tav_GetHighlighterIDA(infobase, FromQt(index.data().toString()).c_str(), &id);
   return id;
@@ -36,15 +36,15 @@ class Delegate : public QStyledItemDelegate {
   Delegate(QObject* parent, tagTAV* infobase) : QStyledItemDelegate(parent), infobase_(infobase) {}
 
   QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex&) const override {
-    return {0, option.fontMetrics.height() + 4 * kRim};
+    return {0, option.fontMetrics.height() + 4 * kMargin};
   }
 
   void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
     Draw_WithPainter(*painter, [&](ZDC surface) {
       if (option.state & QStyle::State_Selected)
         Draw_Fill(surface, FromQt(option.rect), Style_Color(SystemColor::kHighlight));
-      DrawHighlighterName(surface, FromQt(option.rect.adjusted(kRim, kRim, -kRim, -kRim)),
-                          FromQt(option.font), infobase_, IdAt(infobase_, index));
+      DrawHighlighterName(surface, FromQt(option.rect.adjusted(kMargin, kMargin, -kMargin, -kMargin)),
+                          FromQt(option.font), infobase_, GetId(infobase_, index));
     });
   }
 
@@ -54,8 +54,11 @@ class Delegate : public QStyledItemDelegate {
 
 class List : public QListView {
  public:
-  List(ZWND popup, tagTAV* infobase, std::function<void(const tagTAVID&)> chosen)
-      : QListView(Wnd_ClientWidget(popup)), popup_(popup), infobase_(infobase), chosen_(std::move(chosen)) {
+  List(ZWND popup, tagTAV* infobase, std::function<void(const tagTAVID&)> onChosen)
+      : QListView(Wnd_ClientWidget(popup)),
+        popup_(popup),
+        infobase_(infobase),
+        onChosen_(std::move(onChosen)) {
     Wnd_SetId(Wnd_FromWidget(this), kListId);
     setAccessibleName(ToQt(uikit::FastString(msg::kChooseHighlighter)));
     setItemDelegate(new Delegate(this, infobase));
@@ -78,8 +81,8 @@ class List : public QListView {
     setCurrentIndex(model()->index(static_cast<int>(row), 0));
   }
 
-  int NeededHeight() const {
-    return std::min(model()->rowCount(), kMostRows) * sizeHintForRow(0) + 2 * frameWidth();
+  int GetPreferredHeight() const {
+    return std::min(model()->rowCount(), kMaxRows) * sizeHintForRow(0) + 2 * frameWidth();
   }
 
  private:
@@ -90,25 +93,26 @@ class List : public QListView {
   }
 
   void Choose(const QModelIndex& index) {
-    const tagTAVID id = IdAt(infobase_, index);
-    const auto chosen = chosen_;
+    const tagTAVID id = GetId(infobase_, index);
+    const auto onChosen = onChosen_;
     Wnd_Destroy(popup_);
-    chosen(id);
+    onChosen(id);
   }
 
   const ZWND popup_;
   tagTAV* const infobase_;
-  const std::function<void(const tagTAVID&)> chosen_;
+  const std::function<void(const tagTAVID&)> onChosen_;
 };
 
 // Returns the position of the list, which is below the pen or, if the screen ends there, above it.
-ZRECT PlaceAt(ZWND pen, int height) {
-  const ZRECT around = Wnd_GetScreenRect(pen);
-  const int top = around.bottom + height <= Desk_WorkAreaOf(pen).bottom ? around.bottom : around.top - height;
-  return {around.left, top, around.right, top + height};
+ZRECT GetListRect(ZWND pen, int height) {
+  const ZRECT penRect = Wnd_GetScreenRect(pen);
+  const int top =
+      penRect.bottom + height <= Desk_WorkAreaOf(pen).bottom ? penRect.bottom : penRect.top - height;
+  return {penRect.left, top, penRect.right, top + height};
 }
 
-Font FontFor(const tagTAVCHARA& format, const Font& plain) {
+Font GetFont(const tagTAVCHARA& format, const Font& plain) {
   FontSpec spec = plain.GetSpec();
   spec.bold = format.mask & TAVCHAR_BOLD && format.bold;
   spec.italic = format.mask & TAVCHAR_ITALIC && format.italic;
@@ -137,7 +141,7 @@ ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
   auto* list = new List(popup, infobase, std::move(onChosen));
   list->setFont(ToQt(Wnd_GetFont(pen)));
   list->Fill(current);
-  Wnd_Move(popup, PlaceAt(pen, list->NeededHeight()));
+  Wnd_Move(popup, GetListRect(pen, list->GetPreferredHeight()));
   list->setGeometry(ToQt(Wnd_GetClientRect(popup)));
   Wnd_Show(popup);
   list->setFocus();
@@ -157,11 +161,11 @@ void DrawHighlighterName(ZDC surface, const ZRECT& box, const Font& font, tagTAV
   constexpr int kIndent = 4;
   tagTAVCHARA format{.size = sizeof format};
   if (!IsNone(highlighter)) Tav_ReadHighlighterA(infobase, &highlighter, &format);
-  const auto color = [&](uint32_t bit, uint32_t given, ZCOLOR automatic) {
-    return format.mask & bit && !(given & TAVCOLOR_SPECIAL) ? given : automatic;
+  const auto color = [&](uint32_t bit, uint32_t specified, ZCOLOR automatic) {
+    return format.mask & bit && !(specified & TAVCOLOR_SPECIAL) ? specified : automatic;
   };
   Draw_Fill(surface, box, color(TAVCHAR_BACKCOLOR, format.backColor, kWhite));
-  Draw_Label(surface, FontFor(format, font), ZRECT{box.left + kIndent, box.top, box.right, box.bottom},
+  Draw_Label(surface, GetFont(format, font), ZRECT{box.left + kIndent, box.top, box.right, box.bottom},
              GetHighlighterName(infobase, highlighter), color(TAVCHAR_TEXTCOLOR, format.textColor, kBlack),
              kEllipsis);
 }

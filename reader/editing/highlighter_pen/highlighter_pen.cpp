@@ -19,16 +19,16 @@ namespace {
 
 using namespace desk;
 
-constexpr uint32_t kCatchUp = WM_USER;
+constexpr uint32_t kUpdateMessage = WM_USER;
 constexpr uint32_t kInfobaseEvents = TAV_EVENT_COMMITTED;
 constexpr int kPenPart = 1, kArrowPart = 2;
 constexpr int kArrowWidth = 17, kPictureSize = 22, kGap = 4;
 
 // One of the two buttons of the pen. A click doesn't change whether the button looks pressed, and `paint`
 // draws what is on it.
-class Part : public QToolButton {
+class PenButton : public QToolButton {
  public:
-  Part(QWidget* parent, int id, std::function<void(ZDC, const ZRECT&)> paint)
+  PenButton(QWidget* parent, int id, std::function<void(ZDC, const ZRECT&)> paint)
       : QToolButton(parent), paint_(std::move(paint)) {
     Wnd_SetId(Wnd_FromWidget(this), id);
     setAutoRaise(true);
@@ -50,7 +50,7 @@ class Part : public QToolButton {
 
 struct tagHIGHLIGHTERCTRL {
   ZWND window;
-  Part *pen = nullptr, *arrow = nullptr;
+  PenButton *pen = nullptr, *arrow = nullptr;
   ZWND list = nullptr;
   ZWND document = nullptr;
   tagTAV* infobase = nullptr;
@@ -62,7 +62,7 @@ using Control = tagHIGHLIGHTERCTRL;
 
 // Returns null if the pen has been destroyed. Qt's widgets can exist longer than this record, so they only
 // store the handle of the pen.
-Control* ControlOf(ZWND window) {
+Control* GetControl(ZWND window) {
   return Wnd_IsClass(window, kHighlighterClass) ? Wnd_GetDataAs<Control>(window) : nullptr;
 }
 
@@ -90,7 +90,7 @@ void SetCurrent(Control& control, const tagTAVID& id) {
 }
 
 void PaintPen(ZWND window, ZDC surface, const ZRECT& box) {
-  const Control* control = ControlOf(window);
+  const Control* control = GetControl(window);
   if (!control) return;
   const bool isEnabled = control->pen->isEnabled();
   const ZRECT picture =
@@ -103,16 +103,16 @@ void PaintPen(ZWND window, ZDC surface, const ZRECT& box) {
              Style_Color(isEnabled ? SystemColor::kFaceText : SystemColor::kDisabledText), kEllipsis);
 }
 
-bool MayMark(ZWND window) {
+bool CanHighlight(ZWND window) {
   Wnd_NotifyParent(window, kPenAboutToMark);
-  const Control* const control = ControlOf(window);
+  const Control* const control = GetControl(window);
   if (control && !IsActive(*control)) Show(*control);
   return control && IsActive(*control);
 }
 
 void OnPenClicked(ZWND window) {
-  if (!MayMark(window)) return;
-  Control& control = *ControlOf(window);
+  if (!CanHighlight(window)) return;
+  Control& control = *GetControl(window);
   if (Document_IsSelection(control.document)) {
     HighlightSelection(control.document, control.current);
   } else {
@@ -126,7 +126,7 @@ void OnChosen(ZWND window, const tagTAVID& id) {
     Highlighter_SetSel(window, id);
     Wnd_NotifyParent(window, kPenHighlighterChanged);
   }
-  if (!MayMark(window)) return;
+  if (!CanHighlight(window)) return;
   const ZWND document = Highlighter_GetDocument(window);
   if (Document_IsSelection(document)) return HighlightSelection(document, id);
   Highlighter_SetFlags(window, kPenLatched);
@@ -134,7 +134,7 @@ void OnChosen(ZWND window, const tagTAVID& id) {
 }
 
 void OnArrowClicked(ZWND window) {
-  Control& control = *ControlOf(window);
+  Control& control = *GetControl(window);
   control.list = HighlighterList_Open(window, control.infobase, control.current,
                                       [window](const tagTAVID& id) { OnChosen(window, id); });
 }
@@ -142,10 +142,10 @@ void OnArrowClicked(ZWND window) {
 // The manager calls this in the middle of a change, so the pen is updated later.
 void Highlighter_TavEventProc(void* window, uint32_t event, uintptr_t, uintptr_t) {
   if (event & TAV_EVENT_HIGHLIGHTER || event == TAV_EVENT_REFRESHED)
-    Wnd_Post(static_cast<ZWND>(window), kCatchUp);
+    Wnd_Post(static_cast<ZWND>(window), kUpdateMessage);
 }
 
-void CatchUp(Control& control) {
+void UpdateAfterChange(Control& control) {
   const tagTAVID before = control.current;
   SetCurrent(control, before);
   if (control.current != before) Wnd_NotifyParent(control.window, kPenHighlighterChanged);
@@ -155,9 +155,9 @@ void Create(ZWND window) {
   auto* control = new Control{window};
   Wnd_SetData(window, control);
   QWidget* wrapper = Wnd_ClientWidget(window);
-  control->pen = new Part(wrapper, kPenPart, std::bind_front(PaintPen, window));
-  control->arrow = new Part(wrapper, kArrowPart, [window](ZDC surface, const ZRECT& box) {
-    if (const Control* control = ControlOf(window))
+  control->pen = new PenButton(wrapper, kPenPart, std::bind_front(PaintPen, window));
+  control->arrow = new PenButton(wrapper, kArrowPart, [window](ZDC surface, const ZRECT& box) {
+    if (const Control* control = GetControl(window))
       Style_DrawArrow(surface, box, Direction::kDown, control->arrow->isEnabled() ? 0 : kStateDisabled);
   });
   control->arrow->setFixedWidth(kArrowWidth);
@@ -179,11 +179,11 @@ intptr_t HighlighterProc(ZWND window, uint32_t message, uintptr_t wparam, intptr
       return 0;
     case WM_DESTROY:
       Highlighter_SetInfobase(window, nullptr);
-      delete ControlOf(window);
+      delete GetControl(window);
       Wnd_SetData(window, nullptr);
       return 0;
-    case kCatchUp:
-      CatchUp(*ControlOf(window));
+    case kUpdateMessage:
+      UpdateAfterChange(*GetControl(window));
       return 0;
   }
   return Wnd_CallDefault(window, message, wparam, lparam);
@@ -198,7 +198,7 @@ bool Highlighter_Initialize() {
 }
 
 int32_t Highlighter_SetInfobase(ZWND pen, tagTAV* infobase) {
-  Control* control = ControlOf(pen);
+  Control* control = GetControl(pen);
   if (!control || control->infobase == infobase) return TAV_OK;
   Wnd_Destroy(control->list);
   if (control->handler) Tav_UnregisterEventHandler(std::exchange(control->handler, nullptr));
@@ -211,37 +211,37 @@ int32_t Highlighter_SetInfobase(ZWND pen, tagTAV* infobase) {
 }
 
 tagTAV* Highlighter_GetInfobase(ZWND pen) {
-  return ControlOf(pen) ? ControlOf(pen)->infobase : nullptr;
+  return GetControl(pen) ? GetControl(pen)->infobase : nullptr;
 }
 
 void Highlighter_SetDocument(ZWND pen, ZWND document) {
-  if (Control* control = ControlOf(pen)) control->document = document;
+  if (Control* control = GetControl(pen)) control->document = document;
 }
 
 ZWND Highlighter_GetDocument(ZWND pen) {
-  return ControlOf(pen) ? ControlOf(pen)->document : nullptr;
+  return GetControl(pen) ? GetControl(pen)->document : nullptr;
 }
 
 void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter) {
-  if (Control* control = ControlOf(pen); control && control->current != highlighter)
+  if (Control* control = GetControl(pen); control && control->current != highlighter)
     SetCurrent(*control, highlighter);
 }
 
 tagTAVID Highlighter_GetSel(ZWND pen) {
-  return ControlOf(pen) ? ControlOf(pen)->current : tagTAVID{};
+  return GetControl(pen) ? GetControl(pen)->current : tagTAVID{};
 }
 
 void Highlighter_SetFlags(ZWND pen, uint32_t flags) {
-  if (Control* control = ControlOf(pen); control && std::exchange(control->flags, flags) != flags)
+  if (Control* control = GetControl(pen); control && std::exchange(control->flags, flags) != flags)
     Show(*control);
 }
 
 uint32_t Highlighter_GetFlags(ZWND pen) {
-  return ControlOf(pen) ? ControlOf(pen)->flags : 0;
+  return GetControl(pen) ? GetControl(pen)->flags : 0;
 }
 
 bool Highlighter_IsTracking(ZWND pen) {
-  const Control* control = ControlOf(pen);
+  const Control* control = GetControl(pen);
   return control && (control->pen->isDown() || Wnd_Exists(control->list));
 }
 

@@ -53,19 +53,19 @@ constexpr ItemKind::Texts kBookmarkTexts{.caption = msg::kBookmarks,
                                          .deleteFailed = msg::kCannotDeleteBookmark,
                                          .renameCaption = msg::kRenameBookmark,
                                          .renameFailed = msg::kCannotRenameBookmark};
-constexpr size_t kLongestStyleName = 126;
+constexpr size_t kMaxStyleNameLength = 126;
 
 }  // namespace
 
 // clang-format off
 const ItemKind kCharStyles{Tav_CreateCharStyleIteratorA, Tav_GetCharStyleIDA, Tav_GetCharStyleNameA,
-                           Tav_RenameCharStyleA, Tav_RemoveCharStyleA, kStyleTexts, kLongestStyleName};
+                           Tav_RenameCharStyleA, Tav_RemoveCharStyleA, kStyleTexts, kMaxStyleNameLength};
 const ItemKind kParaStyles{Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_GetParaStyleNameA,
-                           Tav_RenameParaStyleA, Tav_RemoveParaStyleA, kStyleTexts, kLongestStyleName};
+                           Tav_RenameParaStyleA, Tav_RemoveParaStyleA, kStyleTexts, kMaxStyleNameLength};
 const ItemKind kLevels{Tav_CreateLevelIteratorA, Tav_GetLevelIDA, Tav_GetLevelNameA,
-                       Tav_RenameLevelA, Tav_RemoveLevelA, kStyleTexts, kLongestStyleName};
+                       Tav_RenameLevelA, Tav_RemoveLevelA, kStyleTexts, kMaxStyleNameLength};
 const ItemKind kLinkStyles{Tav_CreateLinkStyleIteratorA, Tav_GetLinkStyleIDA, Tav_GetLinkStyleNameA,
-                           Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA, kStyleTexts, kLongestStyleName};
+                           Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA, kStyleTexts, kMaxStyleNameLength};
 const ItemKind kHighlighters{Tav_CreateHighlighterIteratorA, Tav_GetHighlighterIDA, Tav_GetHighlighterNameA,
                              Tav_RenameHighlighterA, Tav_RemoveHighlighterA, kHighlighterTexts};
 const ItemKind kFields{Tav_CreateFieldIteratorA, Tav_GetFieldIDA, Tav_GetFieldNameA,
@@ -86,8 +86,8 @@ std::string ItemKind::FindName(tagTAV* infobase, const tagTAVID& id) const {
 int32_t ItemKind::LockForEditing(tagTAV* infobase, const tagTAVID& id) const {
   for (std::string name = FindName(infobase, id);;) {
     if (const int32_t code = rename(infobase, name.c_str(), name.c_str())) return code;
-    const std::string claimed = std::exchange(name, FindName(infobase, id));
-    if (name == claimed) return TAV_OK;
+    const std::string lockedName = std::exchange(name, FindName(infobase, id));
+    if (name == lockedName) return TAV_OK;
   }
 }
 
@@ -99,14 +99,14 @@ bool ItemKind::HasName(tagTAV* infobase, const std::string& name) const {
 std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds) {
   const uint32_t proposal = kinds.front()->texts.proposedName;
   const std::string mask = uikit::FormatString(proposal, {"*"});
-  std::unordered_set<std::string> taken;
+  std::unordered_set<std::string> usedNames;
   for (const ItemKind* kind : kinds) {
     if (tagTAVITERATOR* names = nullptr; kind->createIterator(infobase, mask.c_str(), &names) == TAV_OK)
-      uikit::ForEachName(names, [&](const char* name) { taken.insert(platform::ToLower(name)); });
+      uikit::ForEachName(names, [&](const char* name) { usedNames.insert(platform::ToLower(name)); });
   }
   for (size_t number = 1;; ++number) {
     const std::string name = uikit::FormatString(proposal, {std::to_string(number)});
-    if (!taken.contains(platform::ToLower(name))) return name;
+    if (!usedNames.contains(platform::ToLower(name))) return name;
   }
 }
 

@@ -23,12 +23,12 @@ class CBookmarkDlg : public CItemDlg {
       : CItemDlg(125, context, kBookmarks), document_(document) {
     listId_ = kNames;
     Document_GetBookmark(document, &atCaret_);
-    Tav_IsWriteable(context.infobase, &mayChange_);
+    Tav_IsWriteable(context.infobase, &isWriteable_);
   }
 
   std::optional<tagTAVID> Run() {
     DoModal();
-    return goTo_;
+    return target_;
   }
 
  private:
@@ -36,9 +36,9 @@ class CBookmarkDlg : public CItemDlg {
 
   void OnInitDialog() override {
     VComboBox_LimitText(Item(kNames), TAV_NAME_SIZE - 1);
-    const NamedItem here{.name = NameAtCaret()};
-    List(here.name.empty() ? nullptr : &here);
-    if (here.name.empty() && mayChange_) Wnd_SetText(Item(kNames), Propose());
+    const NamedItem nameAtCaret{.name = NameAtCaret()};
+    List(nameAtCaret.name.empty() ? nullptr : &nameAtCaret);
+    if (nameAtCaret.name.empty() && isWriteable_) Wnd_SetText(Item(kNames), Propose());
     CItemDlg::OnInitDialog();
     Dlg_Focus(Window(), kNames);
   }
@@ -65,9 +65,9 @@ class CBookmarkDlg : public CItemDlg {
   void ShowCurrent() override {
     const bool exists = Current().has_value();
     for (const int button : {int{kMove}, int{kRename}, int{kDelete}})
-      Dlg_Enable(Window(), button, exists && mayChange_);
-    Dlg_SetText(Window(), kIdOk, String(exists || !mayChange_ ? msg::kGoTo : msg::kAdd));
-    Dlg_Enable(Window(), kIdOk, exists || (mayChange_ && IsNonSpaceString(SelectedName())));
+      Dlg_Enable(Window(), button, exists && isWriteable_);
+    Dlg_SetText(Window(), kIdOk, String(exists || !isWriteable_ ? msg::kGoTo : msg::kAdd));
+    Dlg_Enable(Window(), kIdOk, exists || (isWriteable_ && IsNonSpaceString(SelectedName())));
   }
 
   void UpdateAfterDelete(const NamedItem&) override {
@@ -76,7 +76,7 @@ class CBookmarkDlg : public CItemDlg {
   }
 
   bool ChooseItem(const NamedItem& item) override {
-    goTo_ = item.id;
+    target_ = item.id;
     return true;
   }
 
@@ -89,11 +89,11 @@ class CBookmarkDlg : public CItemDlg {
   }
 
   bool Add(const std::string& name) {
-    const std::string here = NameAtCaret();
+    const std::string nameAtCaret = NameAtCaret();
     if (!LockRecord()) return false;
-    if (here.empty()) return AddHere(name, kind_.texts.addFailed, Document_SetBookmark);
-    return Confirm(kReplaceQuestion, here) &&
-           (Tav_RenameBookmarkA(context_.infobase, here.c_str(), name.c_str()) == TAV_OK ||
+    if (nameAtCaret.empty()) return AddHere(name, kind_.texts.addFailed, Document_SetBookmark);
+    return Confirm(kReplaceQuestion, nameAtCaret) &&
+           (Tav_RenameBookmarkA(context_.infobase, nameAtCaret.c_str(), name.c_str()) == TAV_OK ||
             ShowManagerError(kind_.texts.renameFailed));
   }
 
@@ -101,25 +101,25 @@ class CBookmarkDlg : public CItemDlg {
   // necessary because a bookmark can only be removed from its old position by deleting it.
   bool Move(const NamedItem& item) {
     if (item.id == atCaret_) return true;
-    const std::string asked = NameAtCaret();
-    if (!LockRecord() || (!asked.empty() && !Confirm(kReplaceQuestion, asked))) return false;
+    const std::string replacedName = NameAtCaret();
+    if (!LockRecord() || (!replacedName.empty() && !Confirm(kReplaceQuestion, replacedName))) return false;
     tagTAV* infobase = context_.infobase;
     if (kBookmarks.LockForEditing(infobase, item.id) != TAV_OK ||
-        (!asked.empty() && kBookmarks.LockForEditing(infobase, atCaret_) != TAV_OK))
+        (!replacedName.empty() && kBookmarks.LockForEditing(infobase, atCaret_) != TAV_OK))
       return ShowManagerError(msg::kCannotMoveBookmark);
     // Read the names again, because other users can't change them any more.
-    const std::string here = NameAtCaret(), interim = Propose(),
-                      moved = kBookmarks.FindName(infobase, item.id);
+    const std::string nameAtCaret = NameAtCaret(), temporaryName = Propose(),
+                      movedName = kBookmarks.FindName(infobase, item.id);
     // `Document_MoveBookmark` removes the undo steps of both records. Undoing them wouldn't restore the
     // names, and could remove the text or the mark of the moved bookmark.
     const auto set = [&](ZWND document, const tagTAVID* id) {
       return Document_MoveBookmark(document, id, &item.id);
     };
-    if (!AddHere(interim, msg::kCannotMoveBookmark, set)) return false;
-    if (!here.empty() && Tav_RemoveBookmarkA(infobase, here.c_str()) != TAV_OK)
+    if (!AddHere(temporaryName, msg::kCannotMoveBookmark, set)) return false;
+    if (!nameAtCaret.empty() && Tav_RemoveBookmarkA(infobase, nameAtCaret.c_str()) != TAV_OK)
       ShowManagerError(msg::kCannotDeleteOldBookmark);
-    if (Tav_RemoveBookmarkA(infobase, moved.c_str()) == TAV_OK &&
-        Tav_RenameBookmarkA(infobase, interim.c_str(), moved.c_str()) == TAV_OK)
+    if (Tav_RemoveBookmarkA(infobase, movedName.c_str()) == TAV_OK &&
+        Tav_RenameBookmarkA(infobase, temporaryName.c_str(), movedName.c_str()) == TAV_OK)
       return true;
     ShowManagerError(msg::kCannotMoveBookmark);
     RefreshList(&item);
@@ -151,8 +151,8 @@ class CBookmarkDlg : public CItemDlg {
 
   const ZWND document_;
   tagTAVID atCaret_{};
-  uint32_t mayChange_ = 1;
-  std::optional<tagTAVID> goTo_;
+  uint32_t isWriteable_ = 1;
+  std::optional<tagTAVID> target_;
 };
 
 }  // namespace

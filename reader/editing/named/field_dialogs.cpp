@@ -15,7 +15,7 @@ namespace {
 
 using namespace desk;
 
-enum FieldType : uint32_t { kText = 1, kWholeNumber, kDecimalNumber, kDate, kTime };
+enum FieldType : uint32_t { kText = 1, kInteger, kDecimalNumber, kDate, kTime };
 
 constexpr uint32_t kFirstVersionWithPictures = 1024;
 constexpr size_t kPictureSize = 2048;
@@ -35,12 +35,12 @@ constexpr Indexing kIndexings[] = {{kText, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, ms
                                    {kDate, kWholeValue | TAVFIELD_YEARS_2000, msg::kStandardIndexing},
                                    {kDate, kWholeValue, msg::kTwoDigitYears}};
 
-const char* TypeName(uint32_t type) {
+const char* GetTypeName(uint32_t type) {
   return uikit::FastString(type >= kText && type <= kTime ? msg::kTextType + (type - kText)
                                                           : msg::kUnknownType);
 }
 
-std::string IndexingName(uint32_t type, uint32_t options) {
+std::string GetIndexingName(uint32_t type, uint32_t options) {
   if (type != kText && type != kDate) return uikit::FastString(msg::kStandardIndexing);
   const auto known = std::ranges::find_if(kIndexings, [&](const Indexing& indexing) {
     return indexing.type == type && indexing.options == (options & ~TAVFIELD_POSITIONS);
@@ -58,7 +58,7 @@ class CNewFieldDlg : public CNewItemDlg {
   enum { kType = 175, kIndexing, kPhrases = 197 };
 
   void OnInitDialog() override {
-    for (uint32_t type = kText; type <= kTime; ++type) List_Add(Window(), kType, TypeName(type), type);
+    for (uint32_t type = kText; type <= kTime; ++type) List_Add(Window(), kType, GetTypeName(type), type);
     List_Select(Window(), kType, 0);
     ShowIndexings();
     CNewItemDlg::OnInitDialog();
@@ -69,12 +69,12 @@ class CNewFieldDlg : public CNewItemDlg {
     CNewItemDlg::OnCommand(id, code);
   }
 
-  uint32_t Chosen(int list) const {
+  uint32_t GetChosenValue(int list) const {
     return static_cast<uint32_t>(List_SelectedData(Window(), list).value_or(0));
   }
 
   void ShowIndexings() {
-    const uint32_t type = Chosen(kType);
+    const uint32_t type = GetChosenValue(kType);
     List_Clear(Window(), kIndexing);
     for (const Indexing& indexing : kIndexings) {
       if (indexing.type == type) List_Add(Window(), kIndexing, String(indexing.text), indexing.options);
@@ -89,8 +89,9 @@ class CNewFieldDlg : public CNewItemDlg {
 
   int32_t Add(const char* name, tagTAVID* id) override {
     const tagTAVCHARA format{.size = sizeof format};
-    const uint32_t options = Chosen(kIndexing) | (Dlg_IsChecked(Window(), kPhrases) ? TAVFIELD_POSITIONS : 0);
-    return Tav_AddFieldA(context_.infobase, name, Chosen(kType), options, &format, 0, nullptr, id);
+    const uint32_t options =
+        GetChosenValue(kIndexing) | (Dlg_IsChecked(Window(), kPhrases) ? TAVFIELD_POSITIONS : 0);
+    return Tav_AddFieldA(context_.infobase, name, GetChosenValue(kType), options, &format, 0, nullptr, id);
   }
 };
 
@@ -111,12 +112,12 @@ class CFieldDlg : public CItemDlg {
 
   void OnInitDialog() override {
     List(nullptr);
-    if (const std::vector<int> rows = AppliedRows(); !rows.empty())
+    if (const std::vector<int> rows = GetAppliedRows(); !rows.empty())
       List_Select(Window(), kList, std::ranges::min(rows));
     CItemDlg::OnInitDialog();
   }
 
-  std::vector<int> AppliedRows() const {
+  std::vector<int> GetAppliedRows() const {
     std::vector<int> rows;
     for (const tagTAVID& field : applied_) {
       const int row = List_Find(Window(), kList, kFields.FindName(context_.infobase, field));
@@ -136,7 +137,7 @@ class CFieldDlg : public CItemDlg {
     if (kFields.createIterator(context_.infobase, "*", &names) != TAV_OK ||
         uikit::ForEachName(names, add) != TAV_OK)
       ShowManagerError(msg::kCannotListItems);
-    for (const int row : AppliedRows())
+    for (const int row : GetAppliedRows())
       List_SetPicture(Window(), kList, row, Picture::FromTheme("checkmark"));
     List_Select(Window(), kList, selected ? List_Find(Window(), kList, selected->name) : 0);
   }
@@ -145,13 +146,13 @@ class CFieldDlg : public CItemDlg {
     return List_Text(Window(), kList, List_SelectedIndex(Window(), kList));
   }
 
-  std::optional<Definition> Read(const tagTAVID& id, ZWND over = nullptr) {
+  std::optional<Definition> Read(const tagTAVID& id, ZWND parent = nullptr) {
     Definition field;
     if (Tav_GetFieldType(context_.infobase, &id, &field.type) == TAV_OK &&
         Tav_GetFieldIndexOptions(context_.infobase, &id, &field.indexing) == TAV_OK &&
         Tav_ReadFieldA(context_.infobase, &id, &field.format, &field.picture) == TAV_OK)
       return field;
-    ShowManagerError(msg::kCannotReadField, over);
+    ShowManagerError(msg::kCannotReadField, parent);
     return std::nullopt;
   }
 
@@ -159,13 +160,13 @@ class CFieldDlg : public CItemDlg {
     CItemDlg::ShowCurrent();
     const std::optional<NamedItem> item = Current();
     const std::optional<Definition> field = item ? Read(item->id) : std::nullopt;
-    Dlg_SetText(Window(), kType, field ? TypeName(field->type) : "");
-    Dlg_SetText(Window(), kIndexing, field ? IndexingName(field->type, field->indexing) : "");
-    Preview_ShowLine(Item(kSample), field ? Example(*field).value_or(item->name) : "",
+    Dlg_SetText(Window(), kType, field ? GetTypeName(field->type) : "");
+    Dlg_SetText(Window(), kIndexing, field ? GetIndexingName(field->type, field->indexing) : "");
+    Preview_ShowLine(Item(kSample), field ? GetExample(*field).value_or(item->name) : "",
                      field.value_or(Definition{}).format, context_.infobase);
   }
 
-  std::optional<std::string> Example(const Definition& field) const {
+  std::optional<std::string> GetExample(const Definition& field) const {
     char picture[kPictureSize], example[kPictureSize];
     if (field.type == kText ||
         Tav_GetFieldPictureA(context_.infobase, field.type, field.picture, picture, example) != TAV_OK)
@@ -201,7 +202,7 @@ class CFieldDlg : public CItemDlg {
     });
     Sheet sheet{uikit::FormatString(msg::kFieldTitle, {item.name}), {character.Page()}};
     if (field->type != kText && Tav_GetInfobaseVersion(context_.infobase) >= kFirstVersionWithPictures)
-      sheet.pages.emplace_back(pictures.Page()).title = TypeName(field->type);
+      sheet.pages.emplace_back(pictures.Page()).title = GetTypeName(field->type);
     Sheet_Run(&sheet, Window());
   }
 
@@ -217,7 +218,7 @@ class CFieldDlg : public CItemDlg {
 
 // Calls `proc` for the fields of the selected text. If nothing is selected, calls it for the fields to which
 // typed text would belong. These include a field that ends at the caret.
-int32_t WalkFieldsHere(ZWND document, DOCUMENTIDPROC proc, void* user) {
+int32_t EnumerateFieldsOfSelection(ZWND document, DOCUMENTIDPROC proc, void* user) {
   if (Document_IsSelection(document)) return Document_GetFields(document, proc, user);
   std::vector<tagTAVID> fields(Document_GetCaretFieldCount(document));
   Document_GetCaretFields(document, fields.data(), static_cast<uint32_t>(fields.size()));
@@ -239,7 +240,8 @@ class CRemoveFieldDlg : public uikit::CZRDialog {
   void OnInitDialog() override {
     SetIcon(Picture::FromTheme("text-field"));
     if (context_.font) Wnd_SetFont(Item(kList), *context_.font);
-    if (GetUsedItems(document_, WalkFieldsHere, context_.infobase, kFields, &fields_) != ZRCTRL_OK)
+    if (GetUsedItems(document_, EnumerateFieldsOfSelection, context_.infobase, kFields, &fields_) !=
+        ZRCTRL_OK)
       ErrorMessageBox(msg::kCannotListFieldsHere, kIconStop, {ZrCtrl_GetErrorA()});
     std::erase_if(fields_, [](const NamedItem& field) { return IsAnnotationField(field.name); });
     for (const NamedItem& field : fields_) List_Add(Window(), kList, field.name);

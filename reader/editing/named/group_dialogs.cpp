@@ -84,25 +84,25 @@ class CUngroupDlg : public uikit::CZRDialog {
     ShowScopes(Window(), document_);
     ShowGroups();
     CZRDialog::OnInitDialog();
-    Dlg_Focus(Window(), ShownList());
+    Dlg_Focus(Window(), GetVisibleList());
   }
 
   void OnCommand(int id, int code) override {
     if ((id == kSelectedRecords || id == kTaggedRecords) && code == kClicked) ShowGroups();
-    if (id == ShownList() && code == kDoubleClicked) OnOK();
+    if (id == GetVisibleList() && code == kDoubleClicked) OnOK();
   }
 
   void OnOK() override {
-    const int list = ShownList(), row = List_SelectedIndex(Window(), list);
+    const int list = GetVisibleList(), row = List_SelectedIndex(Window(), list);
     if (row == kNoItem) return;
     choice = {groups_.at(list).at(row).id, list == kOfSelected};
     EndDialog(kIdOk);
   }
 
-  int ShownList() const { return Dlg_IsChecked(Window(), kSelectedRecords) ? kOfSelected : kOfTagged; }
+  int GetVisibleList() const { return Dlg_IsChecked(Window(), kSelectedRecords) ? kOfSelected : kOfTagged; }
 
   void ShowGroups() {
-    const int shown = ShownList();
+    const int shown = GetVisibleList();
     for (const int list : {kOfSelected, kOfTagged}) Dlg_Show(Window(), list, list == shown);
     if (!groups_.contains(shown) && !Fill(shown))
       ErrorMessageBox(msg::kCannotListGroupsHere, kIconStop, {uikit::Brevio_GetError()});
@@ -130,7 +130,7 @@ class CUngroupDlg : public uikit::CZRDialog {
 };
 
 template <class Dialog>
-std::optional<GroupChoice> RunAtKeptSize(const ItemContext& context, ZWND document) {
+std::optional<GroupChoice> RunWithRememberedSize(const ItemContext& context, ZWND document) {
   static ZSIZE size;
   Dialog dialog(context, document);
   dialog.SetSize(size);
@@ -142,11 +142,11 @@ std::optional<GroupChoice> RunAtKeptSize(const ItemContext& context, ZWND docume
 }  // namespace
 
 std::optional<GroupChoice> GroupDialog(ZWND owner, tagTAV* infobase, const Font* font, ZWND document) {
-  return RunAtKeptSize<CGroupDlg>({owner, infobase, font}, document);
+  return RunWithRememberedSize<CGroupDlg>({owner, infobase, font}, document);
 }
 
 std::optional<GroupChoice> UngroupDialog(ZWND owner, tagTAV* infobase, const Font* font, ZWND document) {
-  return RunAtKeptSize<CUngroupDlg>({owner, infobase, font}, document);
+  return RunWithRememberedSize<CUngroupDlg>({owner, infobase, font}, document);
 }
 
 int32_t RunWithTaggedRecordsSelected(ZWND document, const std::function<int32_t()>& work) {

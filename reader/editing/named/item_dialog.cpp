@@ -169,8 +169,8 @@ uint32_t CNewItemDlg::GetNameError(const std::string& name) const {
 
 void CNewItemDlg::OnOK() {
   item_.name = Dlg_Text(Window(), kName);
-  if (const uint32_t objection = GetNameError(item_.name)) {
-    ErrorMessageBox(objection, kIconWarning, {item_.name});
+  if (const uint32_t errorText = GetNameError(item_.name)) {
+    ErrorMessageBox(errorText, kIconWarning, {item_.name});
   } else if (Add(item_.name.c_str(), &item_.id) != TAV_OK) {
     ErrorMessageBox(item_.kind->texts.addFailed, kIconWarning, {Tav_GetErrorA()});
   } else {

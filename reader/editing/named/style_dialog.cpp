@@ -22,13 +22,13 @@ using namespace desk;
 
 // How the dialogs describe a kind of style. All members except `zoom`, which is for the sample, are numbers
 // of texts.
-struct KindLook {
+struct KindDescription {
   StyleKind kind;
-  uint32_t one, many;
+  uint32_t singular, plural;
   uint32_t before, sample, after;
   uint32_t zoom;
 };
-constexpr KindLook kLooks[] = {
+constexpr KindDescription kKindDescriptions[] = {
     {kCharStyleKind, msg::kCharacterStyle, msg::kCharacterStyles, msg::kTextAround,
      msg::kCharacterStyleSample, msg::kTextAround, 100},
     {kLinkStyleKind, msg::kLinkStyle, msg::kLinkStyles, msg::kTextAround, msg::kLinkStyleSample,
@@ -37,8 +37,10 @@ constexpr KindLook kLooks[] = {
      msg::kParagraphStyleSample, msg::kParagraphAfter, 70},
     {kLevelKind, msg::kLevel, msg::kLevels, msg::kRecordBefore, msg::kLevelSample, msg::kRecordAfter, 60}};
 
-const KindLook& LookOf(const NamedItem& style) {
-  return *std::ranges::find(kLooks, style.kind, [](const KindLook& look) { return &GetItemKind(look.kind); });
+const KindDescription& GetDescription(const NamedItem& style) {
+  return *std::ranges::find(kKindDescriptions, style.kind, [](const KindDescription& description) {
+    return &GetItemKind(description.kind);
+  });
 }
 
 // Returns empty formats for the entry "no style", and for a style that can't be read.
@@ -61,10 +63,11 @@ class CNewStyleDlg : public CNewItemDlg {
   enum { kLevelList = 186, kKinds };
 
   void OnInitDialog() override {
-    for (const KindLook& look : kLooks) {
-      if (kinds_ & look.kind)
-        List_SetPicture(Window(), kKinds, List_Add(Window(), kKinds, String(look.one), look.kind),
-                        GetStylePicture(look.kind));
+    for (const KindDescription& description : kKindDescriptions) {
+      if (kinds_ & description.kind)
+        List_SetPicture(Window(), kKinds,
+                        List_Add(Window(), kKinds, String(description.singular), description.kind),
+                        GetStylePicture(description.kind));
     }
     if (!List_SelectData(Window(), kKinds, kind_)) List_Select(Window(), kKinds, 0);
     if (context_.font) Wnd_SetFont(Item(kLevelList), *context_.font);
@@ -73,16 +76,16 @@ class CNewStyleDlg : public CNewItemDlg {
     StyleList_SetInfobase(Item(kLevelList), context_.infobase);
     StyleList_SetCurSel(Item(kLevelList), &normalLevel, kLevelKind);
     Dlg_Show(Window(), kLevelList, kinds_ & kLevelKind);
-    TakeKind();
+    UpdateKind();
     CNewItemDlg::OnInitDialog();
   }
 
   void OnCommand(int id, int code) override {
-    if (id == kKinds && code == kSelectionChanged) TakeKind();
+    if (id == kKinds && code == kSelectionChanged) UpdateKind();
     CNewItemDlg::OnCommand(id, code);
   }
 
-  void TakeKind() {
+  void UpdateKind() {
     kind_ = static_cast<StyleKind>(List_SelectedData(Window(), kKinds).value_or(kind_));
     item_.kind = &GetItemKind(kind_);
     Dlg_Enable(Window(), kLevelList, kind_ == kLevelKind);
@@ -132,8 +135,9 @@ class CStyleDlg : public CItemDlg {
 
   void OnInitDialog() override {
     List_Add(Window(), kFilter, String(msg::kAllStyles), kAnyStyleKind);
-    for (const KindLook& look : kLooks) {
-      if (kinds_ & look.kind) List_Add(Window(), kFilter, String(look.many), look.kind);
+    for (const KindDescription& description : kKindDescriptions) {
+      if (kinds_ & description.kind)
+        List_Add(Window(), kFilter, String(description.plural), description.kind);
     }
     if (!List_SelectData(Window(), kFilter, filter)) List_Select(Window(), kFilter, 0);
     SetFilter();
@@ -157,16 +161,17 @@ class CStyleDlg : public CItemDlg {
   void SetFilter() { StyleList_SetFilter(Item(kList), Filter() ? Filter() : kinds_, Filter() != kLevelKind); }
 
   void List(const NamedItem* selected) override {
-    if (selected && Filter() != LookOf(*selected).kind) List_SelectData(Window(), kFilter, kAnyStyleKind);
-    const std::optional<NamedItem> former = Current();
+    if (selected && Filter() != GetDescription(*selected).kind)
+      List_SelectData(Window(), kFilter, kAnyStyleKind);
+    const std::optional<NamedItem> previous = Current();
     SetFilter();
-    if (!former || !Select(*former)) StyleList_SetCurSel(Item(kList), nullptr, kAnyStyleKind);
+    if (!previous || !Select(*previous)) StyleList_SetCurSel(Item(kList), nullptr, kAnyStyleKind);
     MarkApplied();
     if (selected) Select(*selected);
   }
 
   bool Select(const NamedItem& style) {
-    return StyleList_SetCurSel(Item(kList), &style.id, LookOf(style).kind);
+    return StyleList_SetCurSel(Item(kList), &style.id, GetDescription(style).kind);
   }
 
   // Marks the styles that the text at the caret has, and selects the last one of them that is in the list.
@@ -208,49 +213,52 @@ class CStyleDlg : public CItemDlg {
 
   void PreviewCurrentStyle(const NamedItem& style) {
     const ZWND sample = Item(kSample);
-    const KindLook& look = LookOf(style);
+    const KindDescription& description = GetDescription(style);
     const StoredStyle normal = ReadFormats(context_.infobase, kLevelKind, {});
-    const StoredStyle own = ReadFormats(context_.infobase, look.kind, style.id);
-    Document_SetZoom(sample, look.zoom);
-    Preview_WriteGray(sample, String(look.before), &normal.character, &normal.paragraph);
+    const StoredStyle own = ReadFormats(context_.infobase, description.kind, style.id);
+    Document_SetZoom(sample, description.zoom);
+    Preview_WriteGray(sample, String(description.before), &normal.character, &normal.paragraph);
     Preview_NewParagraph(sample);
-    Preview_Write(sample, uikit::FormatString(look.sample, {style.name}), &own.character, &own.paragraph);
+    Preview_Write(sample, uikit::FormatString(description.sample, {style.name}), &own.character,
+                  &own.paragraph);
     Preview_NewParagraph(sample);
-    Preview_WriteGray(sample, String(look.after), &normal.character, &normal.paragraph);
+    Preview_WriteGray(sample, String(description.after), &normal.character, &normal.paragraph);
   }
 
   std::optional<NamedItem> AskForNewItem() override {
     const std::optional<NamedItem> current = Current();
     return CNewStyleDlg(MakeChildContext(), document_, kinds_,
-                        current ? LookOf(*current).kind : kCharStyleKind)
+                        current ? GetDescription(*current).kind : kCharStyleKind)
         .Run();
   }
 
   void Modify(const NamedItem& style) override {
-    ModifyStyleFormat(Window(), {context_.infobase, style.id, LookOf(style).kind, style.name, unit_,
+    ModifyStyleFormat(Window(), {context_.infobase, style.id, GetDescription(style).kind, style.name, unit_,
                                  [this] { ShowCurrent(); }});
   }
 
   // Before a level is deleted, the current record must be stored. Otherwise, it could be stored later with a
   // level that no longer exists.
   bool Remove(const NamedItem& style) override {
-    return (style.kind != &kLevels || Did(Document_Flush(document_), style.kind->texts.deleteFailed)) &&
+    return (style.kind != &kLevels ||
+            CheckResult(Document_Flush(document_), style.kind->texts.deleteFailed)) &&
            CItemDlg::Remove(style);
   }
 
   bool ChooseItem(const NamedItem& style) override {
     if (style.kind == &kCharStyles)
-      return Did(Document_SetCharStyle(document_, &style.id), msg::kCannotApplyCharacterStyle);
+      return CheckResult(Document_SetCharStyle(document_, &style.id), msg::kCannotApplyCharacterStyle);
     if (style.kind == &kParaStyles)
-      return Did(Document_SetParaStyle(document_, &style.id), msg::kCannotApplyParagraphStyle);
+      return CheckResult(Document_SetParaStyle(document_, &style.id), msg::kCannotApplyParagraphStyle);
     if (style.kind == &kLevels)
-      return Did(Document_SetLevel(document_, &style.id), msg::kCannotApplyLevel) &&
-             Did(Document_Flush(document_), msg::kCannotApplyLevel);
+      return CheckResult(Document_SetLevel(document_, &style.id), msg::kCannotApplyLevel) &&
+             CheckResult(Document_Flush(document_), msg::kCannotApplyLevel);
     const int32_t result = ApplyLinkStyle(document_, style.id);
-    return Did(result, result == ZRCTRL_NO_DATA ? msg::kLinkStyleNeedsOneLink : msg::kCannotApplyLinkStyle);
+    return CheckResult(result,
+                       result == ZRCTRL_NO_DATA ? msg::kLinkStyleNeedsOneLink : msg::kCannotApplyLinkStyle);
   }
 
-  bool Did(int32_t result, uint32_t failure) {
+  bool CheckResult(int32_t result, uint32_t failure) {
     return result == ZRCTRL_OK || ShowError(failure, ZrCtrl_GetErrorA());
   }
 

@@ -13,15 +13,15 @@ using namespace desk;
 using namespace uikit;
 
 constexpr int kPreview = 231, kFirstPreset = 159, kLineGroup = 300, kNone = 218, kUnchanged = 219;
-constexpr int kWidth = 100, kUsualWidths = 186, kSpace = 101, kLineColor = 175, kShadingColor = 176;
-constexpr int32_t kGreatest = 1440, kTwipsPerPixel = 15, kWidestListed = 120;
+constexpr int kWidth = 100, kWidthList = 186, kSpace = 101, kLineColor = 175, kShadingColor = 176;
+constexpr int32_t kMaxLineWidth = 1440, kTwipsPerPixel = 15, kMaxListedWidth = 120;
 
-tagBORDERDLG Prepared(tagBORDERDLG block) {
+tagBORDERDLG PrepareBlock(tagBORDERDLG block) {
   block.format = ResetAbsentLineColors(block.format);
   return block;
 }
 
-Picture LinePicture(int32_t width, ZCOLOR color) {
+Picture GetLinePicture(int32_t width, ZCOLOR color) {
   constexpr int32_t kSide = 16;
   const int32_t pixels = width / kTwipsPerPixel, top = (kSide - pixels) / 2;
   return SvgPicture(
@@ -31,7 +31,7 @@ Picture LinePicture(int32_t width, ZCOLOR color) {
 }  // namespace
 
 CBorderDlg::CBorderDlg(const tagBORDERDLG& block, BorderKind kind)
-    : FormatPage(10006, Prepared(block)), kind_(kind) {
+    : FormatPage(10006, PrepareBlock(block)), kind_(kind) {
   BorderCtrl_Initialize();
 }
 
@@ -47,13 +47,13 @@ void CBorderDlg::ShowCustomControls() {
     AddTool(kFirstPreset + index, String(preset.textId));
   }
   const auto stepper = [](int32_t twips, int direction) {
-    return StepLengthFinely(twips, direction, kGreatest);
+    return StepLengthFinely(twips, direction, kMaxLineWidth);
   };
   for (const int field : {kWidth, kSpace})
-    Length_Setup(Window(), field, {.unit = unit_, .min = 0, .max = kGreatest, .stepper = stepper});
+    Length_Setup(Window(), field, {.unit = unit_, .min = 0, .max = kMaxLineWidth, .stepper = stepper});
   Dlg_Show(Window(), kSpace, kind_ == BorderKind::kParagraph);
-  for (int32_t width = 0; width <= kWidestListed; width += kTwipsPerPixel)
-    List_Add(Window(), kUsualWidths, width ? TwipsToLocalString(width, kUnitPoint) : String(msg::kNoLine),
+  for (int32_t width = 0; width <= kMaxListedWidth; width += kTwipsPerPixel)
+    List_Add(Window(), kWidthList, width ? TwipsToLocalString(width, kUnitPoint) : String(msg::kNoLine),
              width);
 
   ColorList_Initialize(Item(kLineColor), ColorUse::kForeground);
@@ -96,12 +96,12 @@ void CBorderDlg::ShowSides(int exceptId) {
   // A width that was entered in inches can differ by one twip from the width in the list.
   int listed = kNoItem;
   const ZCOLOR color = GetTavColor(Sides().Color().value_or(TAVCOLOR_SPECIAL), ColorUse::kForeground);
-  for (int item = 0; item < List_Count(Window(), kUsualWidths); ++item) {
-    const auto usual = static_cast<int32_t>(List_Data(Window(), kUsualWidths, item));
-    if (width && std::abs(*width - usual) <= 1) listed = item;
-    List_SetPicture(Window(), kUsualWidths, item, LinePicture(usual, color));
+  for (int item = 0; item < List_Count(Window(), kWidthList); ++item) {
+    const auto listedWidth = static_cast<int32_t>(List_Data(Window(), kWidthList, item));
+    if (width && std::abs(*width - listedWidth) <= 1) listed = item;
+    List_SetPicture(Window(), kWidthList, item, GetLinePicture(listedWidth, color));
   }
-  if (exceptId != kUsualWidths) List_Select(Window(), kUsualWidths, listed);
+  if (exceptId != kWidthList) List_Select(Window(), kWidthList, listed);
 }
 
 void CBorderDlg::ShowLineColor() {
@@ -153,7 +153,7 @@ void CBorderDlg::HandleButton(int id) {
 }
 
 void CBorderDlg::HandleListSelection(int id) {
-  if (id == kUsualWidths) {
+  if (id == kWidthList) {
     if (const std::optional<intptr_t> width = List_SelectedData(Window(), id))
       Sides().SetWidth(static_cast<int32_t>(*width));
     return;

@@ -17,10 +17,10 @@ using namespace uikit;
 
 constexpr int kFace = 175, kStyle = 176, kSize = 177;
 // The ID of the list below one of these fields is the ID of the field plus this number.
-constexpr int kToList = 11;
+constexpr int kFieldToList = 11;
 constexpr int kUnderline = 180, kDescription = 132, kSample = 237;
 constexpr int kNormal = 218, kRaised = 219, kLowered = 220, kOffset = 100;
-constexpr int32_t kUsualOffset = 3 * kTwipsPerPoint, kGreatestOffset = kMaxWidth;
+constexpr int32_t kDefaultOffset = 3 * kTwipsPerPoint, kMaxOffset = kMaxWidth;
 constexpr uint32_t kStyleBits = TAVCHAR_BOLD | TAVCHAR_ITALIC;
 constexpr uint32_t kFirstStyleName = msg::kRegular, kFirstUnderlineName = msg::kNoUnderline,
                    kUnderlineCount = 3;
@@ -38,11 +38,11 @@ constexpr struct {
                {179, TAVCHAR_BACKCOLOR, &tagTAVCHARA::backColor, ColorUse::kBackground}};
 
 // Returns the bits for bold and italic. Their value is also the position of this style in the list.
-uint32_t StyleOf(const tagTAVCHARA& format) {
+uint32_t GetStyleBits(const tagTAVCHARA& format) {
   return ((format.bold ? TAVCHAR_BOLD : 0) | (format.italic ? TAVCHAR_ITALIC : 0)) & format.mask;
 }
 
-std::string_view Trimmed(std::string_view text) {
+std::string_view TrimBlanks(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
   return text.substr(0, text.find_last_not_of(' ') + 1);
 }
@@ -54,10 +54,11 @@ std::span<const FlagControl<tagTAVCHARA>> CharacterPage::FlagControls() const {
 }
 
 void CharacterPage::ShowCustomControls() {
-  for (const FaceInfo& face : Font_Faces()) List_Add(Window(), kFace + kToList, face.name);
+  for (const FaceInfo& face : Font_Faces()) List_Add(Window(), kFace + kFieldToList, face.name);
   for (uint32_t style = 0; style <= kStyleBits; ++style)
-    List_Add(Window(), kStyle + kToList, String(kFirstStyleName + style), style);
-  for (const int points : kStandardFontSizes) List_Add(Window(), kSize + kToList, std::to_string(points));
+    List_Add(Window(), kStyle + kFieldToList, String(kFirstStyleName + style), style);
+  for (const int points : kStandardFontSizes)
+    List_Add(Window(), kSize + kFieldToList, std::to_string(points));
   if (edit_.CanBeUnspecified(TAVCHAR_UNDERLINE))
     List_Add(Window(), kUnderline, String(msg::kUnchanged), kNoValue);
   for (uint32_t kind = 0; kind < kUnderlineCount; ++kind)
@@ -85,14 +86,14 @@ void CharacterPage::ShowFont() {
   // A style can specify only one of bold and italic. In selected text, a missing one means that the text is
   // mixed, and the list has no entry for this.
   if (edit_.AllowsUnspecified() ? (Current().mask & kStyleBits) != 0 : edit_.HasValues(kStyleBits))
-    Dlg_SetText(Window(), kStyle, String(kFirstStyleName + StyleOf(Current())));
+    Dlg_SetText(Window(), kStyle, String(kFirstStyleName + GetStyleBits(Current())));
   if (edit_.HasValues(TAVCHAR_SIZE)) Dlg_SetInt(Window(), kSize, Current().fontSize / kTwipsPerPoint);
   for (const int field : {kFace, kStyle, kSize}) SelectTypedEntry(field);
 }
 
 void CharacterPage::SelectTypedEntry(int field) {
-  const std::string text(Trimmed(Dlg_Text(Window(), field)));
-  const int list = field + kToList, item = List_Find(Window(), list, text);
+  const std::string text(TrimBlanks(Dlg_Text(Window(), field)));
+  const int list = field + kFieldToList, item = List_Find(Window(), list, text);
   // While the user types a name, briefly select the first entry that begins with the typed text, so that the
   // list scrolls to it.
   if (item == kNoItem && !text.empty()) List_Select(Window(), list, List_FindPrefix(Window(), list, text));
@@ -107,12 +108,12 @@ bool CharacterPage::ReadCustomControl(int id, int code) {
   if (code == kChanged && id >= kFace && id <= kSize) {
     SelectTypedEntry(id);
     ReadField(id);
-  } else if (code == kSelectionChanged && id >= kFace + kToList && id <= kSize + kToList) {
+  } else if (code == kSelectionChanged && id >= kFace + kFieldToList && id <= kSize + kFieldToList) {
     const int item = List_SelectedIndex(Window(), id);
     if (item == kNoItem) return false;
-    Dlg_SetText(Window(), id - kToList, List_Text(Window(), id, item));
-    SelectTypedEntry(id - kToList);
-    ReadField(id - kToList);
+    Dlg_SetText(Window(), id - kFieldToList, List_Text(Window(), id, item));
+    SelectTypedEntry(id - kFieldToList);
+    ReadField(id - kFieldToList);
   } else if (code == kSelectionChanged && id == kUnderline) {
     const intptr_t kind = List_SelectedData(Window(), id).value_or(kNoValue);
     SetValue(TAVCHAR_UNDERLINE, &tagTAVCHARA::underline,
@@ -120,8 +121,8 @@ bool CharacterPage::ReadCustomControl(int id, int code) {
   } else if (code == kSelectionChanged && (id == kColors[0].id || id == kColors[1].id)) {
     const auto& color = kColors[id - kColors[0].id];
     const std::optional<ColorEntry> entry = ColorList_GetCurrentColor(Item(id));
-    const bool isGiven = entry && entry->special != SpecialColor::kUnchanged;
-    SetValue(color.bit, color.member, isGiven ? std::optional(entry->color) : std::nullopt);
+    const bool isSpecified = entry && entry->special != SpecialColor::kUnchanged;
+    SetValue(color.bit, color.member, isSpecified ? std::optional(entry->color) : std::nullopt);
   } else if (code == kClicked && id >= kNormal && id <= kLowered) {
     TogglePosition(id);
   } else if (code == kChanged && id == kOffset) {
@@ -133,7 +134,7 @@ bool CharacterPage::ReadCustomControl(int id, int code) {
 }
 
 void CharacterPage::ReadField(int field) {
-  const std::string text(Trimmed(Dlg_Text(Window(), field)));
+  const std::string text(TrimBlanks(Dlg_Text(Window(), field)));
   const uint32_t members = field == kFace   ? uint32_t{TAVCHAR_FONT}
                            : field == kSize ? uint32_t{TAVCHAR_SIZE}
                                             : kStyleBits;
@@ -146,7 +147,7 @@ void CharacterPage::ReadField(int field) {
     if (!isKeptFace) SetFace(text, edit_.Original(), &edit_.Modify(members));
   } else if (field == kSize) {
     if (const std::optional<int32_t> size = ParseFontSize(text)) edit_.Modify(members).fontSize = *size;
-  } else if (const std::optional<intptr_t> style = List_SelectedData(Window(), kStyle + kToList)) {
+  } else if (const std::optional<intptr_t> style = List_SelectedData(Window(), kStyle + kFieldToList)) {
     edit_.Modify(members).bold = (*style & TAVCHAR_BOLD) != 0;
     edit_.Modify(members).italic = (*style & TAVCHAR_ITALIC) != 0;
   }
@@ -167,7 +168,7 @@ void CharacterPage::TogglePosition(int button) {
   const int sign = button == kNormal ? 0 : button == kRaised ? -1 : 1;
   const bool wasChecked =
       edit_.HasValues(TAVCHAR_OFFSET) && (Current().offset > 0) - (Current().offset < 0) == sign;
-  if (!wasChecked) edit_.Modify(TAVCHAR_OFFSET).offset = sign * kUsualOffset;
+  if (!wasChecked) edit_.Modify(TAVCHAR_OFFSET).offset = sign * kDefaultOffset;
   if (wasChecked && edit_.CanBeUnspecified(TAVCHAR_OFFSET)) edit_.Clear(TAVCHAR_OFFSET);
   ShowOffset();
 }
@@ -177,17 +178,17 @@ void CharacterPage::TogglePosition(int button) {
 void CharacterPage::ReadOffset() {
   const std::optional<int32_t> typed = Length_Get(Window(), kOffset);
   if (!typed) return edit_.Clear(TAVCHAR_OFFSET);
-  const int32_t distance = std::abs(std::clamp(*typed, -kGreatestOffset, kGreatestOffset));
+  const int32_t distance = std::abs(std::clamp(*typed, -kMaxOffset, kMaxOffset));
   edit_.Modify(TAVCHAR_OFFSET).offset = Dlg_IsChecked(Window(), kLowered) ? distance : -distance;
   if (distance != 0) ShowPosition();
 }
 
 // The up button of the field always raises the text, even if the text is below the baseline.
 int32_t CharacterPage::StepOffset(int32_t distance, int direction) {
-  const int32_t whole = (std::clamp(distance, 0, kGreatestOffset) + 1) / kTwipsPerPoint * kTwipsPerPoint;
+  const int32_t whole = (std::clamp(distance, 0, kMaxOffset) + 1) / kTwipsPerPoint * kTwipsPerPoint;
   const int32_t height = (Dlg_IsChecked(Window(), kLowered) ? -whole : whole) + direction * kTwipsPerPoint;
   Dlg_SetCheckedRadio(Window(), kNormal, kLowered, height == 0 ? kNormal : height > 0 ? kRaised : kLowered);
-  return std::min(std::abs(height), kGreatestOffset);
+  return std::min(std::abs(height), kMaxOffset);
 }
 
 void CharacterPage::ShowSample() {

@@ -15,7 +15,7 @@ using namespace uikit;
 
 constexpr int kName = 132, kFile = 100, kHandler = 101, kBytes = 133, kThumbnail = 229, kIcon = 134;
 constexpr int kWidth = 100, kHeight = 101, kScale = 102, kProportions = 197, kReset = 159;
-constexpr int kOwnWidth = 132, kOwnHeight = 133;
+constexpr int kNaturalWidth = 132, kNaturalHeight = 133;
 constexpr uint32_t kBothSides = PictureSize::kWidth | PictureSize::kHeight;
 constexpr int32_t kOnePercent = -100;  // length fields represent percentages as negative numbers
 
@@ -43,9 +43,10 @@ void CObjPropertiesDlg::OnInitDialog() {
 }
 
 std::string CObjPropertiesDlg::GetProperty(const char* name) const {
-  constexpr uint32_t kOfObject = 1, kLongestShown = 4096;
-  char value[kLongestShown + 1] = "";
-  const int32_t code = Tav_ReadPropertyA(infobase_, &object_, kOfObject, name, value, kLongestShown, nullptr);
+  constexpr uint32_t kOfObject = 1, kMaxLengthShown = 4096;
+  char value[kMaxLengthShown + 1] = "";
+  const int32_t code =
+      Tav_ReadPropertyA(infobase_, &object_, kOfObject, name, value, kMaxLengthShown, nullptr);
   return code == TAV_OK ? value : String(msg::kNotAvailable);
 }
 
@@ -61,14 +62,16 @@ std::string CObjPropertiesDlg::GetSizeText() const {
 }
 
 void CObjSizeDlg::ShowCustomControls() {
-  constexpr int32_t kMost = PictureScale::kMaxSide;
-  const auto stepper = [](int32_t twips, int direction) { return StepLengthFinely(twips, direction, kMost); };
+  constexpr int32_t kMaxLength = PictureScale::kMaxSide;
+  const auto stepper = [](int32_t twips, int direction) {
+    return StepLengthFinely(twips, direction, kMaxLength);
+  };
   for (const int field : {kWidth, kHeight})
-    Length_Setup(Window(), field, {.unit = unit_, .min = 0, .max = kMost, .stepper = stepper});
+    Length_Setup(Window(), field, {.unit = unit_, .min = 0, .max = kMaxLength, .stepper = stepper});
   Length_Setup(Window(), kScale,
                {.unit = kUnitPercent, .stepper = std::bind_front(&CObjSizeDlg::StepScale, this)});
-  Dlg_SetText(Window(), kOwnWidth, TwipsToLocalString(scale_.NaturalSize().width, unit_));
-  Dlg_SetText(Window(), kOwnHeight, TwipsToLocalString(scale_.NaturalSize().height, unit_));
+  Dlg_SetText(Window(), kNaturalWidth, TwipsToLocalString(scale_.NaturalSize().width, unit_));
+  Dlg_SetText(Window(), kNaturalHeight, TwipsToLocalString(scale_.NaturalSize().height, unit_));
   Dlg_SetChecked(Window(), kProportions, scale_.IsProportional(Size()));
   ShowSize();
 }

@@ -79,10 +79,10 @@ void TableFormatPage::ShowCustomControls() {
 }
 
 std::vector<int32_t> TableFormatPage::GetOriginalWidths() const {
-  const tagTAVTABLE& kept = edit_.Original();
-  if (kept.columnCount == 0) return shape_.shownWidths;
+  const tagTAVTABLE& original = edit_.Original();
+  if (original.columnCount == 0) return shape_.shownWidths;
   std::vector<int32_t> widths(shape_.shownWidths.size());
-  std::copy_n(kept.columnWidths, std::min<size_t>(kept.columnCount, widths.size()), widths.begin());
+  std::copy_n(original.columnWidths, std::min<size_t>(original.columnCount, widths.size()), widths.begin());
   return widths;
 }
 
@@ -124,9 +124,9 @@ void TableFormatPage::StoreWidths() {
 }
 
 void TableFormatPage::ShowSample() {
-  constexpr uint32_t kMostRows = 3, kJustified = 3;
+  constexpr uint32_t kMaxRows = 3, kJustified = 3;
   const tagTAVPARA around{.size = sizeof around, .mask = TAVPARA_ALIGNMENT, .alignment = kJustified};
-  const uint32_t columns = static_cast<uint32_t>(widths_.size()), rows = std::min(shape_.rows, kMostRows);
+  const uint32_t columns = static_cast<uint32_t>(widths_.size()), rows = std::min(shape_.rows, kMaxRows);
   tagTAVTABLE format = Current();
   SetGridLines(45, 30, &format);
 

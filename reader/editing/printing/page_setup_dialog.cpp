@@ -38,7 +38,7 @@ std::string SvgRect(int64_t x, int64_t y, int64_t width, int64_t height, std::st
 
 // Draws a page with its margins. All lengths are in twips. The picture is square, so that there is enough
 // space for both orientations.
-Picture SamplePage(ZSIZE paper, const tagPAGEMARGINS& margins) {
+Picture DrawSamplePage(ZSIZE paper, const tagPAGEMARGINS& margins) {
   const int32_t side = std::max(paper.width, paper.height) * 21 / 20, line = side / 32;
   const int32_t left = (side - paper.width) / 2, top = (side - paper.height) / 2;
   std::string svg =
@@ -65,23 +65,23 @@ class CPageSetupDlg : public uikit::CZRDialog {
   }
 
   void Fill() {
-    constexpr int32_t kWidest = 31680;
+    constexpr int32_t kMaxMargin = 31680;
     paper_.Show(Window(), setup_);
     for (const auto& [id, margin] : kMargins) {
-      uikit::Length_Setup(Window(), id, {.unit = page_.unit, .min = 0, .max = kWidest, .step = Step()});
+      uikit::Length_Setup(Window(), id, {.unit = page_.unit, .min = 0, .max = kMaxMargin, .step = GetStep()});
       uikit::Length_Set(Window(), id, page_.margins.*margin);
     }
     ShowSample();
   }
 
   // Returns the change for one click on an arrow button: a tenth of the unit, but at least one point.
-  int32_t Step() const {
+  int32_t GetStep() const {
     constexpr int32_t kPoint = 20;
     return std::max(static_cast<int32_t>(uikit::TwipsPerUnit(page_.unit) / 10 + 0.5), kPoint);
   }
 
   // If a field is empty, its margin doesn't change.
-  tagPAGEMARGINS Margins() const {
+  tagPAGEMARGINS GetMargins() const {
     tagPAGEMARGINS margins = page_.margins;
     for (const auto& [id, margin] : kMargins)
       margins.*margin = std::max(uikit::Length_Get(Window(), id).value_or(margins.*margin), 0);
@@ -89,17 +89,17 @@ class CPageSetupDlg : public uikit::CZRDialog {
   }
 
   void ShowSample() {
-    Dlg_SetPicture(Window(), kSample, SamplePage(paper_.ReadSelection(Window(), &setup_), Margins()));
+    Dlg_SetPicture(Window(), kSample, DrawSamplePage(paper_.ReadSelection(Window(), &setup_), GetMargins()));
   }
 
   bool Store() {
-    const TextArea text(paper_.ReadSelection(Window(), &setup_), Margins());
+    const TextArea text(paper_.ReadSelection(Window(), &setup_), GetMargins());
     if (text.width <= 0 || text.height <= 0) {
       ErrorMessageBox(text.width <= 0 ? msg::kNoWidthForText : msg::kNoHeightForText, kIconWarning);
       Dlg_Focus(Window(), kMargins[text.width <= 0 ? 0 : 1].id);
       return false;
     }
-    page_.margins = Margins();
+    page_.margins = GetMargins();
     SetPrinterChoice(setup_);
     return true;
   }

@@ -23,7 +23,7 @@ using namespace desk;
 constexpr char kTreeDescription[] = "[include:[toc,1][branchinfo][toctag][heading]]";
 
 // Returns the current record of the pane that has the focus, or no value if the pane has no records.
-std::optional<tagTAVID> CurrentRecord(const tagTAVVIEW& view) {
+std::optional<tagTAVID> GetCurrentRecordId(const tagTAVVIEW& view) {
   const ZWND pane = TavView_GetActiveCtl(view.window, view.activeTab);
   tagTAVID id;
   const int32_t result =
@@ -63,14 +63,17 @@ class CPrintDlg : public uikit::CZRDialog {
     kPerTab = 1000,
   };
 
-  static int In(PrintedPane pane, int control) { return control + kPerTab * static_cast<int>(pane); }
-  static int In(PrintedPane pane, PrintRange range) {
-    return In(pane, kFirstRange + static_cast<int>(range));
+  static int GetControlId(PrintedPane pane, int control) {
+    return control + kPerTab * static_cast<int>(pane);
   }
-  PrintedPane Pane() const { return static_cast<PrintedPane>(List_SelectedIndex(Window(), kTabs)); }
+  static int GetControlId(PrintedPane pane, PrintRange range) {
+    return GetControlId(pane, kFirstRange + static_cast<int>(range));
+  }
+  PrintedPane GetPane() const { return static_cast<PrintedPane>(List_SelectedIndex(Window(), kTabs)); }
 
   void Choose(PrintedPane pane, PrintRange range) {
-    Dlg_SetCheckedRadio(Window(), In(pane, kFirstRange), In(pane, kLastRange), In(pane, range));
+    Dlg_SetCheckedRadio(Window(), GetControlId(pane, kFirstRange), GetControlId(pane, kLastRange),
+                        GetControlId(pane, range));
   }
 
   void OnInitDialog() override {
@@ -90,9 +93,10 @@ class CPrintDlg : public uikit::CZRDialog {
 
   void SetupRecords(PrintedPane pane, tagTAVPAGE* page, uint32_t one, uint32_t other) {
     const auto count = static_cast<int>(std::min<uint32_t>(GetCount(page).view, INT_MAX));
-    for (const int field : {kFrom, kTo}) Dlg_SetRange(Window(), In(pane, field), 1, std::max(count, 1));
-    Dlg_SetInt(Window(), In(pane, kFrom), static_cast<int>(std::min(one, other)) + 1);
-    Dlg_SetInt(Window(), In(pane, kTo), static_cast<int>(std::max(one, other)) + 1);
+    for (const int field : {kFrom, kTo})
+      Dlg_SetRange(Window(), GetControlId(pane, field), 1, std::max(count, 1));
+    Dlg_SetInt(Window(), GetControlId(pane, kFrom), static_cast<int>(std::min(one, other)) + 1);
+    Dlg_SetInt(Window(), GetControlId(pane, kTo), static_cast<int>(std::max(one, other)) + 1);
     Choose(pane, PrintRange::kRecords);
     if (pane != PrintedPane::kDocument) List_Enable(Window(), kTabs, static_cast<int>(pane), count > 0);
   }
@@ -104,13 +108,13 @@ class CPrintDlg : public uikit::CZRDialog {
                  Document_GetAnchorRecord(document));
     const bool hasSelection = Document_IsSelection(document),
                hasTags = GetCount(view_.documentPage).tagged != 0;
-    Dlg_Enable(Window(), In(kPane, PrintRange::kSelection), hasSelection);
-    Dlg_Enable(Window(), In(kPane, PrintRange::kTagged), hasTags);
+    Dlg_Enable(Window(), GetControlId(kPane, PrintRange::kSelection), hasSelection);
+    Dlg_Enable(Window(), GetControlId(kPane, PrintRange::kTagged), hasTags);
     const PrintRange range = hasTags        ? PrintRange::kTagged
                              : hasSelection ? PrintRange::kSelection
                                             : PrintRange::kRecords;
     Choose(kPane, range);
-    Dlg_Focus(Window(), range == PrintRange::kRecords ? kFrom : In(kPane, range));
+    Dlg_Focus(Window(), range == PrintRange::kRecords ? kFrom : GetControlId(kPane, range));
   }
 
   void SetupContents() {
@@ -118,13 +122,13 @@ class CPrintDlg : public uikit::CZRDialog {
     const bool hasBranches = GetCount(view_.contentsPage).view != 0 &&
                              Contents_SetBinderPage(tree, treePage_) == 0 &&
                              Contents_SetShowCheckedBranches(tree, true) == 0;
-    for (const int id : {+kTree, In(PrintedPane::kDocument, PrintRange::kCheckedBranches)})
+    for (const int id : {+kTree, GetControlId(PrintedPane::kDocument, PrintRange::kCheckedBranches)})
       Dlg_Enable(Window(), id, hasBranches);
     if (!hasBranches) return;
     Contents_SetZoom(tree, 100);
     Contents_SetSingleClickExpand(tree, Contents_GetSingleClickExpand(view_.contents));
     Contents_SetShowSelection(tree, true);
-    if (const std::optional<tagTAVID> record = CurrentRecord(view_)) {
+    if (const std::optional<tagTAVID> record = GetCurrentRecordId(view_)) {
       Contents_ExpandToRecord(tree, &*record);
       if (const std::optional<uint32_t> index = FindRecordOrNearest(treePage_, *record))
         Contents_SetCurrentRecord(tree, *index);
@@ -150,7 +154,7 @@ class CPrintDlg : public uikit::CZRDialog {
 
   void EnableControls() {
     const bool isPrinter = request_.setup.file.empty();
-    Dlg_Enable(Window(), kColumns, Pane() == PrintedPane::kDocument);
+    Dlg_Enable(Window(), kColumns, GetPane() == PrintedPane::kDocument);
     Dlg_Enable(Window(), kCopies, isPrinter);
     Dlg_Enable(Window(), kCollate, isPrinter && Dlg_Int(Window(), kCopies) > 1);
   }
@@ -158,8 +162,9 @@ class CPrintDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) override {
     if (id == kPrinter && code == kSelectionChanged) ReadPrinter(Window(), kPrinter, &request_.setup);
     if (id == kProperties && code == kClicked) PrinterPropertiesDialog(Window(), &request_.setup);
-    if ((id == In(Pane(), kFrom) || id == In(Pane(), kTo)) && (code == kGotFocus || code == kChanged))
-      Choose(Pane(), PrintRange::kRecords);
+    if ((id == GetControlId(GetPane(), kFrom) || id == GetControlId(GetPane(), kTo)) &&
+        (code == kGotFocus || code == kChanged))
+      Choose(GetPane(), PrintRange::kRecords);
     EnableControls();
   }
 
@@ -168,12 +173,13 @@ class CPrintDlg : public uikit::CZRDialog {
     const auto number = [&](int id) {
       return static_cast<uint32_t>(std::max(Dlg_Int(Window(), id).value_or(1), 1));
     };
-    const PrintedPane pane = request_.pane = Pane();
+    const PrintedPane pane = request_.pane = GetPane();
     if (pane != PrintedPane::kObject) {
       request_.range = static_cast<PrintRange>(
-          Dlg_CheckedRadio(Window(), In(pane, kFirstRange), In(pane, kLastRange)) - In(pane, kFirstRange));
-      request_.first = std::min(number(In(pane, kFrom)), number(In(pane, kTo))) - 1;
-      request_.last = std::max(number(In(pane, kFrom)), number(In(pane, kTo))) - 1;
+          Dlg_CheckedRadio(Window(), GetControlId(pane, kFirstRange), GetControlId(pane, kLastRange)) -
+          GetControlId(pane, kFirstRange));
+      request_.first = std::min(number(GetControlId(pane, kFrom)), number(GetControlId(pane, kTo))) - 1;
+      request_.last = std::max(number(GetControlId(pane, kFrom)), number(GetControlId(pane, kTo))) - 1;
     }
     if (request_.range == PrintRange::kCheckedBranches && pane == PrintedPane::kDocument &&
         GetCount(view_.documentPage).selected == 0) {

@@ -100,7 +100,7 @@ struct Job {
   }
 };
 
-std::string PrintReason(const desk::PrintSetup& setup) {
+std::string GetPrintError(const desk::PrintSetup& setup) {
   if (const int error = desk::Print_GetFileError()) return uikit::GetErrorReason(error);
   const bool isGone = setup.file.empty() && !std::ranges::count(desk::Print_ListPrinters(), setup.printer,
                                                                 &desk::PrinterInfo::name);
@@ -116,13 +116,13 @@ bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
   const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, name, title);
   if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
   const ZDC printer = desk::Print_Begin(request.setup, name);
-  if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {PrintReason(request.setup)});
+  if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {GetPrintError(request.setup)});
 
   const bool printed = Job{view, request, printer, progress.get()}.Print();
   if (printed && !progress->WasCancelled()) {
-    const auto goesOn = [&] { return uikit::ProgressStatusPercent(progress.get(), 100) != 0; };
-    return desk::Print_Finish(printer, goesOn) || progress->WasCancelled() ||
-           uikit::Brevio_Fail(msg::kCannotCompletePrinting, {PrintReason(request.setup)});
+    const auto canContinue = [&] { return uikit::ProgressStatusPercent(progress.get(), 100) != 0; };
+    return desk::Print_Finish(printer, canContinue) || progress->WasCancelled() ||
+           uikit::Brevio_Fail(msg::kCannotCompletePrinting, {GetPrintError(request.setup)});
   }
   desk::Print_Abort(printer);
   return printed;

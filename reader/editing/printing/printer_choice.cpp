@@ -10,9 +10,9 @@ namespace {
 
 using namespace desk;
 
-constexpr char kAnyFile[] = ".pdf";
+constexpr char kUnnamedFile[] = ".pdf";
 
-PrintSetup& Shared() {
+PrintSetup& SharedSetup() {
   static auto& setup = *new PrintSetup;
   return setup;
 }
@@ -44,17 +44,17 @@ class CPrinterPropertiesDlg : public uikit::CZRDialog {
 
 PrintSetup GetPrinterChoice() {
   const std::vector<PrinterInfo> printers = Print_ListPrinters();
-  PrintSetup setup = Shared();
+  PrintSetup setup = SharedSetup();
   if (!setup.file.empty() || std::ranges::count(printers, setup.printer, &PrinterInfo::name)) return setup;
-  const auto usual = std::ranges::find_if(printers, &PrinterInfo::isDefault);
-  if (printers.empty()) return {.file = kAnyFile};
-  const PrinterInfo& printer = usual == printers.end() ? printers.front() : *usual;
+  const auto defaultPrinter = std::ranges::find_if(printers, &PrinterInfo::isDefault);
+  if (printers.empty()) return {.file = kUnnamedFile};
+  const PrinterInfo& printer = defaultPrinter == printers.end() ? printers.front() : *defaultPrinter;
   return {.printer = printer.name, .sides = printer.sides};
 }
 
 void SetPrinterChoice(const PrintSetup& setup) {
-  Shared() = setup;
-  Shared().copies = 1;
+  SharedSetup() = setup;
+  SharedSetup().copies = 1;
 }
 
 void ShowPrinters(ZWND dialog, int list, const PrintSetup& setup) {
@@ -65,24 +65,24 @@ void ShowPrinters(ZWND dialog, int list, const PrintSetup& setup) {
 }
 
 void ReadPrinter(ZWND dialog, int list, PrintSetup* setup) {
-  PrintSetup taken{.landscape = setup->landscape};  // use the new printer's defaults for paper and sides
+  PrintSetup newSetup{.landscape = setup->landscape};  // use the new printer's defaults for paper and sides
   if (List_SelectedIndex(dialog, list) == List_Count(dialog, list) - 1)
-    taken.file = kAnyFile;
+    newSetup.file = kUnnamedFile;
   else
-    taken.printer = Dlg_Text(dialog, list);
-  if (taken.printer == setup->printer && taken.file.empty() == setup->file.empty()) return;
+    newSetup.printer = Dlg_Text(dialog, list);
+  if (newSetup.printer == setup->printer && newSetup.file.empty() == setup->file.empty()) return;
   for (const PrinterInfo& printer : Print_ListPrinters())
-    if (printer.name == taken.printer) taken.sides = printer.sides;
-  *setup = std::move(taken);
+    if (printer.name == newSetup.printer) newSetup.sides = printer.sides;
+  *setup = std::move(newSetup);
 }
 
 void PaperControls::Show(ZWND dialog, const PrintSetup& setup) {
-  const Paper present = Print_GetSelectedPaper(setup);
+  const Paper selected = Print_GetSelectedPaper(setup);
   papers_ = Print_ListPapers(setup);
-  if (!std::ranges::count(papers_, present.id, &Paper::id)) papers_.push_back(present);
+  if (!std::ranges::count(papers_, selected.id, &Paper::id)) papers_.push_back(selected);
   for (const Paper& paper : papers_) {
     const int row = List_Add(dialog, kPaperList, paper.name);
-    if (paper.id == present.id) List_Select(dialog, kPaperList, row);
+    if (paper.id == selected.id) List_Select(dialog, kPaperList, row);
   }
   Dlg_SetCheckedRadio(dialog, kPortrait, kLandscape, setup.landscape ? kLandscape : kPortrait);
 }

@@ -29,7 +29,7 @@ class Replacing : public DialogTest {
   }
 };
 
-TEST_F(Replacing, OnlyAFreshHitIsReplacedAndTheTextsAreKept) {
+TEST_F(Replacing, ReplacesOnlyCurrentHitAndRemembersTexts) {
   ShowRecords({"catalog cat", "Cat and cat", "last cat"});
   Run([&](ZWND dialog) {
     TypeInto(dialog, kFind, "cat");
@@ -59,7 +59,7 @@ TEST_F(Replacing, OnlyAFreshHitIsReplacedAndTheTextsAreKept) {
   EXPECT_EQ(Text(), "catalog dog|Dog and dog|last dog");
 }
 
-TEST_F(Replacing, CancelStopsOneSearchAndTheHitIsNotCovered) {
+TEST_F(Replacing, CancelStopsSearchAndHitStaysVisible) {
   ShowRecords({"a", "b", "c", "needle"});
   Wnd_Move(document_, ZRECT::FromPositionAndSize({300, 300}, {400, 100}));
   Run([&](ZWND dialog) {
@@ -99,7 +99,7 @@ class Spelling : public DialogTest {
   const uikit::Key key_{uikit::KeyRoot::kUser, "Software\\Test"};
 };
 
-TEST_F(Spelling, WordsAreSkippedIgnoredChangedAndLearnt) {
+TEST_F(Spelling, SkipsIgnoresChangesAndAddsWords) {
   ShowRecords({"Zorp abc123 teh housse", "ZORP Teh Brixa qqqqqqqqqq", "Brixa end"});
   Run([&](ZWND dialog) {
     EXPECT_EQ(Word(dialog), "Zorp");
@@ -135,7 +135,7 @@ TEST_F(Spelling, WordsAreSkippedIgnoredChangedAndLearnt) {
   });
 }
 
-TEST_F(Spelling, WhatIsChangedEverywhereStaysSoInItsInfobaseAlone) {
+TEST_F(Spelling, ChangesEverywhereOnlyInOneInfobase) {
   ShowRecords({"teh end teh"});
   Run([&](ZWND dialog) {
     TypeInto(dialog, kCorrection, "the");
@@ -151,7 +151,7 @@ TEST_F(Spelling, WhatIsChangedEverywhereStaysSoInItsInfobaseAlone) {
 }
 
 // In GNOME, only a tool window can move away from the word. KDE hides tool windows.
-TEST_F(Spelling, EachDesktopGetsAWindowThatItLeavesAlone) {
+TEST_F(Spelling, UsesSuitableWindowTypeForDesktop) {
   ShowRecords({"teh end"});
   for (const auto& [desktop, kind] : {std::pair("ubuntu:GNOME", Qt::Tool), {"KDE", Qt::Dialog}}) {
     setenv("XDG_CURRENT_DESKTOP", desktop, 1);
@@ -160,7 +160,7 @@ TEST_F(Spelling, EachDesktopGetsAWindowThatItLeavesAlone) {
   }
 }
 
-TEST_F(Spelling, ABadDictionaryEndsNothing) {
+TEST_F(Spelling, ContinuesWithoutDamagedDictionary) {
   ShowRecords({"Zorp Blarg Quonk"});
   key_.Write("UserDictionary", "/no/such/folder/mine.dct");
   SpellDialogStart(&key_);

@@ -25,8 +25,8 @@ Request& LastRequest() {
 
 class CReplaceDlg : public CSearchDlg {
  public:
-  CReplaceDlg(ZWND owner, ZWND document, std::function<void()> moved)
-      : CSearchDlg(127, owner, document, std::move(moved)) {}
+  CReplaceDlg(ZWND owner, ZWND document, std::function<void()> onMoved)
+      : CSearchDlg(127, owner, document, std::move(onMoved)) {}
 
  private:
   enum {
@@ -87,9 +87,9 @@ class CReplaceDlg : public CSearchDlg {
       ErrorMessageBox(counts ? msg::kReplacedUpToEnd : msg::kEndOfText, kIconInformation, {count});
     }
     // The user may have typed while the search ran.
-    Request shown;
-    Transfer(true, &shown);
-    EnableReplaceDlg(outcome.found && shown.FindsTheSameAs(request));
+    Request current;
+    Transfer(true, &current);
+    EnableReplaceDlg(outcome.found && current.FindsTheSameAs(request));
   }
 };
 

@@ -15,7 +15,7 @@ namespace {
 
 using namespace desk;
 
-constexpr uint64_t kMillisecondsBetweenEvents = 30, kMillisecondsUnnoticed = 300;
+constexpr uint64_t kMillisecondsBetweenEvents = 30, kMillisecondsBeforeProgress = 300;
 constexpr int kProgress = 240;
 // Space for the title bar of the dialog, and for a line of text around the selection.
 constexpr int32_t kTitleBar = 32, kClearance = 20;
@@ -50,7 +50,7 @@ int32_t CSearchDlg::AbortProc(void* dialog) {
   auto* self = static_cast<CSearchDlg*>(dialog);
   if (platform::GetMonotonicMilliseconds() >= self->nextEventsTime_) {
     if (self->closeText_.empty() &&
-        platform::GetMonotonicMilliseconds() - self->startTime_ >= kMillisecondsUnnoticed)
+        platform::GetMonotonicMilliseconds() - self->startTime_ >= kMillisecondsBeforeProgress)
       self->ShowProgress(true);
     Dlg_SetInt(self->Window(), kProgress, static_cast<int>(Document_GetSearchProgress(self->document_)));
     Loop_PumpWindow(self->Window());
@@ -83,12 +83,12 @@ void CSearchDlg::MoveOffSelection() {
     return;
   ZRECT clear = Wnd_ToScreen(document_, selection).Inflated(kClearance, kClearance);
   clear.bottom += kTitleBar;
-  const ZRECT place = Wnd_GetScreenRect(Window()), screen = Desk_WorkAreaOf(Window());
-  if (!place.Intersects(clear)) return;
-  const bool fitsBelow = clear.bottom + place.Height() <= screen.bottom;
+  const ZRECT rect = Wnd_GetScreenRect(Window()), screen = Desk_WorkAreaOf(Window());
+  if (!rect.Intersects(clear)) return;
+  const bool fitsBelow = clear.bottom + rect.Height() <= screen.bottom;
   const bool goesBelow = fitsBelow || screen.bottom - clear.bottom > clear.top - screen.top;
   Wnd_Move(Window(), ZRECT::FromPositionAndSize(
-                         {place.left, goesBelow ? clear.bottom : clear.top - place.Height()}, place.Size()));
+                         {rect.left, goesBelow ? clear.bottom : clear.top - rect.Height()}, rect.Size()));
 }
 
 }  // namespace reader

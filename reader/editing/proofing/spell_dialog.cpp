@@ -37,7 +37,7 @@ Spelling& TheSpelling() {
   return *spelling;
 }
 
-void ForgetOthersReplacements(tagTAV* infobase) {
+void ResetReplacementsOfOtherInfobase(tagTAV* infobase) {
   char locator[TAV_PATH_SIZE] = "";
   if (infobase) Tav_GetUILA(infobase, locator);
   if (std::exchange(TheSpelling().infobase, locator) != locator) TheSpelling().replacements.clear();
@@ -45,7 +45,7 @@ void ForgetOthersReplacements(tagTAV* infobase) {
 
 // Returns the path of a dictionary. If the name doesn't include a folder, the file is in the folder of the
 // user's settings, which is created if necessary.
-std::string DictionaryPath(const std::string& name) {
+std::string GetDictionaryPath(const std::string& name) {
   if (name.empty() || !platform::GetDir(name).empty()) return name;
   const std::string folder = platform::GetSettingsFolder(platform::SettingsRoot::kUser);
   // Errors are ignored here, because they are reported when the dictionary is opened.
@@ -66,7 +66,7 @@ class Dictionaries {
   // error and returns false.
   bool Open(const std::string& userDictionary) {
     Close();
-    const std::string path = DictionaryPath(userDictionary);
+    const std::string path = GetDictionaryPath(userDictionary);
     char error[256] = "";
     const int32_t result = language_->InitDictionary(path.c_str(), error, sizeof error);
     isOpen_ = result == NL_OK;
@@ -76,7 +76,7 @@ class Dictionaries {
   }
 
   // If the user's dictionary can't be opened, displays a message and continues without it.
-  bool OpenUsual(ZWND owner) {
+  bool OpenWithUserDictionary(ZWND owner) {
     if (Open(TheSpelling().userDictionary)) return true;
     const std::string reason = uikit::Brevio_GetError();
     if (!Open({})) return false;
@@ -96,8 +96,8 @@ class Dictionaries {
 class CSpellDlg : public CSearchDlg {
  public:
   CSpellDlg(ZWND owner, const Font* font, ZWND document, Dictionaries& dictionaries,
-            std::function<void()> moved)
-      : CSearchDlg(137, owner, document, std::move(moved)), font_(font), dictionaries_(dictionaries) {}
+            std::function<void()> onMoved)
+      : CSearchDlg(137, owner, document, std::move(onMoved)), font_(font), dictionaries_(dictionaries) {}
 
  private:
   enum {
@@ -124,7 +124,7 @@ class CSpellDlg : public CSearchDlg {
   }
 
   void OnIdleCommand(int id, int code) override {
-    if (id == kSuggestions && code == kSelectionChanged) TakeSuggestion();
+    if (id == kSuggestions && code == kSelectionChanged) UseSuggestion();
     if (id == kSuggestions && code == kDoubleClicked) Change();
     if ((id == kWord || id == kCorrection) && code == kChanged) EnableSpellDlg();
     if (code != kClicked) return;
@@ -195,11 +195,11 @@ class CSpellDlg : public CSearchDlg {
     const bool hasNone = !word.empty() && List_Count(Window(), kSuggestions) == 0;
     if (auto* field = Dlg_GetControlAs<QLineEdit>(Window(), kCorrection))
       field->setPlaceholderText(ToQt(hasNone ? String(msg::kNoSuggestions) : ""));
-    TakeSuggestion();
+    UseSuggestion();
     Dlg_Focus(Window(), kCorrection);
   }
 
-  void TakeSuggestion() {
+  void UseSuggestion() {
     Dlg_SetText(Window(), kCorrection,
                 List_Text(Window(), kSuggestions, List_SelectedIndex(Window(), kSuggestions)));
     EnableSpellDlg();
@@ -208,7 +208,7 @@ class CSpellDlg : public CSearchDlg {
   void SelectDict() {
     FileDialog request{.title = String(msg::kYourDictionary),
                        .filters = uikit::ParseFilters(String(msg::kDictionaryFiles)),
-                       .path = DictionaryPath(TheSpelling().userDictionary),
+                       .path = GetDictionaryPath(TheSpelling().userDictionary),
                        .defaultExtension = "dct",
                        .mustExist = false};
     if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
@@ -250,9 +250,9 @@ int32_t SpellDialog(ZWND owner, const Font* font, ZWND document, std::function<v
     uikit::Brevio_Error(msg::kNoLanguageModule);
     return 1;
   }
-  ForgetOthersReplacements(Document_GetInfobase(document));
+  ResetReplacementsOfOtherInfobase(Document_GetInfobase(document));
   Dictionaries dictionaries(std::move(language));
-  return !dictionaries.OpenUsual(owner) ||
+  return !dictionaries.OpenWithUserDictionary(owner) ||
          CSpellDlg(owner, font, document, dictionaries, std::move(onMoved)).DoModal() == kDialogFailed;
 }
 

@@ -3,10 +3,10 @@
 namespace reader {
 namespace {
 
-constexpr int32_t kLargestSide = 256;
+constexpr int32_t kMaxSide = 256;
 constexpr size_t kHeaderSize = 40;
 
-size_t RowSize(int32_t width, uint32_t depth) {
+size_t GetRowSize(int32_t width, uint32_t depth) {
   return (static_cast<size_t>(width) * depth + 31) / 32 * 4;
 }
 
@@ -17,9 +17,9 @@ std::optional<platform::Raster> DecodeIcon(std::string_view bytes) {
   if (!header || header->tableOffset < kHeaderSize || header->compression != 0 || header->topDown)
     return std::nullopt;
   const int32_t width = header->width, height = header->height / 2;
-  if (width > kLargestSide || height > kLargestSide || height == 0) return std::nullopt;
-  const size_t maskRow = RowSize(width, 1),
-               mask = header->bitsOffset + RowSize(width, header->depth) * height;
+  if (width > kMaxSide || height > kMaxSide || height == 0) return std::nullopt;
+  const size_t maskRow = GetRowSize(width, 1),
+               mask = header->bitsOffset + GetRowSize(width, header->depth) * height;
   if (bytes.size() < mask + maskRow * height) return std::nullopt;
 
   // Decodes the icon as a bitmap with twice its height. The lower half of this bitmap contains the colors.

@@ -18,7 +18,7 @@ using namespace desk;
 // No value means that the answer is unknown.
 using Answer = std::optional<bool>;
 
-const char* VersionName(uint32_t version) {
+const char* GetVersionName(uint32_t version) {
   constexpr std::pair<uint32_t, const char*> kNames[] = {
       {768, "3.0"}, {769, "3.01"}, {778, "3.1"}, {779, "3.11"}, {kCurrentVersion, "4.x"}};
   for (const auto& [number, name] : kNames) {
@@ -27,7 +27,7 @@ const char* VersionName(uint32_t version) {
   return uikit::FastString(msg::kUnknown);
 }
 
-std::string LanguageName(tagTAV* infobase) {
+std::string GetLanguageName(tagTAV* infobase) {
   uint32_t locale = 0;
   Tav_GetLocaleA(infobase, nullptr, &locale, nullptr);
   const std::string name = common::GetSystemLocaleName(locale);
@@ -38,7 +38,7 @@ std::string LanguageName(tagTAV* infobase) {
 class CTavMiscPage : public CTavPage {
  public:
   explicit CTavMiscPage(tagTAV* infobase) : CTavPage(185, infobase) {}
-  ~CTavMiscPage() override { ForgetPhrases(); }
+  ~CTavMiscPage() override { ErasePhrases(); }
 
  private:
   enum {
@@ -64,8 +64,8 @@ class CTavMiscPage : public CTavPage {
   static constexpr size_t kPhraseSize = sizeof tagTAVOPENOPTIONSA::passPhrase;
 
   void OnInitDialog() override {
-    Dlg_SetText(Window(), kVersion, VersionName(Tav_GetInfobaseVersion(infobase_)));
-    Dlg_SetText(Window(), kLanguage, LanguageName(infobase_));
+    Dlg_SetText(Window(), kVersion, GetVersionName(Tav_GetInfobaseVersion(infobase_)));
+    Dlg_SetText(Window(), kLanguage, GetLanguageName(infobase_));
     char master[TAV_PATH_SIZE] = "";
     Tav_GetMasterUILA(infobase_, master);
     Dlg_SetText(Window(), kMaster, master);
@@ -73,12 +73,12 @@ class CTavMiscPage : public CTavPage {
     ShowOptions();
     Indicate(kNotesFound, IsFoundByPlainQueries("Note"));
     Indicate(kPopupsFound, IsFoundByPlainQueries("Popup"));
-    Indicate(kWriteable, Ask(Tav_IsWriteable));
-    Indicate(kBound, Ask(Tav_IsBound));
-    Indicate(kOwner, Ask(Tav_IsOpenedAsOwner));
-    Indicate(kRightsManaged, Ask(Tav_IsRightsManaged));
-    Dlg_Enable(Window(), kChangePhrase, Ask(Tav_IsWriteable).value_or(true));
-    Dlg_Show(Window(), kChangePhrase, !Ask(Tav_IsRightsManaged).value_or(false));
+    Indicate(kWriteable, GetFlag(Tav_IsWriteable));
+    Indicate(kBound, GetFlag(Tav_IsBound));
+    Indicate(kOwner, GetFlag(Tav_IsOpenedAsOwner));
+    Indicate(kRightsManaged, GetFlag(Tav_IsRightsManaged));
+    Dlg_Enable(Window(), kChangePhrase, GetFlag(Tav_IsWriteable).value_or(true));
+    Dlg_Show(Window(), kChangePhrase, !GetFlag(Tav_IsRightsManaged).value_or(false));
   }
 
   void OnHelp(int) override { uikit::HelpEx(String(msg::kPropertyPagesTopic)); }
@@ -87,15 +87,15 @@ class CTavMiscPage : public CTavPage {
     if (id != kChangePhrase || code != kClicked ||
         !ChangePasswordDialog(Window(), oldPhrase_, newPhrase_, kPhraseSize))
       return;
-    changesPhrase_ = true;
+    hasNewPhrase_ = true;
     SetChanged();
   }
 
   bool OnApply() override {
-    if (!changesPhrase_) return true;
+    if (!hasNewPhrase_) return true;
     if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK)
       return ShowManagerError(msg::kCannotChangePassword);
-    ForgetPhrases();
+    ErasePhrases();
     // The new password is already in the file. Nobody else can open the file until the infobase is saved, and
     // without other changes, the user would have no reason to save it.
     if (!Tav_IsModified(infobase_)) Tav_CommitA(infobase_, nullptr, nullptr);
@@ -103,10 +103,10 @@ class CTavMiscPage : public CTavPage {
     return true;
   }
 
-  void ForgetPhrases() {
+  void ErasePhrases() {
     explicit_bzero(oldPhrase_, kPhraseSize);
     explicit_bzero(newPhrase_, kPhraseSize);
-    changesPhrase_ = false;
+    hasNewPhrase_ = false;
   }
 
   void Indicate(int indicator, Answer answer) {
@@ -116,7 +116,7 @@ class CTavMiscPage : public CTavPage {
     Dlg_SetText(Window(), indicator + kWordOffset, String(kFirstWord + index));
   }
 
-  Answer Ask(int32_t (*question)(tagTAV*, uint32_t*)) const {
+  Answer GetFlag(int32_t (*question)(tagTAV*, uint32_t*)) const {
     uint32_t flag = 0;
     return question(infobase_, &flag) == TAV_OK ? Answer(flag != 0) : std::nullopt;
   }
@@ -150,7 +150,7 @@ class CTavMiscPage : public CTavPage {
   }
 
   char oldPhrase_[kPhraseSize] = "", newPhrase_[kPhraseSize] = "";
-  bool changesPhrase_ = false;
+  bool hasNewPhrase_ = false;
 };
 
 }  // namespace

@@ -19,30 +19,30 @@ struct Secret {
 class CChangePasswordDlg : public uikit::CZRDialog {
  public:
   CChangePasswordDlg(ZWND parent, char* oldPhrase, char* newPhrase, size_t size)
-      : CZRDialog(186, parent), oldPhrase_(oldPhrase), newPhrase_(newPhrase), longest_(size - 1) {}
+      : CZRDialog(186, parent), oldPhrase_(oldPhrase), newPhrase_(newPhrase), maxLength_(size - 1) {}
 
  private:
   enum { kOld = 100, kNew, kConfirmation };
 
   void OnInitDialog() override {
     for (const int field : {kOld, kNew, kConfirmation})
-      Dlg_SetMaxLength(Window(), field, static_cast<int>(longest_));
+      Dlg_SetMaxLength(Window(), field, static_cast<int>(maxLength_));
   }
 
   void OnOK() override {
-    const Secret current{Dlg_Text(Window(), kOld)}, wanted{Dlg_Text(Window(), kNew)},
+    const Secret current{Dlg_Text(Window(), kOld)}, replacement{Dlg_Text(Window(), kNew)},
         confirmed{Dlg_Text(Window(), kConfirmation)};
-    if (wanted.text != confirmed.text) {
+    if (replacement.text != confirmed.text) {
       ErrorMessageBox(msg::kPasswordsDiffer, kIconWarning);
       return Dlg_Focus(Window(), kNew);
     }
-    oldPhrase_[current.text.copy(oldPhrase_, longest_)] = '\0';
-    newPhrase_[wanted.text.copy(newPhrase_, longest_)] = '\0';
+    oldPhrase_[current.text.copy(oldPhrase_, maxLength_)] = '\0';
+    newPhrase_[replacement.text.copy(newPhrase_, maxLength_)] = '\0';
     EndDialog(kIdOk);
   }
 
   char *const oldPhrase_, *const newPhrase_;
-  const size_t longest_;
+  const size_t maxLength_;
 };
 
 }  // namespace

@@ -34,11 +34,11 @@ std::string CTavPage::GetPath() const {
 
 void CTavPage::ShowIconAndName() {
   constexpr int kName = 132, kIcon = 138;
-  constexpr uint32_t kUsualIcon = 2;
+  constexpr uint32_t kDefaultIcon = 2;
   const std::optional<platform::Raster> own = DecodeIcon(GetProperty("ICO").value_or(""));
   Dlg_SetPicture(Window(), kIcon,
                  own ? Picture::FromPixels({own->width, own->height}, own->pixels)
-                     : Res_Picture(Module()->Handle(), kUsualIcon));
+                     : Res_Picture(Module()->Handle(), kDefaultIcon));
   Dlg_SetText(Window(), kName, platform::GetFileName(GetPath()));
 }
 

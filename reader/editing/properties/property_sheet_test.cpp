@@ -46,7 +46,8 @@ class Properties : public DialogTest {
   }
 
   // Opens the dialog with this page, and calls `steps`. Clicks OK if the dialog is still open afterwards.
-  void On(Page page, const std::function<void(ZWND page, ZWND sheet)>& steps, tagTAV* infobase = nullptr) {
+  void OpenPage(Page page, const std::function<void(ZWND page, ZWND sheet)>& steps,
+                tagTAV* infobase = nullptr) {
     ExpectDialog(kSheetDialog, [&](ZWND sheet) {
       for (const int seen : {kMisc, kSummary, page}) Sheet_SelectPage(sheet, seen);
       steps(Sheet_CurrentPage(sheet), sheet);
@@ -72,30 +73,30 @@ class Properties : public DialogTest {
     ClickControl(page, kTitlePage);
   }
 
-  static void ChangePhrase(ZWND page, const char* current, const char* wanted) {
+  static void ChangePhrase(ZWND page, const char* current, const char* newPhrase) {
     ExpectDialog(186, [&](ZWND dialog) {
       TypeInto(dialog, 100, current);
-      TypeInto(dialog, 101, wanted);
+      TypeInto(dialog, 101, newPhrase);
       TypeInto(dialog, 102, "SESAME");
       EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("differ"));
-      Dlg_SetText(dialog, 102, wanted);
+      Dlg_SetText(dialog, 102, newPhrase);
       ClickControl(dialog, kIdOk);
     });
     ClickControl(page, 159);
   }
 };
 
-TEST_F(Properties, LookingAndTakingBackStoreNothing) {
-  On(kGeneral, [](ZWND page, ZWND) {
+TEST_F(Properties, StoresNothingWithoutChanges) {
+  OpenPage(kGeneral, [](ZWND page, ZWND) {
     EXPECT_EQ(Dlg_Text(page, 132), "book.tav");
     EXPECT_THAT(Dlg_Text(page, 133), HasSubstr(" KB ("));
   });
-  On(kMisc, [](ZWND page, ZWND) {
+  OpenPage(kMisc, [](ZWND page, ZWND) {
     EXPECT_EQ(Dlg_Text(page, 132), "4.x");
     EXPECT_THAT(Dlg_Text(page, 133), HasSubstr("English"));
     EXPECT_EQ(Dlg_Text(page, 235) + Dlg_Text(page, 237) + Dlg_Text(page, 240), "YesNoUnknown");
   });
-  On(kSummary, [](ZWND page, ZWND) {
+  OpenPage(kSummary, [](ZWND page, ZWND) {
     EXPECT_EQ(Dlg_Text(page, kTitle), "Garden");
     TypeInto(page, kTitle, "Garden");
     EditQuery(page, "figs", "nuts");
@@ -104,8 +105,8 @@ TEST_F(Properties, LookingAndTakingBackStoreNothing) {
   ExpectNothingStored();
 }
 
-TEST_F(Properties, OnlyWhatWasChangedIsWritten) {
-  On(kSummary, [&](ZWND page, ZWND sheet) {
+TEST_F(Properties, StoresOnlyChanges) {
+  OpenPage(kSummary, [&](ZWND page, ZWND sheet) {
     TypeInto(page, kSubject, "Fruit");
     TypeInto(page, 104, "a");
     Press(VK_RETURN);
@@ -129,12 +130,12 @@ TEST_F(Properties, OnlyWhatWasChangedIsWritten) {
   RequireSuccess(Tav_GetDefPartitionID(infobase_, &partition));
   EXPECT_EQ(partition, book_->names["Part"]);
 
-  On(kSummary, [](ZWND page, ZWND) { EditQuery(page, "Figs", "nuts"); });
+  OpenPage(kSummary, [](ZWND page, ZWND) { EditQuery(page, "Figs", "nuts"); });
   EXPECT_EQ(Stored("QRY"), "[CQC:"s + kAdvanced + "]nuts");
-  On(kSummary, [](ZWND page, ZWND) { EditQuery(page, "nuts", ""); });
+  OpenPage(kSummary, [](ZWND page, ZWND) { EditQuery(page, "nuts", ""); });
   EXPECT_EQ(Stored("QRY"), "missing");
 
-  On(kSummary, [](ZWND page, ZWND) {
+  OpenPage(kSummary, [](ZWND page, ZWND) {
     ClickControl(page, kNoTitlePage);
     EXPECT_FALSE(Dlg_IsEnabled(page, kNoTitlePage));
     ChooseTitlePage(page, VK_DOWN);
@@ -143,8 +144,8 @@ TEST_F(Properties, OnlyWhatWasChangedIsWritten) {
   EXPECT_EQ(Stored("TPG"), "missing");
 }
 
-TEST_F(Properties, WhatCannotBeWrittenGoesOnWaiting) {
-  On(
+TEST_F(Properties, KeepsChangesThatCannotBeStored) {
+  OpenPage(
       kSummary,
       [](ZWND page, ZWND sheet) {
         Dlg_SetText(page, kAuthor, "Miller");
@@ -156,9 +157,9 @@ TEST_F(Properties, WhatCannotBeWrittenGoesOnWaiting) {
       OpenAsOtherUser(1));
 }
 
-TEST_F(Properties, ThePassPhraseIsSetRefusedAndRemoved) {
+TEST_F(Properties, SetsAndRemovesPassword) {
   constexpr int kHasPhrase = 242;
-  On(kMisc, [&](ZWND page, ZWND sheet) {
+  OpenPage(kMisc, [&](ZWND page, ZWND sheet) {
     ChangePhrase(page, "", "sesame");
     ClickControl(sheet, kIdApply);
     EXPECT_EQ(Dlg_Text(page, kHasPhrase), "Yes");
@@ -175,7 +176,7 @@ TEST_F(Properties, ThePassPhraseIsSetRefusedAndRemoved) {
   EXPECT_TRUE(OpenAsOtherUser(1, "open"));
 }
 
-TEST(Icon, ItsMaskIsTransparentAndDamageIsRefused) {
+TEST(Icon, DecodesMaskAndRejectsDamagedData) {
   const std::string icon = "\x28\0\0\0\2\0\0\0\4\0\0\0\1\0\1\0"s + std::string(24, '\0') +
                            "\0\0\xFF\0\xFF\0\0\0"s + "\x80\0\0\0\x40\0\0\0"s + "\x40\0\0\0\0\0\0\0"s;
   constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF;

@@ -23,21 +23,21 @@ constexpr int kFieldsEnd = kFirstField + std::size(kFieldProperties);
 constexpr char kTitlePageProperty[] = "TPG", kQueryProperty[] = "QRY";
 // Additional space in the buffer for a query: for what the user adds to it, and for the marker that names its
 // component.
-constexpr size_t kRoomForQuery = 1024, kRoomForMarker = 2 * TAV_NAME_SIZE;
+constexpr size_t kExtraQuerySpace = 1024, kMarkerSpace = 2 * TAV_NAME_SIZE;
 
-std::string WithCrLf(std::string_view text) {
+std::string ToCrLf(std::string_view text) {
   std::string stored;
   for (const char c : text) c == '\n' ? stored += "\r\n" : stored += c;
   return stored;
 }
 
-tagTAVID IdOf(const std::string& stored) {
+tagTAVID ParseId(const std::string& stored) {
   if (stored.size() != sizeof(tagTAVID)) return {};
   common::ByteReader bytes({reinterpret_cast<const uint8_t*>(stored.data()), stored.size()});
   return {bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32(), bytes.ReadU32()};
 }
 
-std::string StoredForm(const tagTAVID& id) {
+std::string FormatId(const tagTAVID& id) {
   common::ByteWriter bytes;
   for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh}) bytes.WriteU32(word);
   return {bytes.Get().begin(), bytes.Get().end()};
@@ -47,18 +47,18 @@ struct MarkedQuery {
   std::string component, text;
 };
 
-MarkedQuery Unmarked(const std::string& stored, const std::string& usualComponent) {
+MarkedQuery ParseQuery(const std::string& stored, const std::string& defaultComponent) {
   char component[TAV_NAME_SIZE] = "";
   const char* text = stored.c_str();
   Query_StripQuerySyntaxA(stored.c_str(), component, sizeof component, &text);
   const bool isMarked = text != stored.c_str();
-  return {isMarked || usualComponent.empty() ? component : usualComponent, text};
+  return {isMarked || defaultComponent.empty() ? component : defaultComponent, text};
 }
 
-std::string Marked(const MarkedQuery& query) {
+std::string FormatQuery(const MarkedQuery& query) {
   // If the user has typed a marker, use the component that it names.
-  const MarkedQuery bare = Unmarked(query.text, query.component);
-  std::string buffer = bare.text + std::string(kRoomForMarker, '\0');
+  const MarkedQuery bare = ParseQuery(query.text, query.component);
+  std::string buffer = bare.text + std::string(kMarkerSpace, '\0');
   auto length = static_cast<uint32_t>(bare.text.size() + 1);
   Query_InsertQuerySyntaxA(buffer.data(), &length, static_cast<uint32_t>(buffer.size()),
                            bare.component.c_str());
@@ -115,7 +115,7 @@ class CTavSummaryPage : public CTavPage {
     return level;
   }
 
-  tagTAVID StoredTitlePage() const { return IdOf(GetProperty(kTitlePageProperty).value_or("")); }
+  tagTAVID StoredTitlePage() const { return ParseId(GetProperty(kTitlePageProperty).value_or("")); }
 
   void ChooseTitlePage() {
     tagTAVID object = titlePage_.value_or(StoredTitlePage());
@@ -132,7 +132,7 @@ class CTavSummaryPage : public CTavPage {
   void EditQuery() {
     const std::optional<std::string> property = GetProperty(kQueryProperty);
     if (!property) return void(ShowManagerError(msg::kCannotEditDefaultQuery));
-    const MarkedQuery stored = Unmarked(*property, queryComponent_);
+    const MarkedQuery stored = ParseQuery(*property, queryComponent_);
     const std::optional<MarkedQuery> edited = AskForQuery(query_.value_or(stored));
     if (!edited) return;
     query_ = edited->text == stored.text ? std::nullopt : edited;
@@ -140,7 +140,7 @@ class CTavSummaryPage : public CTavPage {
   }
 
   std::optional<MarkedQuery> AskForQuery(const MarkedQuery& query) {
-    std::string buffer = query.text + std::string(kRoomForQuery, '\0');
+    std::string buffer = query.text + std::string(kExtraQuerySpace, '\0');
     tagQUERYDLGA dialog{.component = query.component.c_str(),
                         .font = font_,
                         .query = buffer.data(),
@@ -178,14 +178,15 @@ class CTavSummaryPage : public CTavPage {
 
   bool ApplyTitlePage() {
     if (titlePage_ && !(IsNone(*titlePage_) ? Remove(kTitlePageProperty)
-                                            : Write(kTitlePageProperty, StoredForm(*titlePage_))))
+                                            : Write(kTitlePageProperty, FormatId(*titlePage_))))
       return ShowManagerError(msg::kCannotStoreTitlePage);
     titlePage_.reset();
     return true;
   }
 
   bool ApplyQuery() {
-    if (query_ && !(query_->text.empty() ? Remove(kQueryProperty) : Write(kQueryProperty, Marked(*query_))))
+    if (query_ &&
+        !(query_->text.empty() ? Remove(kQueryProperty) : Write(kQueryProperty, FormatQuery(*query_))))
       return ShowManagerError(msg::kCannotStoreDefaultQuery);
     query_.reset();
     return true;
@@ -194,7 +195,7 @@ class CTavSummaryPage : public CTavPage {
   bool ApplyField(int field) {
     const std::string text = Dlg_Text(Window(), field);
     if (text == shown_[field]) return true;
-    if (!Write(kFieldProperties[field - kFirstField], WithCrLf(text)))
+    if (!Write(kFieldProperties[field - kFirstField], ToCrLf(text)))
       return ShowManagerError(msg::kCannotStoreText);
     shown_[field] = text;
     return true;

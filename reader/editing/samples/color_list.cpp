@@ -25,38 +25,38 @@ constexpr char kUseProperty[] = "ColorUse";
 
 // Returns the data for a list item. This is the color of an ordinary entry, or a negative number for a
 // special one.
-intptr_t DataOf(uint32_t color, SpecialColor special) {
+intptr_t GetItemData(uint32_t color, SpecialColor special) {
   return special == SpecialColor::kOrdinary ? intptr_t{color} : -1 - static_cast<intptr_t>(special);
 }
 
 // Returns the stored form of the automatic color. For backgrounds, all color bits must be set, as they are in
 // the default format. Any other value would be stored as a change to the text.
-uint32_t AutomaticColor(ZWND list) {
+uint32_t GetAutomaticColor(ZWND list) {
   const auto use = static_cast<ColorUse>(Wnd_GetProperty(list, kUseProperty));
   return TAVCOLOR_SPECIAL | GetTavColor(TAVCOLOR_SPECIAL, use);
 }
 
-std::string Square(ZCOLOR color) {
+std::string DrawSquare(ZCOLOR color) {
   constexpr ZRECT kFrame = {0, 1, kSwatchSide, kSwatchSide - 1};
   return SvgRect(kFrame, kFrameColor) + SvgRect(kFrame.Inflated(-1, -1), color);
 }
 
-std::string Swatch(uint32_t color, SpecialColor special) {
+std::string DrawSwatch(uint32_t color, SpecialColor special) {
   switch (special) {
     case SpecialColor::kMixed:
-      return Square(kWhite) + "<path d='M1 14L15 2V14Z' fill='gray'/>";
+      return DrawSquare(kWhite) + "<path d='M1 14L15 2V14Z' fill='gray'/>";
     case SpecialColor::kNone:
-      return Square(kWhite) + "<path d='M1 14L15 2' stroke='firebrick' stroke-width='1.3'/>";
+      return DrawSquare(kWhite) + "<path d='M1 14L15 2' stroke='firebrick' stroke-width='1.3'/>";
     case SpecialColor::kUnchanged:
       return "<path d='M.5 1.5h15v13H.5z' fill='none' stroke='gray' stroke-dasharray='2 2'/>";
     default:
-      return Square(color & kRgbBits);
+      return DrawSquare(color & kRgbBits);
   }
 }
 
 int Insert(ZWND list, int position, uint32_t name, uint32_t color, SpecialColor special) {
-  position = List_Insert(list, kSelf, position, uikit::FormatString(name), DataOf(color, special));
-  List_SetPicture(list, kSelf, position, SvgPicture(Swatch(color, special), kSwatchSide));
+  position = List_Insert(list, kSelf, position, uikit::FormatString(name), GetItemData(color, special));
+  List_SetPicture(list, kSelf, position, SvgPicture(DrawSwatch(color, special), kSwatchSide));
   return position;
 }
 
@@ -70,7 +70,8 @@ void ColorList_Initialize(ZWND list, ColorUse use) {
 
 int ColorList_AddSpecialColor(ZWND list, SpecialColor special) {
   if (const int position = ColorList_FindColor(list, 0, special); position != kNoItem) return position;
-  return Insert(list, 0, kFirstSpecialName + static_cast<uint32_t>(special), AutomaticColor(list), special);
+  return Insert(list, 0, kFirstSpecialName + static_cast<uint32_t>(special), GetAutomaticColor(list),
+                special);
 }
 
 int ColorList_AddCustomColor(ZWND list, uint32_t color) {
@@ -84,7 +85,7 @@ void ColorList_RemoveSpecialColor(ZWND list, SpecialColor special) {
 }
 
 int ColorList_FindColor(ZWND list, uint32_t color, SpecialColor special) {
-  return List_FindData(list, kSelf, DataOf(color, special));
+  return List_FindData(list, kSelf, GetItemData(color, special));
 }
 
 void ColorList_SelectColor(ZWND list, uint32_t color) {
@@ -100,7 +101,7 @@ std::optional<ColorEntry> ColorList_GetCurrentColor(ZWND list) {
   const std::optional<intptr_t> data = List_SelectedData(list, kSelf);
   if (!data) return std::nullopt;
   if (*data >= 0) return ColorEntry{static_cast<uint32_t>(*data), SpecialColor::kOrdinary};
-  return ColorEntry{AutomaticColor(list), static_cast<SpecialColor>(-1 - *data)};
+  return ColorEntry{GetAutomaticColor(list), static_cast<SpecialColor>(-1 - *data)};
 }
 
 ZCOLOR GetTavColor(uint32_t color, ColorUse use) {

@@ -13,12 +13,12 @@
 namespace reader {
 namespace {
 
-constexpr uint32_t kGrey = 0x808080;
+constexpr uint32_t kGray = 0x808080;
 constexpr int32_t kTwipsPerPixel = 15;
 constexpr uint32_t kCentered = 1;
-constexpr int32_t kLeastZoom = 10;
+constexpr int32_t kMinZoom = 10;
 
-void LendFont(tagTAV* infobase, tagTAVCHARA* format) {
+void ApplyInfobaseFont(tagTAV* infobase, tagTAVCHARA* format) {
   const tagTAVID normalLevel{};
   tagTAVSTYLE style{.size = sizeof style};
   tagTAVPARA paragraph{.size = sizeof paragraph};
@@ -31,15 +31,15 @@ void LendFont(tagTAV* infobase, tagTAVCHARA* format) {
 }
 
 // Returns the size of a line in twips, with a little space between lines.
-ZSIZE SizeOfLine(std::string_view text, const tagTAVCHARA& format) {
-  constexpr int32_t kUsualSize = 240;
-  const auto given = [&](uint32_t member) { return (format.mask & member) != 0; };
-  const int32_t size = given(TAVCHAR_SIZE) ? std::max(format.fontSize, 1) : kUsualSize;
-  const desk::Font font({.face = given(TAVCHAR_FONT) ? format.fontName : "",
+ZSIZE GetLineSize(std::string_view text, const tagTAVCHARA& format) {
+  constexpr int32_t kDefaultSize = 240;
+  const auto isSpecified = [&](uint32_t member) { return (format.mask & member) != 0; };
+  const int32_t size = isSpecified(TAVCHAR_SIZE) ? std::max(format.fontSize, 1) : kDefaultSize;
+  const desk::Font font({.face = isSpecified(TAVCHAR_FONT) ? format.fontName : "",
                          .size = static_cast<double>(size),
-                         .bold = given(TAVCHAR_BOLD) && format.bold,
-                         .italic = given(TAVCHAR_ITALIC) && format.italic});
-  const int32_t offset = given(TAVCHAR_OFFSET) ? std::abs(format.offset) : 0;
+                         .bold = isSpecified(TAVCHAR_BOLD) && format.bold,
+                         .italic = isSpecified(TAVCHAR_ITALIC) && format.italic});
+  const int32_t offset = isSpecified(TAVCHAR_OFFSET) ? std::abs(format.offset) : 0;
   return {static_cast<int32_t>(font.Width(text)) + size / 5 + 1, size + size / 5 + offset};
 }
 
@@ -79,10 +79,10 @@ void Preview_Write(ZWND document, std::string_view text, const tagTAVCHARA* char
 
 void Preview_WriteGray(ZWND document, std::string_view text, const tagTAVCHARA* character,
                        const tagTAVPARA* paragraph) {
-  tagTAVCHARA grey = character ? *character : tagTAVCHARA{.size = sizeof grey};
-  grey.mask |= TAVCHAR_TEXTCOLOR;
-  grey.textColor = kGrey;
-  Preview_Write(document, text, &grey, paragraph);
+  tagTAVCHARA gray = character ? *character : tagTAVCHARA{.size = sizeof gray};
+  gray.mask |= TAVCHAR_TEXTCOLOR;
+  gray.textColor = kGray;
+  Preview_Write(document, text, &gray, paragraph);
 }
 
 void Preview_NewParagraph(ZWND document) {
@@ -101,17 +101,17 @@ void Preview_NewParagraph(ZWND document) {
 
 void Preview_ShowLine(ZWND document, std::string_view text, const tagTAVCHARA& format, tagTAV* infobase) {
   tagTAVCHARA character = format;
-  if (infobase && !(format.mask & TAVCHAR_FONT)) LendFont(infobase, &character);
-  const ZSIZE line = SizeOfLine(text, character), window = desk::Wnd_GetClientRect(document).Size();
+  if (infobase && !(format.mask & TAVCHAR_FONT)) ApplyInfobaseFont(infobase, &character);
+  const ZSIZE line = GetLineSize(text, character), window = desk::Wnd_GetClientRect(document).Size();
   const int32_t width = (window.width - 2 * Document_GetMargin(document)) * kTwipsPerPixel,
                 height = window.height * kTwipsPerPixel;
   const int32_t percent =
-      std::clamp(std::min(100 * width / line.width, 100 * height / line.height), kLeastZoom, 100);
-  const int32_t room = 100 * height / percent - line.height;
+      std::clamp(std::min(100 * width / line.width, 100 * height / line.height), kMinZoom, 100);
+  const int32_t space = 100 * height / percent - line.height;
   const tagTAVPARA paragraph{.size = sizeof paragraph,
                              .mask = TAVPARA_ALIGNMENT | TAVPARA_SPACEBEFORE,
                              .alignment = kCentered,
-                             .spaceBefore = std::max(room / 2, 0)};
+                             .spaceBefore = std::max(space / 2, 0)};
   Preview_BeginUpdate(document);
   Document_SetZoom(document, percent);
   Preview_Write(document, text, &character, &paragraph);

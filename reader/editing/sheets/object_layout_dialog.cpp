@@ -10,9 +10,9 @@ namespace {
 
 // Adds a page that the handler of the object provides. `page` is a `desk::SheetPage`, and is copied.
 int32_t Object_AddPropSheetPage(void* page, void* sheet) {
-  constexpr size_t kMostPages = 100;
+  constexpr size_t kMaxPages = 100;
   std::vector<desk::SheetPage>& pages = static_cast<desk::Sheet*>(sheet)->pages;
-  if (pages.size() >= kMostPages) return false;
+  if (pages.size() >= kMaxPages) return false;
   if (page) pages.push_back(*static_cast<const desk::SheetPage*>(page));
   return true;
 }
@@ -22,8 +22,9 @@ int32_t Object_AddPropSheetPage(void* page, void* sheet) {
 bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
   tagTAVXPICTURE picture{.size = sizeof picture};
   tagTAVID object{};
-  ZSIZE own;
-  if (!Document_GetPicture(document, &picture, &object, &own.width, &own.height)) return false;
+  ZSIZE naturalSize;
+  if (!Document_GetPicture(document, &picture, &object, &naturalSize.width, &naturalSize.height))
+    return false;
 
   // The format of a picture has no mask, so it is always written completely.
   const auto write = [&](const tagTAVXPICTURE& changed, ZWND page) {
@@ -44,12 +45,12 @@ bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
     return write(changed, page);
   };
   CObjPropertiesDlg properties(Document_GetInfobase(document), object);
-  CObjSizeDlg size({{kAllFormatMembers, picture.width, picture.height}, unit, applySize}, own);
+  CObjSizeDlg size({{kAllFormatMembers, picture.width, picture.height}, unit, applySize}, naturalSize);
   CBorderDlg border({GetBorder(picture), unit, applyBorder}, BorderKind::kParagraph);
   desk::Sheet sheet{uikit::FormatString(msg::kObjectPropertiesTitle),
                     {properties.Page(), size.Page(), border.Page()}};
-  const size_t ownPages = sheet.pages.size();
-  if (Document_AddPages(document, Object_AddPropSheetPage, &sheet) != 0) sheet.pages.resize(ownPages);
+  const size_t pageCount = sheet.pages.size();
+  if (Document_AddPages(document, Object_AddPropSheetPage, &sheet) != 0) sheet.pages.resize(pageCount);
   desk::Sheet_Run(&sheet, owner);
   return true;
 }

@@ -10,7 +10,7 @@ namespace {
 
 using uikit::FormatString;
 
-bool Failed(ZWND owner, uint32_t message) {
+bool ShowFailure(ZWND owner, uint32_t message) {
   desk::Dlg_MessageBox(owner, FormatString(message, {Tav_GetErrorA()}), FormatString(msg::kStyles),
                        desk::kIconStop);
   return false;
@@ -18,14 +18,15 @@ bool Failed(ZWND owner, uint32_t message) {
 
 // Reads the stored formats again and applies `change` to them. Thus, changes by another page or another user
 // aren't lost.
-bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<void(StoredStyle&)>& change) {
+bool ChangeStoredStyle(const tagSTYLEFORMATAPPLY& style, ZWND page,
+                       const std::function<void(StoredStyle&)>& change) {
   StoredStyle stored;
   if (GetItemKind(style.kind).LockForEditing(style.infobase, style.id) != TAV_OK ||
       ReadStyle(style.infobase, style.id, style.kind, &stored) != TAV_OK)
-    return Failed(page, msg::kCannotChangeStyleFormat);
+    return ShowFailure(page, msg::kCannotChangeStyleFormat);
   change(stored);
   if (WriteStyle(style.infobase, style.id, style.kind, stored) != TAV_OK)
-    return Failed(page, msg::kCannotChangeStyleFormat);
+    return ShowFailure(page, msg::kCannotChangeStyleFormat);
   if (style.written) style.written();
   return true;
 }
@@ -35,16 +36,17 @@ bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<vo
 void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
   StoredStyle shown;
   if (ReadStyle(style.infobase, style.id, style.kind, &shown) != TAV_OK)
-    return void(Failed(owner, msg::kCannotReadStyleFormat));
+    return void(ShowFailure(owner, msg::kCannotReadStyleFormat));
 
   const auto applyCharacter = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
-    return Rewrite(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.character); });
+    return ChangeStoredStyle(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.character); });
   };
   const auto applyParagraph = [&](const FormatChange<tagTAVPARA>& change, ZWND page) {
-    return Rewrite(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.paragraph); });
+    return ChangeStoredStyle(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.paragraph); });
   };
   const auto applyBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
-    return Rewrite(style, page, [&](StoredStyle& stored) { SetBorder(change.format, &stored.paragraph); });
+    return ChangeStoredStyle(style, page,
+                             [&](StoredStyle& stored) { SetBorder(change.format, &stored.paragraph); });
   };
   const bool isWhole = HasParagraphFormat(style.kind);
   LayoutDialog(owner, isWhole ? kAllLayoutPages : kCharacterPage, kCharacterPage,

@@ -12,7 +12,7 @@ namespace {
 using namespace desk;
 using namespace uikit;
 
-TableShape ShapeOf(ZWND document) {
+TableShape GetTableShape(ZWND document) {
   const uint32_t columns = std::clamp<uint32_t>(Document_GetTableCols(document), 1, TAVTABLE_MAX_COLUMNS);
   TableShape shape{Document_GetTableRows(document), std::vector<int32_t>(columns),
                    Document_GetCaretCol(document)};
@@ -20,7 +20,7 @@ TableShape ShapeOf(ZWND document) {
   return shape;
 }
 
-CellSettings SettingsOf(ZWND document) {
+CellSettings GetCellSettings(ZWND document) {
   const tagTAVCELL cell = GetFormat(document, Document_GetCellFormat);
   const int32_t column = Document_GetHeaderCol(document), row = Document_GetHeaderRow(document);
   CellSettings settings{cell.mask & (TAVCELL_HEIGHT | TAVCELL_ALIGNMENT), cell.height, cell.alignment,
@@ -30,10 +30,10 @@ CellSettings SettingsOf(ZWND document) {
   return settings;
 }
 
-SheetPage Titled(CZRPage& page, uint32_t title) {
-  SheetPage titled = page.Page();
-  titled.title = FormatString(title);
-  return titled;
+SheetPage CreatePageWithTitle(CZRPage& page, uint32_t title) {
+  SheetPage result = page.Page();
+  result.title = FormatString(title);
+  return result;
 }
 
 class InsertTableDialog : public CZRDialog {
@@ -42,33 +42,33 @@ class InsertTableDialog : public CZRDialog {
 
  private:
   static constexpr int kColumns = 100, kRows = 101, kWidth = 102;
-  static constexpr int32_t kMostRows = 2000, kWidestTable = INT16_MAX;
+  static constexpr int32_t kMaxRows = 2000, kMaxTableWidth = INT16_MAX;
 
   void OnInitDialog() override {
     InitSpinner(kColumns, static_cast<int32_t>(table_->columns), 1, TAVTABLE_MAX_COLUMNS, 1, kUnitPlain);
-    InitSpinner(kRows, static_cast<int32_t>(table_->rows), 1, kMostRows, 1, kUnitPlain);
+    InitSpinner(kRows, static_cast<int32_t>(table_->rows), 1, kMaxRows, 1, kUnitPlain);
     Length_Setup(Window(), kWidth, MakeColumnWidthSetup(table_->unit));
     Length_Set(Window(), kWidth, table_->format.columnWidths[0]);
-    for (const int field : {kColumns, kRows}) Corrected(field);
+    for (const int field : {kColumns, kRows}) CorrectField(field);
     CZRDialog::OnInitDialog();
   }
 
   // Limits the value of a field to its range, displays the result in the field and returns it.
-  int32_t Corrected(int field) {
+  int32_t CorrectField(int field) {
     const int32_t value = Length_GetInRange(Window(), field).value_or(field == kWidth ? 0 : 1);
     Length_Set(Window(), field, value);
     return value;
   }
 
   void OnCommand(int id, int code) override {
-    if (code == kLostFocus && id >= kColumns && id <= kWidth) Corrected(id);
+    if (code == kLostFocus && id >= kColumns && id <= kWidth) CorrectField(id);
   }
 
   void OnOK() override {
-    const int32_t columns = Corrected(kColumns), rows = Corrected(kRows), width = Corrected(kWidth);
-    if (columns * width > kWidestTable) {
+    const int32_t columns = CorrectField(kColumns), rows = CorrectField(kRows), width = CorrectField(kWidth);
+    if (columns * width > kMaxTableWidth) {
       SMessageBox(Window(), String(msg::kColumnsTooWide), String(msg::kInsertTable), kIconInformation,
-                  {TwipsToLocalString(kWidestTable, table_->unit)});
+                  {TwipsToLocalString(kMaxTableWidth, table_->unit)});
       return Dlg_Focus(Window(), kWidth);
     }
     table_->columns = columns;
@@ -88,15 +88,15 @@ class InsertTableDialog : public CZRDialog {
 void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit) {
   tagTAVTABLE format = GetFormat(document, Document_GetTableFormat);
   format.mask = kAllFormatMembers;  // a single table can't have mixed values
-  const auto bordersOfCells = [document] { return GetBorder(GetFormat(document, Document_GetCellFormat)); };
+  const auto getCellBorders = [document] { return GetBorder(GetFormat(document, Document_GetCellFormat)); };
   const auto applyToCells = [document](const FormatChange<CellSettings>& change, ZWND page) {
     return CheckFormatResult(SetCellSettings(document, change.format), page, msg::kCellFormat);
   };
   TableFormatPage table({format, unit, MakeApplyProc(document, Document_SetTableFormat, msg::kTableFormat)},
-                        ShapeOf(document));
-  CellFormatPage cell({SettingsOf(document), unit, applyToCells});
+                        GetTableShape(document));
+  CellFormatPage cell({GetCellSettings(document), unit, applyToCells});
   CBorderDlg cellBorder(
-      {bordersOfCells(), unit, MakeBorderApplyProc(document, Document_ChangeCellFormat, msg::kCellFormat)},
+      {getCellBorders(), unit, MakeBorderApplyProc(document, Document_ChangeCellFormat, msg::kCellFormat)},
       BorderKind::kCell);
   // Cells without lines of their own display the lines of the table. So the page for cells has to be updated.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
@@ -105,13 +105,13 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit)
     SetBorder(change.format, &changed);
     if (!CheckFormatResult(Document_SetTableFormat(document, &changed), page, msg::kTableFormat))
       return false;
-    cellBorder.Rebase(bordersOfCells());
+    cellBorder.Rebase(getCellBorders());
     return true;
   };
   CBorderDlg tableBorder({GetBorder(format), unit, applyTableBorder}, BorderKind::kTable);
   Sheet sheet{FormatString(msg::kTableFormat),
-              {table.Page(), cell.Page(), Titled(tableBorder, msg::kTableBorder),
-               Titled(cellBorder, msg::kCellBorder)},
+              {table.Page(), cell.Page(), CreatePageWithTitle(tableBorder, msg::kTableBorder),
+               CreatePageWithTitle(cellBorder, msg::kCellBorder)},
               static_cast<int>(startPage)};
   const SingleUndoStep command(document);
   Sheet_Run(&sheet, owner);

@@ -19,13 +19,13 @@ namespace {
 
 using namespace desk;
 
-constexpr uint32_t kCatchUp = WM_USER;
+constexpr uint32_t kUpdateMessage = WM_USER;
 constexpr uint32_t kStyleEvents =
     TAV_EVENT_LEVEL | TAV_EVENT_PARA_STYLE | TAV_EVENT_CHAR_STYLE | TAV_EVENT_LINK_STYLE;
 constexpr uint32_t kInfobaseEvents = TAV_EVENT_COMMITTED;
-constexpr int kDroppedLines = 12, kLeastCharacters = 14;
+constexpr int kMaxVisibleItems = 12, kMinCharacters = 14;
 
-QIcon IconOf(const StyleEntry& entry) {
+QIcon GetIcon(const StyleEntry& entry) {
   const Picture picture = GetStylePicture(entry.kind);
   return ToIcon(entry.applied ? picture.WithBadge(Picture::FromTheme("checkmark")) : picture);
 }
@@ -34,27 +34,27 @@ class DropDown : public QComboBox {
  public:
   DropDown(QWidget* parent, std::function<void(int code)> report)
       : QComboBox(parent), report_(std::move(report)) {
-    setMaxVisibleItems(kDroppedLines);
-    setMinimumContentsLength(kLeastCharacters);
+    setMaxVisibleItems(kMaxVisibleItems);
+    setMinimumContentsLength(kMinCharacters);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     connect(this, &QComboBox::activated, this, [this] {
-      undecided_ = false;
+      isChoicePending_ = false;
       report_(kSelectionChanged);
       report_(kStyleListChosen);
     });
     Wnd_OnListClosed(this, [this] {
-      if (std::exchange(undecided_, false)) report_(kStyleListDismissed);
+      if (std::exchange(isChoicePending_, false)) report_(kStyleListDismissed);
     });
   }
 
  private:
   void showPopup() override {
-    undecided_ = true;
+    isChoicePending_ = true;
     QComboBox::showPopup();
   }
 
   std::function<void(int code)> report_;
-  bool undecided_ = false;
+  bool isChoicePending_ = false;
 };
 
 class CStyleList {
@@ -80,9 +80,9 @@ class CStyleList {
 
   // Returns the style list of a window, or null if the window isn't one. If styles have changed, updates the
   // list first.
-  static CStyleList* Of(ZWND window) {
+  static CStyleList* FromWindow(ZWND window) {
     CStyleList* list = Wnd_IsClass(window, kStyleListClass) ? Wnd_GetDataAs<CStyleList>(window) : nullptr;
-    if (list && list->stale_) list->Fill();
+    if (list && list->isOutdated_) list->Fill();
     return list;
   }
 
@@ -119,13 +119,13 @@ class CStyleList {
   }
 
   bool SetApplied(const tagTAVID& id, StyleKind kind) {
-    const int marked = FindInList(id, kind);
-    if (marked == kNoItem) return false;
+    const int appliedRow = FindInList(id, kind);
+    if (appliedRow == kNoItem) return false;
     for (int row = 0; row < std::ssize(entries_); ++row) {
       StyleEntry& entry = entries_[row];
-      if (entry.kind != entries_[marked].kind || entry.applied == (row == marked)) continue;
-      entry.applied = row == marked;
-      model_->item(row)->setIcon(IconOf(entry));
+      if (entry.kind != entries_[appliedRow].kind || entry.applied == (row == appliedRow)) continue;
+      entry.applied = row == appliedRow;
+      model_->item(row)->setIcon(GetIcon(entry));
     }
     return true;
   }
@@ -140,7 +140,7 @@ class CStyleList {
   // destroyed.
   static void Report(ZWND window, int code) {
     const auto* list = Wnd_GetDataAs<CStyleList>(window);
-    if (!list || list->quiet_) return;
+    if (!list || list->ignoresEvents_) return;
     Wnd_Send(Wnd_GetParent(window), WM_COMMAND, MakeCommand(Wnd_GetId(window), code),
              reinterpret_cast<intptr_t>(Wnd_FromWidget(list->Child())));
   }
@@ -151,7 +151,7 @@ class CStyleList {
     auto* list = static_cast<CStyleList*>(user);
     const bool namesChange =
         event & kStyleEvents ? (event & ~kStyleEvents) != TAV_EVENT_WRITTEN : event == TAV_EVENT_REFRESHED;
-    if (namesChange && !std::exchange(list->stale_, true)) Wnd_Post(list->window_, kCatchUp);
+    if (namesChange && !std::exchange(list->isOutdated_, true)) Wnd_Post(list->window_, kUpdateMessage);
   }
 
   void MakeOpenList(QWidget* wrapper) {
@@ -173,18 +173,18 @@ class CStyleList {
   }
 
   void Fill() {
-    stale_ = false;
+    isOutdated_ = false;
     entries_ = EnumerateStyles(infobase_, kinds_, sorted_);
     model_->clear();
     for (const StyleEntry& entry : entries_)
-      model_->appendRow(new QStandardItem(IconOf(entry), ToQt(entry.name)));
+      model_->appendRow(new QStandardItem(GetIcon(entry), ToQt(entry.name)));
     Select(kNoItem);
   }
 
   void Select(int row) {
-    quiet_ = true;
+    ignoresEvents_ = true;
     box_ ? box_->setCurrentIndex(row) : view_->setCurrentIndex(model_->index(row, 0));
-    quiet_ = false;
+    ignoresEvents_ = false;
   }
 
   int FindInList(const tagTAVID& id, StyleKind kind) const {
@@ -198,14 +198,14 @@ class CStyleList {
   QStandardItemModel* model_ = new QStandardItemModel;  // owned by the child widget
   QComboBox* box_ = nullptr;                            // only one of these two is set
   QListView* view_ = nullptr;
-  bool quiet_ = false;
+  bool ignoresEvents_ = false;
 
   tagTAV* infobase_ = nullptr;
   tagTAVEVENT* handler_ = nullptr;
   uint32_t kinds_ = kCharStyleKind | kParaStyleKind | kLevelKind;
   bool sorted_ = true;
   std::vector<StyleEntry> entries_;
-  bool stale_ = false;
+  bool isOutdated_ = false;
 };
 
 intptr_t StyleListProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -221,8 +221,8 @@ intptr_t StyleListProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t
     case WM_SETFONT:
       if (list && wparam) list->SetFont(*reinterpret_cast<const Font*>(wparam));
       break;
-    case kCatchUp:
-      CStyleList::Of(window);
+    case kUpdateMessage:
+      CStyleList::FromWindow(window);
       return 0;
   }
   return Wnd_CallDefault(window, message, wparam, lparam);
@@ -240,15 +240,15 @@ void StyleList_Terminate() {
 }
 
 void StyleList_SetInfobase(ZWND window, tagTAV* infobase, bool ignoreChanges) {
-  if (CStyleList* list = CStyleList::Of(window)) list->SetInfobase(infobase, ignoreChanges);
+  if (CStyleList* list = CStyleList::FromWindow(window)) list->SetInfobase(infobase, ignoreChanges);
 }
 
 void StyleList_SetFilter(ZWND window, uint32_t kinds, bool sorted) {
-  if (CStyleList* list = CStyleList::Of(window)) list->SetFilter(kinds, sorted);
+  if (CStyleList* list = CStyleList::FromWindow(window)) list->SetFilter(kinds, sorted);
 }
 
 bool StyleList_GetCurSel(ZWND window, tagTAVID* id, StyleKind* kind, std::string* name) {
-  const CStyleList* list = CStyleList::Of(window);
+  const CStyleList* list = CStyleList::FromWindow(window);
   const StyleEntry* entry = list ? list->GetCurSel() : nullptr;
   if (!entry) return false;
   *id = entry->id;
@@ -258,17 +258,17 @@ bool StyleList_GetCurSel(ZWND window, tagTAVID* id, StyleKind* kind, std::string
 }
 
 bool StyleList_SetCurSel(ZWND window, const tagTAVID* id, StyleKind kind) {
-  CStyleList* list = CStyleList::Of(window);
+  CStyleList* list = CStyleList::FromWindow(window);
   return list && list->SetCurSel(id, kind);
 }
 
 bool StyleList_SetApplied(ZWND window, const tagTAVID& id, StyleKind kind) {
-  CStyleList* list = CStyleList::Of(window);
+  CStyleList* list = CStyleList::FromWindow(window);
   return list && list->SetApplied(id, kind);
 }
 
 bool StyleList_StyleExists(ZWND window, std::string_view name) {
-  const CStyleList* list = CStyleList::Of(window);
+  const CStyleList* list = CStyleList::FromWindow(window);
   return list && list->StyleExists(name);
 }
 

@@ -42,7 +42,7 @@ class StyleList : public DeskTest {
     Tav_Terminate();
   }
 
-  ZWND Make(uint32_t style) {
+  ZWND CreateList(uint32_t style) {
     host_ = Open("Host");
     const ZWND list = Wnd_Create({.className = kStyleListClass,
                                   .style = WS_VISIBLE | style,
@@ -70,16 +70,16 @@ class StyleList : public DeskTest {
   ZWND host_ = nullptr;
 };
 
-TEST_F(StyleList, ListsTheKindsThatAreAskedFor) {
+TEST_F(StyleList, ListsRequestedKinds) {
   EXPECT_THAT(Names(7, true), ElementsAre("(No character style)", "(No paragraph style)", "Normal Level",
                                           "Chapter", "chapter", "quote", "Stress"));
   EXPECT_THAT(Names(11, false), ElementsAre("chapter", "Stress", "quote", "Jump", "(No paragraph style)",
                                             "(No character style)"));
 }
 
-TEST_F(StyleList, FollowsTheInfobase) {
+TEST_F(StyleList, UpdatesWhenStylesChange) {
   for (const uint32_t style : {0u, kStyleListOpen}) {
-    const ZWND list = Make(style);
+    const ZWND list = CreateList(style);
     EXPECT_EQ(Selected(list), "");
     tagTAVID id{};
     EXPECT_TRUE(StyleList_SetCurSel(list, &id, kParaStyleKind));
@@ -103,8 +103,8 @@ TEST_F(StyleList, FollowsTheInfobase) {
   }
 }
 
-TEST_F(StyleList, TellsAChoiceFromADismissal) {
-  const ZWND list = Make(0);
+TEST_F(StyleList, DistinguishesChoiceFromDismissal) {
+  const ZWND list = CreateList(0);
   StyleList_SetCurSel(list, nullptr, kAnyStyleKind);
   Wnd_SetFocus(list);
   for (const uint32_t key : {VK_F4, VK_ESCAPE, VK_F4, VK_DOWN, VK_RETURN}) Press(key);

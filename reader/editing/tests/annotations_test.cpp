@@ -29,7 +29,7 @@ class Annotations : public CommandTest {
   }
 };
 
-TEST_F(Annotations, ANoteBelongsToOneParagraphHoweverItWasOpened) {
+TEST_F(Annotations, NoteBelongsToOneParagraph) {
   SetCaret(kParagraphs, 0);
   RunCommand("Note");
   Type("one");
@@ -55,7 +55,7 @@ TEST_F(Annotations, ANoteBelongsToOneParagraphHoweverItWasOpened) {
   EXPECT_THAT(Notes(), ElementsAre("", "", "three"));
 }
 
-TEST_F(Annotations, ANoteThatReadsAsBeforeClosesWithoutAQuestion) {
+TEST_F(Annotations, UnchangedNoteClosesWithoutQuestion) {
   SetCaret(kParagraphs, 0);
   RunCommand("Note");
   Type("one");
@@ -67,7 +67,7 @@ TEST_F(Annotations, ANoteThatReadsAsBeforeClosesWithoutAQuestion) {
   EXPECT_THAT(Notes(), ElementsAre("one", "", ""));
 }
 
-TEST_F(Annotations, AfterANoteTheNextHitIsTheOneBehindItsOwn) {
+TEST_F(Annotations, NextHitFollowsHitWithNewNote) {
   ASSERT_TRUE(TavView_DoQuery(View(), "red or apples or pears", true, kAdvancedQuery));
   Press(VK_F3);
   const uint32_t hit = Document_GetCaretPos(Text());
@@ -79,7 +79,7 @@ TEST_F(Annotations, AfterANoteTheNextHitIsTheOneBehindItsOwn) {
   EXPECT_GT(Document_GetCaretPos(Text()), hit);
 }
 
-TEST_F(Annotations, AreFoundByQueriesAndTakenAwayAgain) {
+TEST_F(Annotations, CanBeSearchedAndRemoved) {
   Select(kPlain, 4, 10);
   Pick("Highlighter", 135, "Yellow");
   Pick("Field", 132, "Author");
@@ -91,7 +91,7 @@ TEST_F(Annotations, AreFoundByQueriesAndTakenAwayAgain) {
   EXPECT_EQ(GetHitCount("[Highlighter Yellow:apples] or [Field Author:apples]"), 0);
 }
 
-TEST_F(Annotations, TheFieldAroundTheCaretIsRemovedWholeAndUndoStays) {
+TEST_F(Annotations, RemovesWholeFieldAndKeepsUndoSteps) {
   SetCaret(kMarked, 3);
   Type("x");
   ClickInNextDialog(134, kIdCancel);
@@ -110,7 +110,7 @@ TEST_F(Annotations, TheFieldAroundTheCaretIsRemovedWholeAndUndoStays) {
   EXPECT_EQ(GetHitCount("[Field Author:Milxler]"), 0);
 }
 
-TEST_F(Annotations, GroupsTakeTheTaggedRecordsAndLeaveTheViewAsItWas) {
+TEST_F(Annotations, AddsTaggedRecordsToGroupAndKeepsView) {
   for (const uint32_t record : {kPlain, kLast}) {
     SetCaret(record, 0);
     RunCommand("Tag");
@@ -132,7 +132,7 @@ TEST_F(Annotations, GroupsTakeTheTaggedRecordsAndLeaveTheViewAsItWas) {
   EXPECT_EQ(GetHitCount("[Group Kept] apples"), 1);
 }
 
-TEST_F(Annotations, GoingToABookmarkShowsAllRecords) {
+TEST_F(Annotations, GoingToBookmarkShowsAllRecords) {
   const auto enter = [](const char* name) {
     ExpectDialog(125, [name](ZWND dialog) {
       Press('A', kCtrlModifier);

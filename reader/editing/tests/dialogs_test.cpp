@@ -6,7 +6,7 @@ namespace {
 
 using Dialogs = CommandTest;
 
-TEST_F(Dialogs, LookingAtEveryPageAndPressingOkChangesNothing) {
+TEST_F(Dialogs, ChangeNothingWithoutInput) {
   const struct {
     const char* command;
     int32_t dialog;
@@ -32,7 +32,7 @@ TEST_F(Dialogs, LookingAtEveryPageAndPressingOkChangesNothing) {
   }
 }
 
-TEST_F(Dialogs, SheetsAndReplacingWorkOnTheTextOfANote) {
+TEST_F(Dialogs, WorkInNotes) {
   constexpr int kSize = 177, kReplaceDialog = 127, kFind = 100, kReplacement = 101, kReplaceAll = 160;
   StartOnSample();
   SetCaret(kMarked, 0);

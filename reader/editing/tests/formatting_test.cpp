@@ -37,12 +37,12 @@ class Formatting : public CommandTest {
     Press(VK_RETURN);
     EXPECT_EQ(Wnd_GetFocus(), Text());
   }
-  static std::optional<int32_t> Mark(const char* name) {
+  static std::optional<int32_t> GetCheckState(const char* name) {
     return uikit::CmdMgr_GetState(uikit::CmdMgr_GetCommandID(name)).check;
   }
   static void ClickPen(int part) { ClickControl(Control(msg::kCmdHighlighterControl), part); }
   static bool IsListOpen() { return !Wnd_FindByClass(nullptr, kHighlighterListClass).empty(); }
-  static tagTAVID HighlighterOf(uint32_t record, uint32_t from, uint32_t to) {
+  static tagTAVID GetHighlighter(uint32_t record, uint32_t from, uint32_t to) {
     Select(record, from, to);
     tagTAVID id{};
     EXPECT_NE(Document_GetHighlighter(Text(), &id), DOCUMENT_MIXED);
@@ -50,23 +50,23 @@ class Formatting : public CommandTest {
   }
 };
 
-TEST_F(Formatting, ATogglesMarkFollowsTheSelectionAndUndoTakesAllBack) {
+TEST_F(Formatting, TogglesAttributesAndUndoesThem) {
   const Texts before = GetStoredRecords();
   Select(kPlain, 0, 16);
-  EXPECT_EQ(Mark("Bold"), 2);
+  EXPECT_EQ(GetCheckState("Bold"), 2);
   RunCommand("Bold");
-  EXPECT_EQ(Mark("Bold"), 0);
+  EXPECT_EQ(GetCheckState("Bold"), 0);
   for (const char* name : {"Bold", "Italic", "Underline", "Strikeout", "Align Center", "Align Right",
                            "Align Full", "Align Left"}) {
-    EXPECT_EQ(Mark(name), 0) << name;
+    EXPECT_EQ(GetCheckState(name), 0) << name;
     RunCommand(name);
-    EXPECT_EQ(Mark(name), 1) << name;
+    EXPECT_EQ(GetCheckState(name), 1) << name;
   }
   while (IsEnabled("Undo")) RunCommand("Undo");
   EXPECT_EQ(GetStoredRecords(), before);
 }
 
-TEST_F(Formatting, CtrlTabTypesATabInACell) {
+TEST_F(Formatting, CtrlTabInsertsTabInCell) {
   for (const uint32_t record : {kPlain, kTable}) {
     const std::string before = StoredText(record);
     SetCaret(record, 0);
@@ -105,7 +105,7 @@ TEST_F(Formatting, BreaksTablesAndTheClipboard) {
   EXPECT_THAT(GetShownText(GetViewRecord().contents), testing::StartsWith("ruRoots"));
 }
 
-TEST_F(Formatting, TheEditMenuServesTheSearchBoxWhileThatHasTheFocus) {
+TEST_F(Formatting, EditMenuWorksInSearchBox) {
   const auto choose = [](char item) {
     Press('E', kAltModifier);
     Type({&item, 1});
@@ -132,7 +132,7 @@ TEST_F(Formatting, TheEditMenuServesTheSearchBoxWhileThatHasTheFocus) {
   EXPECT_EQ(StoredText(kPlain), "red apples and green pears|");
 }
 
-TEST_F(Formatting, TheRulerKnowsWhichColumnsAreMerged) {
+TEST_F(Formatting, RulerShowsMergedColumns) {
   Select(kTable, 0, 3);
   RunCommand("Merge Cells");
   RunCommand("Ruler");
@@ -142,7 +142,7 @@ TEST_F(Formatting, TheRulerKnowsWhichColumnsAreMerged) {
               testing::ElementsAre(0, 1));
 }
 
-TEST_F(Formatting, PasteSpecialOffersWhatTheClipboardHasAndObjectEmbedsAFile) {
+TEST_F(Formatting, PastesAvailableFormatsAndEmbedsFiles) {
   Select(kPlain, 11, 14);
   RunCommand("Copy");
   SetCaret(kLast, 1);
@@ -158,7 +158,7 @@ TEST_F(Formatting, PasteSpecialOffersWhatTheClipboardHasAndObjectEmbedsAFile) {
   EXPECT_EQ(StoredText(kLast), "rand@ed beets|");
 }
 
-TEST_F(Formatting, TheBoxesApplyOnlyWhatTheUserHasPutThere) {
+TEST_F(Formatting, FontControlsApplyOnlyEnteredValues) {
   Select(kPlain, 11, 14);
   EXPECT_EQ(Dlg_Text(Control(msg::kCmdFontSizeControl), kSelf), "10");
   for (const uint32_t box : {msg::kCmdFontControl, msg::kCmdFontSizeControl}) {
@@ -181,7 +181,7 @@ TEST_F(Formatting, TheBoxesApplyOnlyWhatTheUserHasPutThere) {
       "");
 }
 
-TEST_F(Formatting, TheStyleBoxShowsAndAppliesStylesAndLevels) {
+TEST_F(Formatting, StyleControlShowsAndAppliesStyles) {
   const auto shown = [] {
     tagTAVID id;
     std::string name;
@@ -202,7 +202,7 @@ TEST_F(Formatting, TheStyleBoxShowsAndAppliesStylesAndLevels) {
   EXPECT_EQ(GetCount(GetViewRecord().contentsPage).view, 3);
 }
 
-TEST_F(Formatting, ThePensListChangesSomethingOnlyWhenAnEntryIsChosen) {
+TEST_F(Formatting, HighlighterListAppliesOnlyChosenEntry) {
   Select(kMarked, 0, 6);
   ClickPen(kArrowPart);
   Press(VK_DOWN);
@@ -215,14 +215,14 @@ TEST_F(Formatting, ThePensListChangesSomethingOnlyWhenAnEntryIsChosen) {
   Press(VK_END);
   Press(VK_RETURN);
   EXPECT_FALSE(IsListOpen() || Document_IsSelection(Text()) || GetViewRecord().penFlags);
-  EXPECT_EQ(HighlighterOf(kMarked, 0, 6), names_["Yellow"]);
+  EXPECT_EQ(GetHighlighter(kMarked, 0, 6), names_["Yellow"]);
   RunCommand("Remove Highlighter");
-  EXPECT_TRUE(IsNone(HighlighterOf(kMarked, 0, 6)));
+  EXPECT_TRUE(IsNone(GetHighlighter(kMarked, 0, 6)));
   ClickPen(kPenPart);
-  EXPECT_EQ(HighlighterOf(kMarked, 0, 6), names_["Yellow"]);
+  EXPECT_EQ(GetHighlighter(kMarked, 0, 6), names_["Yellow"]);
 }
 
-TEST_F(Formatting, ACancelledPenSaysNothingAndKeepsTheSelection) {
+TEST_F(Formatting, CanceledHighlightingKeepsSelection) {
   const Texts before = GetStoredRecords();
   Document_SetSelection(Text(), kPlain, 0, kParagraphs, 3);
   const auto cancel = [](void*, uint32_t event, uintptr_t, uintptr_t) -> int32_t {
@@ -236,7 +236,7 @@ TEST_F(Formatting, ACancelledPenSaysNothingAndKeepsTheSelection) {
   EXPECT_EQ(GetStoredRecords(), before);
 }
 
-TEST_F(Formatting, TheLatchedPenMarksWhatIsDraggedOverUntilItsHighlighterGoes) {
+TEST_F(Formatting, LatchedPenHighlightsSelectedText) {
   SetCaret(kPlain, 0);
   ClickPen(kArrowPart);
   Press(VK_DOWN);
@@ -245,7 +245,7 @@ TEST_F(Formatting, TheLatchedPenMarksWhatIsDraggedOverUntilItsHighlighterGoes) {
   ZRECT place;
   Document_GetRect(Text(), kPlain, 0, kPlain, 3, &place);
   Drag(Text(), {place.left + 1, place.Center().y}, {place.right, place.Center().y});
-  EXPECT_EQ(HighlighterOf(kPlain, 0, 3), names_["Green"]);
+  EXPECT_EQ(GetHighlighter(kPlain, 0, 3), names_["Green"]);
 
   Document_Flush(Text());
   RequireSuccess(Tav_RemoveHighlighterA(Infobase(), "Green"));
@@ -256,15 +256,15 @@ TEST_F(Formatting, TheLatchedPenMarksWhatIsDraggedOverUntilItsHighlighterGoes) {
   EXPECT_TRUE(IsEnabled("Web Link"));
 }
 
-TEST_F(Formatting, NoMenuHasAMnemonicTwice) {
+TEST_F(Formatting, MnemonicsAreUniqueInEachMenu) {
   const std::function<void(const Menu&)> check = [&](const Menu& items) {
-    std::map<int, std::string> taken;
+    std::map<int, std::string> used;
     for (const MenuItem& item : items) {
       check(item.items);
       const std::string text = uikit::CmdMgr_GetMenuText(item.id).value_or(item.text);
       const size_t at = text.find('&');
       if (at == text.npos) continue;
-      const auto [first, isNew] = taken.emplace(std::tolower(text[at + 1] & 0xFF), text);
+      const auto [first, isNew] = used.emplace(std::tolower(text[at + 1] & 0xFF), text);
       EXPECT_TRUE(isNew) << first->second << " and " << text;
     }
   };
@@ -278,7 +278,7 @@ TEST_F(Formatting, NoMenuHasAMnemonicTwice) {
   }
 }
 
-TEST_F(Formatting, OneUndoTakesBackAllThatAnActHasDone) {
+TEST_F(Formatting, OneUndoRevertsWholeCommand) {
   constexpr int kSize = 177, kLeftIndent = 100;
   const Texts before = GetStoredRecords();
   Select(kPlain, 0, 3);
@@ -297,7 +297,7 @@ TEST_F(Formatting, OneUndoTakesBackAllThatAnActHasDone) {
   EXPECT_FALSE(IsEnabled("Undo"));
 }
 
-TEST_F(Formatting, OneUndoTakesAnInsertedTableAway) {
+TEST_F(Formatting, OneUndoRemovesInsertedTable) {
   SetCaret(kPlain, 3);
   const Texts before = GetStoredRecords();
   ExpectDialog(113, [](ZWND dialog) { ClickControl(dialog, kIdOk); });

@@ -102,7 +102,7 @@ class LinkCommands : public CommandTest {
     RunCommand(command);
   }
 
-  static void Make(const Case& test, const Choice& choice) {
+  static void AddLink(const Case& test, const Choice& choice) {
     Run(test.command, test.dialog, [&](ZWND dialog) { test.enter(dialog, choice.entry); });
     Select(kPlain, 4, 10);
     char type[TAV_NAME_SIZE] = "";
@@ -113,20 +113,21 @@ class LinkCommands : public CommandTest {
 
   // Follows the link at the caret, and returns what has happened. Then opens the infobase again, with the
   // caret in the link.
-  std::string Outcome(const Case& test) {
+  std::string FollowAndDescribe(const Case& test) {
     if (test.question) ClickInNextDialog(test.question, test.button);
     RunCommand("Save");
     RunCommand("Follow Link");
-    std::string told = DescribePosition();
+    std::string description = DescribePosition();
     tagTAVID object{};
     char name[TAV_NAME_SIZE];
     Object_GetObjectID(GetViewRecord().object, &object);
     if (Wnd_IsVisible(GetViewRecord().object) && Tav_GetObjectNameA(Infobase(), &object, name) == TAV_OK)
-      told += std::string(", ") + name;
-    if (Popup_GetHwnd()) told += ", " + GetShownText(PopupText());
-    for (const std::string& call : programs_.TakeCalls()) told += ", " + call.substr(call.rfind('/') + 1);
-    if (TavView_AreCodesVisible(View())) told += ", codes";
-    if (TavView_IsHiddenTextVisible(View())) told += ", hidden";
+      description += std::string(", ") + name;
+    if (Popup_GetHwnd()) description += ", " + GetShownText(PopupText());
+    for (const std::string& call : programs_.TakeCalls())
+      description += ", " + call.substr(call.rfind('/') + 1);
+    if (TavView_AreCodesVisible(View())) description += ", codes";
+    if (TavView_IsHiddenTextVisible(View())) description += ", hidden";
 
     TavView_ShowCodes(View(), false);
     TavView_ShowHiddenText(View(), false);
@@ -136,7 +137,7 @@ class LinkCommands : public CommandTest {
     EXPECT_TRUE(TavView_Open("book.tav"));
     ProcessPendingEvents();
     SetCaret(kPlain, 6);
-    return told;
+    return description;
   }
 
   static void Put(const Link& link) {
@@ -149,36 +150,36 @@ class LinkCommands : public CommandTest {
   static common::LinkData DataAtCaret() { return common::ReadLinkData(*GetLinkAtCaret(Text())).value(); }
 };
 
-TEST_F(LinkCommands, AreMadeFollowedAndChanged) {
+TEST_F(LinkCommands, CanBeAddedFollowedAndChanged) {
   const Texts plain = GetStoredRecords();
   for (const Case& test : Cases()) {
     SCOPED_TRACE(common::GetLinkTypeName(test.type));
     Select(kPlain, 4, 10);
-    Make(test, test.first);
+    AddLink(test, test.first);
     EXPECT_TRUE(CharFormat().underline);
-    EXPECT_EQ(Outcome(test), test.first.outcome);
+    EXPECT_EQ(FollowAndDescribe(test), test.first.outcome);
 
     Run(test.command, test.dialog);
     EXPECT_FALSE(IsEnabled("Save") || IsEnabled("Undo"));
-    Make(test, test.second);
-    EXPECT_EQ(Outcome(test), test.second.outcome);
+    AddLink(test, test.second);
+    EXPECT_EQ(FollowAndDescribe(test), test.second.outcome);
     RunCommand("Remove Link");
     EXPECT_EQ(GetStoredRecords(), plain);
   }
 }
 
-TEST_F(LinkCommands, DamagedDataStartsTheDialogEmpty) {
+TEST_F(LinkCommands, OpenEmptyDialogIfDamaged) {
   for (const Case& test : Cases()) {
     SCOPED_TRACE(common::GetLinkTypeName(test.type));
     Link damaged({.type = test.type});
     damaged.bytes = {0xFF, 0xFF, 0xFF};
     Put(damaged);
-    Make(test, test.first);
-    EXPECT_EQ(Outcome(test), test.first.outcome);
+    AddLink(test, test.first);
+    EXPECT_EQ(FollowAndDescribe(test), test.first.outcome);
   }
 }
 
-TEST_F(LinkCommands, AnEditedLinkKeepsWhatItsDialogDoesNotShow) {
+TEST_F(LinkCommands, KeepDataThatDialogDoesNotShow) {
   const std::string longText = "http://" + std::string(9000, 'x');
   for (const auto& [command, dialog, type] :
        {std::tuple{"Web Link", 10024, LinkType::kWeb}, {"Program Link", 10016, LinkType::kProgram}}) {
@@ -206,11 +207,11 @@ TEST_F(LinkCommands, AnEditedLinkKeepsWhatItsDialogDoesNotShow) {
                 .type = LinkType::kQuery, .query = EncodeQuery(prefix + "beets "), .showsOnlyHits = true}));
 
   Put({{.type = LinkType::kJump, .id = names_["Here"]}});
-  Make(Cases()[1], {"d2"});
+  AddLink(Cases()[1], {"d2"});
   EXPECT_FALSE(CharFormat().underline);  // because the old link had no style
 }
 
-TEST_F(LinkCommands, AJumpIntoAnInfobaseThatIsGoneCanBeMendedAndAWrongNameKeepsTheDialog) {
+TEST_F(LinkCommands, CanBeRepairedIfInfobaseIsMissing) {
   Put({{.type = LinkType::kInterJump, .infobaseId = {1}, .locator = "gone.tav", .name = "d1"}});
   ExpectMessageBox();
   Run("Jump Link", 10004, [](ZWND dialog) {
@@ -222,7 +223,7 @@ TEST_F(LinkCommands, AJumpIntoAnInfobaseThatIsGoneCanBeMendedAndAWrongNameKeepsT
   EXPECT_EQ(DataAtCaret(), (common::LinkData{.type = LinkType::kJump, .id = names_["Here"]}));
 }
 
-TEST_F(LinkCommands, PopupsAreWrittenInTheirWindowsAlsoWithinEachOther) {
+TEST_F(LinkCommands, PopupsCanContainPopups) {
   Select(kPlain, 4, 10);
   RunCommand("Popup Link");
   Type("outer text");
@@ -253,7 +254,7 @@ TEST_F(LinkCommands, PopupsAreWrittenInTheirWindowsAlsoWithinEachOther) {
   Popup_CloseAll();
 }
 
-TEST_F(LinkCommands, WithoutASelectionWhatIsTypedNextIsTheLink) {
+TEST_F(LinkCommands, LinksTypedTextIfNothingIsSelected) {
   SetCaret(kLast, 3);
   RunCommand("Popup Link");
   Type("why");
@@ -263,7 +264,7 @@ TEST_F(LinkCommands, WithoutASelectionWhatIsTypedNextIsTheLink) {
   EXPECT_EQ(GetShownText(PopupText()), "why");
 }
 
-TEST_F(LinkCommands, GoToTheirWordsAlsoWhenAnotherUserMovesThemWhileTheDialogIsOpen) {
+TEST_F(LinkCommands, AreSetOnSelectedTextEvenIfItMoves) {
   RunCommand("Save");
   Select(kPlain, 4, 10);
   Run("Web Link", 10024, [](ZWND dialog) {
@@ -279,7 +280,7 @@ TEST_F(LinkCommands, GoToTheirWordsAlsoWhenAnotherUserMovesThemWhileTheDialogIsO
   EXPECT_EQ(Document_GetAnchorPos(Text()), 9);
 }
 
-TEST_F(LinkCommands, ADestinationIsNamedAtTheCaret) {
+TEST_F(LinkCommands, DestinationIsAddedAtCaret) {
   SetCaret(kParagraphs, 6);
   Run("Jump Destination", 10004, [](ZWND dialog) { TypeName(dialog, "Middle"); });
   Select(kPlain, 4, 10);

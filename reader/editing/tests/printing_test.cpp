@@ -70,12 +70,12 @@ class Printing : public CommandTest {
   }
 };
 
-TEST_F(Printing, EveryRangeOfTheText) {
-  const auto asItOpens = [](ZWND) {};
+TEST_F(Printing, PrintsEveryRangeOfTheText) {
+  const auto useDefaults = [](ZWND) {};
   SetCaret(kParagraphs, 0);
-  EXPECT_EQ(Print(asItOpens), "first second third");
+  EXPECT_EQ(Print(useDefaults), "first second third");
   Select(kPlain, 10, 4);
-  EXPECT_EQ(Print(asItOpens), "apples");
+  EXPECT_EQ(Print(useDefaults), "apples");
   EXPECT_EQ(PrintRecords(0, "99", "7"), "Roots red beets");
   EXPECT_THAT(PrintRange(0, kAll),
               testing::MatchesRegex("Fruit red apples.*Miller grows.*a b c d.*red beets"));
@@ -83,7 +83,7 @@ TEST_F(Printing, EveryRangeOfTheText) {
     SetCaret(record, 0);
     RunCommand("Tag");
   }
-  EXPECT_EQ(Print(asItOpens), "first second third red beets");
+  EXPECT_EQ(Print(useDefaults), "first second third red beets");
   EXPECT_EQ(Print([](ZWND dialog) {
               Dlg_Focus(dialog, kTree);
               EXPECT_TRUE(Dlg_IsChecked(dialog, kChecked));
@@ -99,7 +99,7 @@ TEST_F(Printing, EveryRangeOfTheText) {
   EXPECT_FALSE(Tav_IsModified(Infobase()));
 }
 
-TEST_F(Printing, WhatTheTextLeavesOutIsNotPrinted) {
+TEST_F(Printing, PrintsOnlyDisplayedRecords) {
   const std::string found = "red apples and green pears red beets";
   ASSERT_TRUE(TavView_Query(View(), "red", kAdvancedQuery));
   Contents_SetCurrentRecord(GetViewRecord().contents, 1);
@@ -119,7 +119,7 @@ TEST_F(Printing, WhatTheTextLeavesOutIsNotPrinted) {
   }
 }
 
-TEST_F(Printing, ChecksOfTheDialogEndWithIt) {
+TEST_F(Printing, RestoresCheckedBranchesAfterDialog) {
   const auto checked = [] { return GetCount(GetViewRecord().documentPage).selected; };
   RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 0, true));
   const uint32_t before = checked();
@@ -140,7 +140,7 @@ TEST_F(Printing, ChecksOfTheDialogEndWithIt) {
   }
 }
 
-TEST_F(Printing, ContentsHitListAndObject) {
+TEST_F(Printing, PrintsContentsHitListAndObject) {
   EXPECT_EQ(PrintRange(1, kAll), "Fruit Roots");
   EXPECT_EQ(PrintRecords(1, "1", "1"), "Fruit");
   Contents_SetCurrentRecord(GetViewRecord().contents, 1);
@@ -153,7 +153,7 @@ TEST_F(Printing, ContentsHitListAndObject) {
   EXPECT_NE(Print([](ZWND dialog) { List_Select(dialog, kTabs, 3); }), "none");
 }
 
-TEST_F(Printing, ABranchOfTheContentsComesAsFarAsItIsUnfolded) {
+TEST_F(Printing, PrintsOnlyExpandedPartOfBranch) {
   {
     document::SampleInfobase book("deep.tav");
     book.AddLevel("Part", "");
@@ -172,7 +172,7 @@ TEST_F(Printing, ABranchOfTheContentsComesAsFarAsItIsUnfolded) {
   EXPECT_EQ(PrintRange(1, kAll), "One Two B C Three");
 }
 
-TEST_F(Printing, AFailureIsShownOnceAndThePanesComeBack) {
+TEST_F(Printing, ShowsErrorOnceAndRestoresPanes) {
   Contents_SetCurrentRecord(GetViewRecord().contents, 1);
   TavView_ActivateCtl(View(), GetViewRecord().contents);
   Press(VK_SPACE);
@@ -197,7 +197,7 @@ TEST_F(Printing, AFailureIsShownOnceAndThePanesComeBack) {
   EXPECT_EQ(state(), before);
 }
 
-TEST_F(Printing, AFailureIsSaidInOneLanguage) {
+TEST_F(Printing, ShowsErrorsInLanguageOfUser) {
   shell::Brevio_CleanupInstance();
   ASSERT_TRUE(shell::Brevio_LoadResources({"-l1031"}) &&
               shell::Brevio_InitializeInstance({"-l1031", "book.tav"}));
@@ -207,7 +207,7 @@ TEST_F(Printing, AFailureIsSaidInOneLanguage) {
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("Cellar\x93 ist nicht verf\xFCgbar"));
 }
 
-TEST_F(Printing, PageSetupChangesOnlyTheMarginsThatWereEdited) {
+TEST_F(Printing, PageSetupChangesOnlyEditedMargins) {
   constexpr int kPageSetup = 129, kLeft = 1155, kLandscape = 1057, kPortrait = 1056;
   const auto margins = [] {
     const tagPAGEMARGINS all = TavView_GetPageMargins(View());

@@ -15,19 +15,19 @@ namespace reader::test {
 namespace {
 
 // While an object of this class exists, file permissions also apply to the root user.
-class PermissionsHold {
+class PermissionEnforcer {
  public:
-  PermissionsHold() {
-    syscall(SYS_capget, &header_, usual_);
-    __user_cap_data_struct less[] = {usual_[0], usual_[1]};
+  PermissionEnforcer() {
+    syscall(SYS_capget, &header_, original_);
+    __user_cap_data_struct less[] = {original_[0], original_[1]};
     less[0].effective &= ~CAP_TO_MASK(CAP_DAC_OVERRIDE);
     syscall(SYS_capset, &header_, less);
   }
-  ~PermissionsHold() { syscall(SYS_capset, &header_, usual_); }
+  ~PermissionEnforcer() { syscall(SYS_capset, &header_, original_); }
 
  private:
   __user_cap_header_struct header_{_LINUX_CAPABILITY_VERSION_3, 0};
-  __user_cap_data_struct usual_[2]{};
+  __user_cap_data_struct original_[2]{};
 };
 
 class Rights : public CommandTest {
@@ -92,7 +92,8 @@ class Rights : public CommandTest {
     offer.Commit();
   }
 
-  void ExpectGreyWithout(std::string_view missing, const std::function<void(const Row&)>& prepare = Place) {
+  void ExpectDisabledWithout(std::string_view missing,
+                             const std::function<void(const Row&)>& prepare = SelectText) {
     for (const Row& row : rows_) {
       prepare(row);
       EXPECT_EQ(IsEnabled(row.command), row.needs.find_first_of(missing) == row.needs.npos)
@@ -100,10 +101,10 @@ class Rights : public CommandTest {
     }
     EXPECT_FALSE(IsEnabled("Links"));
   }
-  static void Place(const Row& row) { Select(row.record, row.from, row.to); }
+  static void SelectText(const Row& row) { Select(row.record, row.from, row.to); }
 
   static void Accept(const Row& row) {
-    Place(row);
+    SelectText(row);
     if (row.dialog) {
       ExpectDialog(row.dialog, [&](ZWND dialog) {
         Type(row.typed);
@@ -114,7 +115,7 @@ class Rights : public CommandTest {
   }
 };
 
-TEST_F(Rights, EachCommandIsGreyWithoutWhatItNeeds) {
+TEST_F(Rights, CommandsAreDisabledWithoutTheirRights) {
   Start("book.tav");
   for (const uikit::CommandRow& command : Doc_GetCommands()) {
     const std::string_view name = command.name;
@@ -127,24 +128,24 @@ TEST_F(Rights, EachCommandIsGreyWithoutWhatItNeeds) {
     EXPECT_EQ((flags & CMDFLAG_CHANGES) != 0, row.changes || row.needs.find('w') != row.needs.npos)
         << row.command;
   }
-  ExpectGreyWithout("");
+  ExpectDisabledWithout("");
   const uint32_t all = GetViewRecord().security;
   for (const auto& [letter, right] : {std::pair{"W", TAV_RIGHT_WRITE},
                                       {"H", TAV_RIGHT_HIGHLIGHTERS},
                                       {"N", TAV_RIGHT_NOTES},
                                       {"C", TAV_RIGHT_COPY}}) {
     GetViewRecord().security = all & ~right;
-    ExpectGreyWithout(letter);
+    ExpectDisabledWithout(letter);
   }
   GetViewRecord().security = all & ~(TAV_RIGHT_PRINT | TAV_RIGHT_NOTES);
   SetCaret(kPlain, 0);
   EXPECT_FALSE(IsEnabled("Print") || IsEnabled("Note"));
   GetViewRecord().security = all;
   TavView_ActivateCtl(View(), GetViewRecord().contents);
-  ExpectGreyWithout("F");
+  ExpectDisabledWithout("F");
 }
 
-TEST_F(Rights, NoCommandHasTheNumberOfAVerbARecentFileOrATemplate) {
+TEST_F(Rights, CommandIdsAreOutsideReservedRanges) {
   Start("book.tav");
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
     for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category))
@@ -152,11 +153,11 @@ TEST_F(Rights, NoCommandHasTheNumberOfAVerbARecentFileOrATemplate) {
   }
 }
 
-TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
+TEST_F(Rights, ReadOnlyInfobaseCannotBeChanged) {
   chmod("book.tav", 0444);
-  const PermissionsHold alsoForRoot;
+  const PermissionEnforcer enforcer;
   Start("book.tav");
-  ExpectGreyWithout("w");
+  ExpectDisabledWithout("w");
   SetCaret(kPlain, 0);
   ExpectDialog(125, [](ZWND dialog) {
     Type("new");
@@ -170,7 +171,7 @@ TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
   const Texts before = GetStoredRecords();
   AllowUnexpectedDialogs(true);
   for (const Row& row : rows_) {
-    Place(row);
+    SelectText(row);
     Wnd_Send(Frame_GetWindow(), WM_COMMAND, uikit::CmdMgr_GetCommandID(row.command));
     Type("x");
     EXPECT_TRUE(Popup_CloseAll());
@@ -178,7 +179,7 @@ TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
   }
 }
 
-TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
+TEST_F(Rights, CommandsInPopupChangeOnlyItsText) {
   Start("book.tav");
   const Link popup(
       {.type = LinkType::kPopup, .width = 6000, .height = 6000},
@@ -195,7 +196,7 @@ TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
     SetCaret(kPlain, 6);
     return FollowLink(popup);
   };
-  const auto place = [](const Row& row) {
+  const auto selectInPopup = [](const Row& row) {
     const uint32_t start = row.record == kTable     ? 0
                            : row.record == kPicture ? 8
                            : row.record == kMarked  ? 9
@@ -203,14 +204,14 @@ TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
     Document_SetSelection(PopupText(), 0, start + row.to, 0, start + row.from);
   };
   ASSERT_TRUE(open());
-  ExpectGreyWithout("P", place);
+  ExpectDisabledWithout("P", selectInPopup);
   Popup_DestroyAll(View());
   ProcessPendingEvents();
 
   for (Row row : rows_) {
     if (!row.changes || row.needs.find('P') != row.needs.npos || row.dialog == 134) continue;
     ASSERT_TRUE(open());
-    place(row);
+    selectInPopup(row);
     Accept(row);
     EXPECT_EQ(Document_IsRecordDirty(PopupText()), 1) << row.command;
     Popup_DestroyAll(View());
@@ -219,7 +220,7 @@ TEST_F(Rights, InAPopupCommandsChangeItsTextAlone) {
   EXPECT_EQ(GetStoredRecords(), before);
 }
 
-TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
+TEST_F(Rights, LockedRecordsCannotBeChanged) {
   platform::TestProcess other({[] {
     auto* book = new document::SampleInfobase("book.tav", document::SampleInfobase::Existing{});
     return Tav_LockPageRecords(book->page, 0, kLast + 1);
@@ -230,10 +231,10 @@ TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
   for (const Row& row : rows_) {
     if (!row.changes) continue;
     SCOPED_TRACE(row.command);
-    const size_t told = GetMessageBoxTexts().size();
+    const size_t messageCount = GetMessageBoxTexts().size();
     ExpectMessageBox();
     Accept(row);
-    ASSERT_EQ(GetMessageBoxTexts().size(), told + 1);
+    ASSERT_EQ(GetMessageBoxTexts().size(), messageCount + 1);
     EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("user"));
     EXPECT_EQ(GetStoredRecords(), before);
   }

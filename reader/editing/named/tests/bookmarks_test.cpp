@@ -16,14 +16,14 @@ class Bookmarks : public DialogTest {
     ShowRecords({"{bookmark Late}zero", "one", "two"});
   }
 
-  std::optional<tagTAVID> At(uint32_t record, const std::function<void(ZWND)>& steps) {
+  std::optional<tagTAVID> OpenDialogAt(uint32_t record, const std::function<void(ZWND)>& steps) {
     Select(record, 0, 0);
     ExpectDialog(125, steps);
     return BookmarkDialog(nullptr, infobase_, nullptr, document_);
   }
 
   // Returns each bookmark with the number of its record, or with "-" if it isn't set.
-  std::string Places() {
+  std::string GetPositions() {
     RequireSuccess(Document_Flush(document_));
     RequireSuccess(Tav_UpdateIndexA(infobase_, nullptr, nullptr));
     tagTAVITERATOR* names = nullptr;
@@ -54,31 +54,31 @@ class Bookmarks : public DialogTest {
   }
 };
 
-TEST_F(Bookmarks, OkDoesWhatItsButtonSays) {
-  EXPECT_EQ(At(1,
-               [](ZWND dialog) {
-                 TypeName(dialog, "lATE");
-                 EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Go To");
-                 Press(VK_RETURN);
-               }),
+TEST_F(Bookmarks, OkButtonGoesToOrAddsBookmark) {
+  EXPECT_EQ(OpenDialogAt(1,
+                         [](ZWND dialog) {
+                           TypeName(dialog, "lATE");
+                           EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Go To");
+                           Press(VK_RETURN);
+                         }),
             book_->names["Late"]);
-  At(0, [](ZWND dialog) {
+  OpenDialogAt(0, [](ZWND dialog) {
     EXPECT_EQ(Typed(dialog), "Late");
     ClickControl(dialog, kMove);
   });
   ExpectNothingStored();
 
-  EXPECT_FALSE(At(1, [](ZWND dialog) {
+  EXPECT_FALSE(OpenDialogAt(1, [](ZWND dialog) {
     EXPECT_EQ(Typed(dialog), "Bookmark 2");
     EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Add");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kMove));
     ClickControl(dialog, kIdOk);
   }));
-  EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:1 Late:0 ");
+  EXPECT_EQ(GetPositions(), "Bookmark 1:- Bookmark 2:1 Late:0 ");
 }
 
-TEST_F(Bookmarks, TheCaretsOwnIsReplacedOnlyAfterAQuestionAlsoWhenAnotherWasDeleted) {
-  At(0, [](ZWND dialog) {
+TEST_F(Bookmarks, AskBeforeReplacingBookmarkAtCaret) {
+  OpenDialogAt(0, [](ZWND dialog) {
     TypeName(dialog, "Bookmark 1");
     GetMessageAfterClick(dialog, kDelete, "Yes");
     EXPECT_EQ(Typed(dialog), "");
@@ -86,70 +86,70 @@ TEST_F(Bookmarks, TheCaretsOwnIsReplacedOnlyAfterAQuestionAlsoWhenAnotherWasDele
     EXPECT_EQ(GetMessageAfterClick(dialog, kIdOk), "The bookmark 'Late' is here already. Replace it?");
     GetMessageAfterClick(dialog, kIdOk, "Yes");
   });
-  EXPECT_EQ(Places(), "Early:0 ");
-  At(0, [](ZWND dialog) {
+  EXPECT_EQ(GetPositions(), "Early:0 ");
+  OpenDialogAt(0, [](ZWND dialog) {
     GetMessageAfterClick(dialog, kDelete, "Yes");
     Type("Fresh");
     ClickControl(dialog, kIdOk);
   });
-  EXPECT_EQ(Places(), "Fresh:0 ");
+  EXPECT_EQ(GetPositions(), "Fresh:0 ");
 }
 
-TEST_F(Bookmarks, AMovedOneKeepsItsName) {
-  At(2, [](ZWND dialog) {
+TEST_F(Bookmarks, KeepTheirNamesWhenMoved) {
+  OpenDialogAt(2, [](ZWND dialog) {
     TypeName(dialog, "late");
     ClickControl(dialog, kMove);
   });
-  EXPECT_EQ(Places(), "Bookmark 1:- Late:2 ");
-  At(2, [](ZWND dialog) {
+  EXPECT_EQ(GetPositions(), "Bookmark 1:- Late:2 ");
+  OpenDialogAt(2, [](ZWND dialog) {
     TypeName(dialog, "Bookmark 1");
     GetMessageAfterClick(dialog, kMove, "Yes");
   });
-  EXPECT_EQ(Places(), "Bookmark 1:2 ");
+  EXPECT_EQ(GetPositions(), "Bookmark 1:2 ");
 }
 
-TEST_F(Bookmarks, AfterAMoveAllCanBeUndoneBackToTheLastChangeOfItsTwoPlaces) {
-  At(2, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
+TEST_F(Bookmarks, MovingKeepsUndoStepsOfOtherRecords) {
+  OpenDialogAt(2, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
   Select(2, 0, 0);
   RequireSuccess(Document_InsertA(document_, "typed ", 0));
   Select(1, 0, 3);
   RequireSuccess(Document_Delete(document_, 1, 1));
-  At(2, [](ZWND dialog) {
+  OpenDialogAt(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
     ClickControl(dialog, kMove);
   });
   while (Document_CanUndo(document_)) RequireSuccess(Document_Undo(document_));
   EXPECT_EQ(Document_GetCaretRecord(document_), 1u);
-  EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:2 Late:2 ");
+  EXPECT_EQ(GetPositions(), "Bookmark 1:- Bookmark 2:2 Late:2 ");
 }
 
-TEST_F(Bookmarks, AMoveThatAnotherUserPreventsLeavesTheOneAtTheCaret) {
-  At(2, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
+TEST_F(Bookmarks, KeepBookmarkAtCaretIfMovingFails) {
+  OpenDialogAt(2, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
   RequireSuccess(Document_Flush(document_));
   RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
   RequireSuccess(Tav_RenameBookmarkA(OpenAsOtherUser(2), "Late", "Later"));
-  At(2, [](ZWND dialog) {
+  OpenDialogAt(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
     ExpectMessageBox("Yes");
     EXPECT_THAT(GetMessageAfterClick(dialog, kMove), HasSubstr("cannot be moved. "));
     ClickControl(dialog, kIdCancel);
   });
-  EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:2 Late:0 ");
+  EXPECT_EQ(GetPositions(), "Bookmark 1:- Bookmark 2:2 Late:0 ");
 }
 
-TEST_F(Bookmarks, AShadowMovesOneOfItsMaster) {
+TEST_F(Bookmarks, ShadowCanMoveBookmarkOfMaster) {
   const tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_SHADOW, .master = infobase_};
   RequireSuccess(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "mine.sdw", &options, &infobase_));
   RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
   RequireSuccess(Document_SetBinderPage(document_, PageOf(infobase_)));
-  At(2, [](ZWND dialog) {
+  OpenDialogAt(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
     ClickControl(dialog, kMove);
   });
-  EXPECT_EQ(Places(), "Bookmark 1:- Late:2 ");
+  EXPECT_EQ(GetPositions(), "Bookmark 1:- Late:2 ");
 }
 
-TEST_F(Bookmarks, ARefusalLeavesAllInTheirPlaces) {
+TEST_F(Bookmarks, KeepTheirPositionsAfterError) {
   const auto tryBoth = [](ZWND dialog) {
     EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("cannot be set here. "));
     TypeName(dialog, "Late");
@@ -157,10 +157,10 @@ TEST_F(Bookmarks, ARefusalLeavesAllInTheirPlaces) {
     ClickControl(dialog, kIdCancel);
   };
   RequireSuccess(Tav_LockPageRecords(PageOf(OpenAsOtherUser(2)), 1, 1));
-  At(1, tryBoth);
+  OpenDialogAt(1, tryBoth);
   Document_SetReadOnly(document_, true);
-  At(2, tryBoth);
-  EXPECT_EQ(Places(), "Bookmark 1:- Late:0 ");
+  OpenDialogAt(2, tryBoth);
+  EXPECT_EQ(GetPositions(), "Bookmark 1:- Late:0 ");
 }
 
 }  // namespace

@@ -15,14 +15,14 @@ using namespace dialogs::test;
 
 enum { kName = 100, kNew = 159, kDelete, kRename, kList = 186, kSelectedRecords = 218, kTaggedRecords };
 
-struct Keeper {
+struct DialogCase {
   const char* proposal;
   int32_t dialog, newDialog;
   const ItemKind* kind;
   void (*run)(tagTAV* infobase, ZWND document);
 };
 tagTAVID chosen;
-const Keeper kKeepers[] = {
+const DialogCase kDialogCases[] = {
     {"Highlighter", 135, 136, &kHighlighters,
      [](tagTAV* infobase, ZWND) { HighlighterDialog(nullptr, infobase, nullptr, &chosen, nullptr, 0); }},
     {"Field", 132, 133, &kFields,
@@ -47,7 +47,7 @@ class Items : public DialogTest {
 
   // Enters a name in the dialog that `button` opens. Expects that the name is rejected but remains in its
   // text field. Returns the error message.
-  static std::string RefusalOf(ZWND dialog, int32_t button, int32_t opened, const std::string& name) {
+  static std::string EnterRejectedName(ZWND dialog, int32_t button, int32_t opened, const std::string& name) {
     ExpectDialog(opened, [&](ZWND asking) {
       TypeInto(asking, kName, name);
       GetMessageAfterClick(asking, kIdOk);
@@ -58,7 +58,7 @@ class Items : public DialogTest {
     return GetMessageBoxTexts().back();
   }
 
-  static std::vector<std::string> Listed(ZWND dialog, int list = kList) {
+  static std::vector<std::string> GetListedNames(ZWND dialog, int list = kList) {
     std::vector<std::string> names;
     for (int row = 0; row < List_Count(dialog, list); ++row) names.push_back(List_Text(dialog, list, row));
     return names;
@@ -67,54 +67,55 @@ class Items : public DialogTest {
 
 class EveryKind : public Items, public testing::WithParamInterface<size_t> {
  protected:
-  void AddProposed(ZWND dialog, int number) {
-    ExpectDialog(keeper_.newDialog, [&](ZWND asking) {
-      EXPECT_EQ(Dlg_Text(asking, kName), Numbered(number));
+  void AddItemWithProposedName(ZWND dialog, int number) {
+    ExpectDialog(case_.newDialog, [&](ZWND asking) {
+      EXPECT_EQ(Dlg_Text(asking, kName), GetNumberedName(number));
       ClickControl(asking, kIdOk);
     });
     ClickControl(dialog, kNew);
   }
-  std::string Numbered(int number) const { return keeper_.proposal + (" " + std::to_string(number)); }
-  bool Has(const std::string& name) const { return keeper_.kind->HasName(infobase_, name); }
+  std::string GetNumberedName(int number) const { return case_.proposal + (" " + std::to_string(number)); }
+  bool Has(const std::string& name) const { return case_.kind->HasName(infobase_, name); }
 
-  const Keeper& keeper_ = kKeepers[GetParam()];
+  const DialogCase& case_ = kDialogCases[GetParam()];
 };
-INSTANTIATE_TEST_SUITE_P(Items, EveryKind, testing::Range(size_t{0}, std::size(kKeepers)));
+INSTANTIATE_TEST_SUITE_P(Items, EveryKind, testing::Range(size_t{0}, std::size(kDialogCases)));
 
-TEST_P(EveryKind, IsAddedRenamedAndDeleted) {
+TEST_P(EveryKind, CanBeAddedRenamedAndDeleted) {
   ShowRecords({"text"});
-  ExpectDialog(keeper_.dialog, [&](ZWND dialog) {
+  ExpectDialog(case_.dialog, [&](ZWND dialog) {
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kDelete) || Dlg_IsEnabled(dialog, kRename));
-    AddProposed(dialog, 1);
-    std::string shouted = Numbered(2);
+    AddItemWithProposedName(dialog, 1);
+    std::string shouted = GetNumberedName(2);
     std::ranges::transform(shouted, shouted.begin(), ::toupper);
     RenameTo(dialog, shouted);
-    AddProposed(dialog, 1);
-    AddProposed(dialog, 3);
-    EXPECT_THAT(RefusalOf(dialog, kNew, keeper_.newDialog, Numbered(2)), HasSubstr("already"));
-    EXPECT_THAT(RefusalOf(dialog, kRename, kRenameDialog, Numbered(1)), HasSubstr("cannot be renamed"));
-    RenameTo(dialog, Numbered(3));
+    AddItemWithProposedName(dialog, 1);
+    AddItemWithProposedName(dialog, 3);
+    EXPECT_THAT(EnterRejectedName(dialog, kNew, case_.newDialog, GetNumberedName(2)), HasSubstr("already"));
+    EXPECT_THAT(EnterRejectedName(dialog, kRename, kRenameDialog, GetNumberedName(1)),
+                HasSubstr("cannot be renamed"));
+    RenameTo(dialog, GetNumberedName(3));
     RenameTo(dialog, "Third");
     EXPECT_THAT(GetMessageAfterClick(dialog, kDelete), HasSubstr("\"Third\"? It vanishes"));
     EXPECT_TRUE(Has("Third"));
     GetMessageAfterClick(dialog, kDelete, "Yes");
     ClickControl(dialog, kIdCancel);
   });
-  keeper_.run(infobase_, document_);
-  EXPECT_TRUE(Has(Numbered(1)) && Has(Numbered(2)));
-  EXPECT_FALSE(Has(Numbered(3)) || Has("Third"));
+  case_.run(infobase_, document_);
+  EXPECT_TRUE(Has(GetNumberedName(1)) && Has(GetNumberedName(2)));
+  EXPECT_FALSE(Has(GetNumberedName(3)) || Has("Third"));
 }
 
-TEST_P(EveryKind, TheQuestionIsAboutOneItemAndNotAboutItsName) {
+TEST_P(EveryKind, DeletesTheSelectedItemEvenIfItWasRenamed) {
   ShowRecords({"text"});
-  ExpectDialog(keeper_.dialog, [&](ZWND dialog) {
-    AddProposed(dialog, 1);
-    AddProposed(dialog, 2);
+  ExpectDialog(case_.dialog, [&](ZWND dialog) {
+    AddItemWithProposedName(dialog, 1);
+    AddItemWithProposedName(dialog, 2);
     RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
     ExpectDialog(kMessageBox, [&](ZWND) {
       tagTAV* other = OpenAsOtherUser(2);
-      RequireSuccess(keeper_.kind->rename(other, Numbered(2).c_str(), "Old"));
-      RequireSuccess(keeper_.kind->rename(other, Numbered(1).c_str(), Numbered(2).c_str()));
+      RequireSuccess(case_.kind->rename(other, GetNumberedName(2).c_str(), "Old"));
+      RequireSuccess(case_.kind->rename(other, GetNumberedName(1).c_str(), GetNumberedName(2).c_str()));
       RequireSuccess(Tav_CommitA(other, nullptr, nullptr));
       Press(VK_TAB);  // from No to Yes
       Press(VK_RETURN);
@@ -122,21 +123,21 @@ TEST_P(EveryKind, TheQuestionIsAboutOneItemAndNotAboutItsName) {
     ClickControl(dialog, kDelete);
     ClickControl(dialog, kIdCancel);
   });
-  keeper_.run(infobase_, document_);
-  EXPECT_TRUE(Has(Numbered(2)));
+  case_.run(infobase_, document_);
+  EXPECT_TRUE(Has(GetNumberedName(2)));
   EXPECT_FALSE(Has("Old"));
 }
 
-TEST_P(EveryKind, ShowsTheManagersRefusal) {
+TEST_P(EveryKind, ShowsErrorOfManager) {
   ShowRecords({"text"});
-  ExpectDialog(keeper_.dialog, [&](ZWND dialog) {
-    EXPECT_THAT(RefusalOf(dialog, kNew, keeper_.newDialog, "Mine"), HasSubstr("cannot be added. "));
+  ExpectDialog(case_.dialog, [&](ZWND dialog) {
+    EXPECT_THAT(EnterRejectedName(dialog, kNew, case_.newDialog, "Mine"), HasSubstr("cannot be added. "));
     ClickControl(dialog, kIdCancel);
   });
-  keeper_.run(OpenAsOtherUser(1), document_);
+  case_.run(OpenAsOtherUser(1), document_);
 }
 
-TEST_F(Items, AHighlighterOpensSelectedAndOnlyWhatIsChangedOfItsFormatIsWritten) {
+TEST_F(Items, WritesOnlyChangedFormatOfHighlighter) {
   book_->AddHighlighter("Amber", "bold=1");
   book_->AddHighlighter("Odd", "size=211 italic=1");
   ShowRecords({"text"});
@@ -181,9 +182,9 @@ struct Definition {
   std::function<int32_t(tagTAV*, const tagTAVID&, StoredStyle*)> read, write;
 };
 
-TEST_F(Items, WhatAnotherUserSavesWhileAFormatIsEditedStays) {
+TEST_F(Items, KeepsFormatChangesOfOtherUsers) {
   constexpr int kStrikeout = 197;
-  const auto throughDialog = [&](int32_t number, int modify, auto run) {
+  const auto editInDialog = [&](int32_t number, int modify, auto run) {
     return [=, this](const tagTAVID&) {
       ExpectDialog(number, [&](ZWND dialog) {
         ClickControl(dialog, modify);
@@ -192,14 +193,14 @@ TEST_F(Items, WhatAnotherUserSavesWhileAFormatIsEditedStays) {
       run(infobase_, document_);
     };
   };
-  std::vector<Definition> definitions{{"Amber", throughDialog(135, 162, kKeepers[0].run),
+  std::vector<Definition> definitions{{"Amber", editInDialog(135, 162, kDialogCases[0].run),
                                        [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
                                          return Tav_ReadHighlighterA(infobase, &id, &style->character);
                                        },
                                        [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
                                          return Tav_WriteHighlighterA(infobase, &id, &style->character);
                                        }},
-                                      {"Author", throughDialog(132, 163, kKeepers[1].run),
+                                      {"Author", editInDialog(132, 163, kDialogCases[1].run),
                                        [](tagTAV* infobase, const tagTAVID& id, StoredStyle* style) {
                                          return Tav_ReadFieldA(infobase, &id, &style->character, nullptr);
                                        },
@@ -257,16 +258,16 @@ TEST_F(Items, WhatAnotherUserSavesWhileAFormatIsEditedStays) {
   }
 }
 
-TEST_F(Items, TheFieldsOfNotesAndPopupsAreHiddenAndRefusedInAnyCase) {
+TEST_F(Items, HidesAndRejectsFieldsOfNotesAndPopups) {
   for (const char* name : {"Author", "nOTE", "Place", "Title"}) book_->AddField(name, "");
   ShowRecords(
       {"{field Title}{field nOTE}a{field Place}b{/field Place}c{field Place}d{/field Place}{/field "
        "nOTE}{/field Title}"});
   const tagTAVID title = book_->names["Title"], place = book_->names["Place"];
   ExpectDialog(132, [&](ZWND dialog) {
-    EXPECT_THAT(Listed(dialog), ElementsAre("Author", "Place", "Title"));
-    EXPECT_THAT(RefusalOf(dialog, kNew, 133, "POPUP"), HasSubstr("belong to notes"));
-    EXPECT_THAT(RefusalOf(dialog, kRename, kRenameDialog, "popup"), HasSubstr("belong to notes"));
+    EXPECT_THAT(GetListedNames(dialog), ElementsAre("Author", "Place", "Title"));
+    EXPECT_THAT(EnterRejectedName(dialog, kNew, 133, "POPUP"), HasSubstr("belong to notes"));
+    EXPECT_THAT(EnterRejectedName(dialog, kRename, kRenameDialog, "popup"), HasSubstr("belong to notes"));
     ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &chosen, std::array{title, place}, 0));
@@ -282,7 +283,7 @@ TEST_F(Items, TheFieldsOfNotesAndPopupsAreHiddenAndRefusedInAnyCase) {
               ElementsAre(book_->names["Author"], place, title));
 }
 
-TEST_F(Items, ANewFieldIsIndexedAsItsTypeAllows) {
+TEST_F(Items, IndexesNewFieldAccordingToItsType) {
   ShowRecords({"text"});
   constexpr int kType = 175, kIndexing = 176, kPhrases = 197;
   const struct {
@@ -317,7 +318,7 @@ TEST_F(Items, ANewFieldIsIndexedAsItsTypeAllows) {
   }
 }
 
-TEST_F(Items, ADatesPictureIsWrittenOnlyWhenAnotherIsChosen) {
+TEST_F(Items, WritesDatePictureOnlyIfChanged) {
   tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_SIZE, .fontSize = 211};
   tagTAVID born;
   RequireSuccess(Tav_AddFieldA(infobase_, "Born", 4, 134, &format, 2, nullptr, &born));
@@ -343,7 +344,7 @@ TEST_F(Items, ADatesPictureIsWrittenOnlyWhenAnotherIsChosen) {
   EXPECT_EQ(format.fontSize, 211);
 }
 
-TEST_F(Items, GroupsAreChosenForTheTaggedRecordsFirstAndTheViewComesBack) {
+TEST_F(Items, OffersTaggedRecordsFirstAndRestoresView) {
   for (const char* name : {"Fruit", "Red", "Roots"}) book_->AddGroup(name);
   ShowRecords({"{group Fruit}pear", "{group Roots}leek", "{group Red}beet", "{group Fruit}plum"});
   EXPECT_NE(RunWithTaggedRecordsSelected(document_,
@@ -365,10 +366,10 @@ TEST_F(Items, GroupsAreChosenForTheTaggedRecordsFirstAndTheViewComesBack) {
   }
   Select(1, 1, 3);
   ExpectDialog(140, [](ZWND dialog) {
-    EXPECT_THAT(Listed(dialog, 187), ElementsAre("Fruit", "Red"));
+    EXPECT_THAT(GetListedNames(dialog, 187), ElementsAre("Fruit", "Red"));
     Press(VK_DOWN);
     ClickControl(dialog, kSelectedRecords);
-    EXPECT_THAT(Listed(dialog), ElementsAre("Roots"));
+    EXPECT_THAT(GetListedNames(dialog), ElementsAre("Roots"));
     ClickControl(dialog, kTaggedRecords);
     ClickControl(dialog, kIdOk);
   });

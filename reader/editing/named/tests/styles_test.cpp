@@ -81,7 +81,7 @@ class Styles : public DialogTest {
   }
 };
 
-TEST_F(Styles, ItOpensOnTheCaretsInnermostStyleAndLookingStoresNothing) {
+TEST_F(Styles, SelectsInnermostStyleAndStoresNothing) {
   const struct {
     uint32_t record, offset;
     const char* style;
@@ -104,7 +104,7 @@ TEST_F(Styles, ItOpensOnTheCaretsInnermostStyleAndLookingStoresNothing) {
   ExpectNothingStored();
 }
 
-TEST_F(Styles, EachKindIsAppliedAndARefusalKeepsTheDialog) {
+TEST_F(Styles, AppliesAllKindsAndStaysOpenAfterError) {
   const std::pair<const char*, int32_t (*)(ZWND, tagTAVID*)> cases[] = {
       {"Loud", Document_GetCharStyle}, {"Quote", Document_GetParaStyle}, {"Part", Document_GetLevel}};
   Select(2, 0, 2);
@@ -123,23 +123,23 @@ TEST_F(Styles, EachKindIsAppliedAndARefusalKeepsTheDialog) {
   EXPECT_FALSE(Document_IsRecordDirty(document_));
 }
 
-TEST_F(Styles, ALinkStyleGoesOnOneWholeLink) {
-  const std::string untouched = "aaOld aaOld bbOld ccOld ccOld ";
+TEST_F(Styles, AppliesLinkStyleToOneWholeLink) {
+  const std::string unchanged = "aaOld aaOld bbOld ccOld ccOld ";
   const struct {
     uint32_t from, to;
     std::string links;
   } cases[] = {{4, 4, "aaFresh aaFresh bbOld ccOld ccOld "},
                {6, 7, "aaOld aaOld bbFresh ccOld ccOld "},
                {9, 7, "aaOld aaOld bbOld ccFresh ccFresh "},
-               {1, 1, untouched},
-               {2, 5, untouched},
-               {5, 7, untouched},
-               {9, 14, untouched}};
+               {1, 1, unchanged},
+               {2, 5, unchanged},
+               {5, 7, unchanged},
+               {9, 14, unchanged}};
   for (const auto& [from, to, links] : cases) {
     Select(2, from, to);
     const bool applied = Run([&](ZWND dialog) {
       Pick(dialog, "Fresh");
-      if (links != untouched) return ClickControl(dialog, kIdOk);
+      if (links != unchanged) return ClickControl(dialog, kIdOk);
       EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("goes on one link"));
       ClickControl(dialog, kIdCancel);
     });
@@ -150,7 +150,7 @@ TEST_F(Styles, ALinkStyleGoesOnOneWholeLink) {
   }
 }
 
-TEST_F(Styles, ANewLevelTakesWhatShowsAndGoesAboveTheChosenOne) {
+TEST_F(Styles, AddsLevelWithCurrentFormatAboveChosenLevel) {
   Select(1, 1, 1);
   Run([&](ZWND dialog) {
     FilterBy(dialog, "Character styles");
@@ -180,7 +180,7 @@ TEST_F(Styles, ANewLevelTakesWhatShowsAndGoesAboveTheChosenOne) {
   EXPECT_TRUE(character.italic);
 }
 
-TEST_F(Styles, TheFilterIsRememberedByItsKind) {
+TEST_F(Styles, RemembersFilter) {
   const auto expectAndSet = [](const char* expected, const char* wanted) {
     return [=](ZWND dialog) {
       EXPECT_EQ(Dlg_Text(dialog, kFilter), expected);
@@ -194,7 +194,7 @@ TEST_F(Styles, TheFilterIsRememberedByItsKind) {
   Run(expectAndSet("All styles", "All styles"), kWithoutLevels);
 }
 
-TEST_F(Styles, OneThatVanishesWhileItIsSelectedIsNotActedOn) {
+TEST_F(Styles, IgnoresStyleThatWasDeletedMeanwhile) {
   Run([&](ZWND dialog) {
     Pick(dialog, "Loud");
     RequireSuccess(Tav_RemoveCharStyleA(infobase_, "Loud"));

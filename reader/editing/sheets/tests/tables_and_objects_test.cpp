@@ -21,7 +21,7 @@ class TablesAndObjects : public SheetTest {
   const std::string kTwoCells = "{table box=30}{cell header=1}a{p}{c}{cell}b{p}{c}{r}{/table}";
 };
 
-TEST_F(TablesAndObjects, TheInsertDialogCorrectsItsCountsAndRefusesATableThatIsTooWide) {
+TEST_F(TablesAndObjects, InsertDialogCorrectsCountsAndRejectsWideTables) {
   tagTABLEINSERT table;
   ExpectDialog(113, [](ZWND dialog) {
     TypeInto(dialog, 101, "5000");
@@ -43,7 +43,7 @@ TEST_F(TablesAndObjects, TheInsertDialogCorrectsItsCountsAndRefusesATableThatIsT
               ElementsAre(1440, 30, 15));
 }
 
-TEST_F(TablesAndObjects, AutomaticWidthsGiveWayToThoseThatShowAndComeBack) {
+TEST_F(TablesAndObjects, SwitchesBetweenAutomaticAndFixedWidths) {
   ShowRecords({kTwoCells});
   int32_t shown[2];
   RequireSuccess(Document_GetTableWidths(document_, shown, 2));
@@ -59,7 +59,7 @@ TEST_F(TablesAndObjects, AutomaticWidthsGiveWayToThoseThatShowAndComeBack) {
   EXPECT_EQ(Table().columnCount, 0u);
 }
 
-TEST_F(TablesAndObjects, HeaderMarksThatDifferStayUnlessTheirBoxIsClicked) {
+TEST_F(TablesAndObjects, KeepsMixedHeaderCellsUnlessChanged) {
   ShowRecords({kTwoCells});
   Select(0, 0, 3);
   FormatTable(TablePage::kCell, [](ZWND page) { ClickControl(page, 199); });
@@ -67,7 +67,7 @@ TEST_F(TablesAndObjects, HeaderMarksThatDifferStayUnlessTheirBoxIsClicked) {
   EXPECT_EQ(Document_GetHeaderCol(document_), 1);
 }
 
-TEST_F(TablesAndObjects, TheCellBorderPageBuildsOnWhatWasJustSetForTheTable) {
+TEST_F(TablesAndObjects, CellBorderPageUsesNewBordersOfTable) {
   ShowRecords({kTwoCells});
   FormatTable(TablePage::kCellBorder, [](ZWND cells) {
     TypeInto(ShowPage(cells, 2), 100, "0.1");
@@ -78,7 +78,7 @@ TEST_F(TablesAndObjects, TheCellBorderPageBuildsOnWhatWasJustSetForTheTable) {
   EXPECT_EQ(std::pair(left.width, left.color), std::pair(144, 0xFFu));
 }
 
-TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
+TEST_F(TablesAndObjects, ResizesPictureBySideOrScale) {
   book_->AddPicture("Map", 16384, 1001);
   ShowRecords({"{picture Map 1133 0}"});
   EXPECT_FALSE(ObjectLayoutDialog(document_, document_, 0));
@@ -103,7 +103,7 @@ TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
   EXPECT_EQ(std::pair(framed.width, framed.bottomBorder.width), std::pair(16384, 30));
 }
 
-TEST_F(TablesAndObjects, ALineThatWasNotThereIsAutomaticAndNotInItsOldColor) {
+TEST_F(TablesAndObjects, NewLinesHaveAutomaticColor) {
   book_->AddPicture("Map", 16384, 1001);
   ShowRecords({"{picture Map 0 0}", kTwoCells});
   Select(0, 0, 1);
@@ -131,7 +131,7 @@ TEST_F(TablesAndObjects, ALineThatWasNotThereIsAutomaticAndNotInItsOldColor) {
   EXPECT_EQ(std::pair(Table().leftBorder.width, Table().leftBorder.color), std::pair(144, TAVCOLOR_SPECIAL));
 }
 
-TEST_F(TablesAndObjects, AnEmbeddedObjectShowsAnIconAndTheFileThatItCameFrom) {
+TEST_F(TablesAndObjects, ShowsIconAndFileOfEmbeddedObject) {
   tagTAVOBJECT* object = nullptr;
   tagTAVID& id = book_->names["Sheet"];
   RequireSuccess(Tav_CreateObjectA(infobase_, "Ole", "1", TAVOBJECT_REPLACE, nullptr, &id, &object));

@@ -15,7 +15,7 @@ class TextPages : public SheetTest {
   }
 };
 
-TEST_F(TextPages, SizesOffsetsAndFacesAreTakenAsTyped) {
+TEST_F(TextPages, AcceptsTypedSizesOffsetsAndFonts) {
   ShowRecords({"{char size=210 face=Odd charset=204}text"});
   Select(0, 0, 4);
   for (const char* nonsense : {"abc", "0", "", "-3"})
@@ -41,7 +41,7 @@ TEST_F(TextPages, SizesOffsetsAndFacesAreTakenAsTyped) {
   EXPECT_EQ(Character().offset, -60);
 }
 
-TEST_F(TextPages, AChoiceForWhatIsMixedCanBeTakenBack) {
+TEST_F(TextPages, ChoicesForMixedFormatsCanBeReverted) {
   ShowRecords({"{para align=1}{char bold=1 strike=1 offset=40 underline=1}a{p}{char size=240}b"});
   Select(0, 0, 3);
   FormatSelection(kCharacterPage, [](ZWND page) {
@@ -55,7 +55,7 @@ TEST_F(TextPages, AChoiceForWhatIsMixedCanBeTakenBack) {
   ExpectNothingStored();
 }
 
-TEST_F(TextPages, AnEmptiedControlMakesAMemberOfACharacterStyleUnspecified) {
+TEST_F(TextPages, ClearingControlMakesMemberOfStyleUnspecified) {
   book_->AddCharStyle("Term", "size=210 bold=1 outline=1 color=0x123456");
   ShowRecords({"text"});
   int writes = 0;
@@ -77,7 +77,7 @@ TEST_F(TextPages, AnEmptiedControlMakesAMemberOfACharacterStyleUnspecified) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be read")));
 }
 
-TEST_F(TextPages, ChangedMeasuresAreCutToTheirRanges) {
+TEST_F(TextPages, LimitsChangedLengthsToTheirRanges) {
   ShowRecords({"{para left=500 height=180}text"});
   FormatSelection(kParagraphPage, [](ZWND page) {
     TypeInto(page, 100, "-1");
@@ -93,7 +93,7 @@ TEST_F(TextPages, ChangedMeasuresAreCutToTheirRanges) {
               ElementsAre(0, -1440, 7200, 0, 0x8001));
 }
 
-TEST_F(TextPages, ARefusalIsShownAndTheSheetKeepsWhatWasTyped) {
+TEST_F(TextPages, KeepsInputAfterError) {
   ShowRecords({"text"});
   Document_SetReadOnly(document_, true);
   FormatSelection(kParagraphPage, [&](ZWND page) {
@@ -138,7 +138,7 @@ TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
   EXPECT_TRUE((Paragraph().mask & TAVPARA_TABS) && Stops().empty());
 }
 
-TEST_F(TextPages, ThereIsNoRoomForAStopBeyondTheFortieth) {
+TEST_F(TextPages, AllowsAtMostFortyTabStops) {
   std::string format = "{para";
   for (int stop = 1; stop <= TAVPARA_MAX_TABS; ++stop) format += " tab=" + std::to_string(stop * 144);
   ShowRecords({format + "}text"});
@@ -154,7 +154,7 @@ TEST_F(TextPages, ThereIsNoRoomForAStopBeyondTheFortieth) {
   EXPECT_EQ(Stops()[0], std::pair(144, 1));
 }
 
-TEST_F(TextPages, TheControlsOfTheBorderPageFollowEachOther) {
+TEST_F(TextPages, UpdatesControlsOfBorderPage) {
   ShowRecords({"{para shade=0xFFFFFF topborder=31:7:255}a{p}{para shade=0xFFFFFF topborder=60}b"});
   Select(0, 0, 3);
   FormatSelection(kBorderPage, [](ZWND page) {
@@ -189,7 +189,7 @@ TEST_F(TextPages, TheControlsOfTheBorderPageFollowEachOther) {
               ElementsAre(0, 30, 43));
 }
 
-TEST_F(TextPages, TextPropertiesListsTheLayersFromTheMostSpecific) {
+TEST_F(TextPages, TextPropertiesListsMostSpecificFormatFirst) {
   book_->AddLevel("Chapter", "size=300");
   book_->AddParaStyle("Quote", "italic=1");
   book_->AddCharStyle("Term", "bold=1");

@@ -11,7 +11,7 @@ namespace {
 constexpr int kUnits = 7;
 
 // An action of the user on one page, and the members that it changes.
-struct Deed {
+struct Action {
   int page;
   PageSteps steps;
   uint32_t first, second = 0;  // for characters and paragraphs, or for the table and its cells
@@ -19,40 +19,43 @@ struct Deed {
 
 class Untouched : public SheetTest {
  protected:
-  int Number(int least, int most) { return std::uniform_int_distribution(least, most)(random_); }
-  std::string Set(const char* key, int least, int most) {
-    return std::string(" ") + key + '=' + std::to_string(Number(least, most));
+  int GetRandomNumber(int min, int max) { return std::uniform_int_distribution(min, max)(random_); }
+  std::string GetRandomSetting(const char* key, int min, int max) {
+    return std::string(" ") + key + '=' + std::to_string(GetRandomNumber(min, max));
   }
-  std::string Borders() {
-    std::string text = Number(0, 1) ? Set("shade", 0, 0xFFFFFE) : "";
+  std::string GetRandomBorders() {
+    std::string text = GetRandomNumber(0, 1) ? GetRandomSetting("shade", 0, 0xFFFFFE) : "";
     for (const char* side : {"leftborder", "topborder", "rightborder", "bottomborder"})
-      text += Set(side, 1, 1500) + ':' + std::to_string(Number(0, 99)) + ':' +
-              std::to_string(Number(1, 0xFFFFFE));
+      text += GetRandomSetting(side, 1, 1500) + ':' + std::to_string(GetRandomNumber(0, 99)) + ':' +
+              std::to_string(GetRandomNumber(1, 0xFFFFFE));
     return text;
   }
-  std::string Characters() {
-    std::string text = Number(0, 1) ? "face=No_Such_Face charset=204" : "face=Symbol charset=3";
-    for (const char* flag : {"bold", "italic", "strike", "outline"}) text += Set(flag, 0, 1);
-    return text + Set("underline", 0, 2) + Set("size", 101, 399) + Set("color", 1, 0xFFFFFE) +
-           Set("back", 1, 0xFFFFFE) + Set("offset", -99, 99);
+  std::string GetRandomCharacterFormat() {
+    std::string text = GetRandomNumber(0, 1) ? "face=No_Such_Face charset=204" : "face=Symbol charset=3";
+    for (const char* flag : {"bold", "italic", "strike", "outline"}) text += GetRandomSetting(flag, 0, 1);
+    return text + GetRandomSetting("underline", 0, 2) + GetRandomSetting("size", 101, 399) +
+           GetRandomSetting("color", 1, 0xFFFFFE) + GetRandomSetting("back", 1, 0xFFFFFE) +
+           GetRandomSetting("offset", -99, 99);
   }
-  std::string Paragraphs() {
-    return Set("align", 0, 3) + Set("height", 1, 8000) + Set("spacing", 0, 0x7F07) +
-           Set("width", 9000, 32000) + Set("before", 1, 8000) + Set("after", 1, 999) + Set("left", -99, 999) +
-           Set("right", 1, 999) + Set("first", -999, 999) + Set("together", 0, 1) + Set("tab", 1, 999) +
-           Set("tab", 1000, 9999) + ":34" + Borders();
+  std::string GetRandomParagraphFormat() {
+    return GetRandomSetting("align", 0, 3) + GetRandomSetting("height", 1, 8000) +
+           GetRandomSetting("spacing", 0, 0x7F07) + GetRandomSetting("width", 9000, 32000) +
+           GetRandomSetting("before", 1, 8000) + GetRandomSetting("after", 1, 999) +
+           GetRandomSetting("left", -99, 999) + GetRandomSetting("right", 1, 999) +
+           GetRandomSetting("first", -999, 999) + GetRandomSetting("together", 0, 1) +
+           GetRandomSetting("tab", 1, 999) + GetRandomSetting("tab", 1000, 9999) + ":34" + GetRandomBorders();
   }
 
-  static PageSteps Typing(int field, const char* text) {
+  static PageSteps TypeIntoField(int field, const char* text) {
     return [=](ZWND page) { TypeInto(page, field, text); };
   }
-  static PageSteps Clicking(int id) {
+  static PageSteps ClickButton(int id) {
     return [=](ZWND page) { ClickControl(page, id); };
   }
-  static PageSteps Choosing(int list, const char* entry) {
+  static PageSteps ChooseEntry(int list, const char* entry) {
     return [=](ZWND page) { SelectEntry(page, list, entry); };
   }
-  static PageSteps AnotherOfThree(int first) {
+  static PageSteps ClickAnotherOfThree(int first) {
     return [=](ZWND page) { ClickControl(page, first + Dlg_IsChecked(page, first)); };
   }
   // Selects the left side in the preview. With the arrow keys, the selection changes from all sides to none,
@@ -63,28 +66,28 @@ class Untouched : public SheetTest {
       steps(page);
     };
   }
-  PageSteps Doing(const Deed& deed) {
-    return [deed, looksFirst = Number(0, 3) == 0](ZWND page) {
-      if (looksFirst) VisitAllPages(page);
-      deed.steps(ShowPage(page, deed.page));
+  PageSteps GetSteps(const Action& action) {
+    return [action, visitsAllPages = GetRandomNumber(0, 3) == 0](ZWND page) {
+      if (visitsAllPages) VisitAllPages(page);
+      action.steps(ShowPage(page, action.page));
     };
   }
 
-  const std::vector<Deed> kTextDeeds = {
-      {0, Typing(175, "Arial"), TAVCHAR_FONT},
-      {0, Typing(177, "31"), TAVCHAR_SIZE},
-      {0, Clicking(199), TAVCHAR_HIDDEN},
-      {0, Choosing(178, "Black"), TAVCHAR_TEXTCOLOR},
-      {0, Choosing(179, "Automatic"), TAVCHAR_BACKCOLOR},
-      {0, Typing(100, "7"), TAVCHAR_OFFSET},
-      {1, Typing(100, "2in"), 0, TAVPARA_LEFTINDENT},
-      {1, Typing(104, "1in"), 0, TAVPARA_SPACEAFTER},
-      {1, Typing(105, "Auto"), 0, TAVPARA_WIDTH},
-      {1, Typing(107, "1.75"), 0, TAVPARA_LINESPACING},
-      {1, Clicking(198), 0, TAVPARA_FLAG2},
-      {2, Typing(175, "8in"), 0, TAVPARA_TABS},
-      {3, OnLeftSide(Choosing(175, "Black")), 0, TAVPARA_LEFTBORDER},
-      {3, Choosing(176, "Automatic"), 0, TAVPARA_SHADE},
+  const std::vector<Action> kTextActions = {
+      {0, TypeIntoField(175, "Arial"), TAVCHAR_FONT},
+      {0, TypeIntoField(177, "31"), TAVCHAR_SIZE},
+      {0, ClickButton(199), TAVCHAR_HIDDEN},
+      {0, ChooseEntry(178, "Black"), TAVCHAR_TEXTCOLOR},
+      {0, ChooseEntry(179, "Automatic"), TAVCHAR_BACKCOLOR},
+      {0, TypeIntoField(100, "7"), TAVCHAR_OFFSET},
+      {1, TypeIntoField(100, "2in"), 0, TAVPARA_LEFTINDENT},
+      {1, TypeIntoField(104, "1in"), 0, TAVPARA_SPACEAFTER},
+      {1, TypeIntoField(105, "Auto"), 0, TAVPARA_WIDTH},
+      {1, TypeIntoField(107, "1.75"), 0, TAVPARA_LINESPACING},
+      {1, ClickButton(198), 0, TAVPARA_FLAG2},
+      {2, TypeIntoField(175, "8in"), 0, TAVPARA_TABS},
+      {3, OnLeftSide(ChooseEntry(175, "Black")), 0, TAVPARA_LEFTBORDER},
+      {3, ChooseEntry(176, "Automatic"), 0, TAVPARA_SHADE},
   };
 
   const uint32_t seed_ = testing::UnitTest::GetInstance()->random_seed();
@@ -92,12 +95,14 @@ class Untouched : public SheetTest {
   const testing::ScopedTrace trace_{__FILE__, __LINE__, "--gtest_random_seed=" + std::to_string(seed_)};
 };
 
-TEST_F(Untouched, InASelectionOfText) {
+TEST_F(Untouched, SelectedText) {
   std::vector<std::string> records;
-  for (size_t round = 0; round < kTextDeeds.size(); ++round) {
-    const auto paragraph = [&] { return "{para" + Paragraphs() + "}{char " + Characters() + "}ab{p}"; };
+  for (size_t round = 0; round < kTextActions.size(); ++round) {
+    const auto paragraph = [&] {
+      return "{para" + GetRandomParagraphFormat() + "}{char " + GetRandomCharacterFormat() + "}ab{p}";
+    };
     const std::string first = paragraph();
-    records.push_back(first + (Number(0, 1) ? first : paragraph()));
+    records.push_back(first + (GetRandomNumber(0, 1) ? first : paragraph()));
   }
   ShowRecords(records);
   for (int unit = 0; unit < kUnits; ++unit) {
@@ -105,29 +110,29 @@ TEST_F(Untouched, InASelectionOfText) {
     FormatSelection(kCharacterPage, VisitAllPages, unit);
     ExpectNothingStored();
   }
-  for (uint32_t round = 0; round < kTextDeeds.size(); ++round) {
+  for (uint32_t round = 0; round < kTextActions.size(); ++round) {
     const auto formats = [&](uint32_t at) {
       return Select(round, at, at + 1), std::pair(Character(), Paragraph());
     };
     const std::pair<tagTAVCHARA, tagTAVPARA> before[] = {formats(0), formats(3)};
     Select(round, 0, 5);
-    FormatSelection(kCharacterPage, Doing(kTextDeeds[round]), Number(0, kUnits - 1));
+    FormatSelection(kCharacterPage, GetSteps(kTextActions[round]), GetRandomNumber(0, kUnits - 1));
     for (const uint32_t index : {0, 1}) {
       const auto [character, paragraph] = formats(3 * index);
-      EXPECT_EQ(Differences(character, before[index].first), kTextDeeds[round].first) << round;
-      EXPECT_EQ(Differences(paragraph, before[index].second), kTextDeeds[round].second) << round;
+      EXPECT_EQ(Differences(character, before[index].first), kTextActions[round].first) << round;
+      EXPECT_EQ(Differences(paragraph, before[index].second), kTextActions[round].second) << round;
       // Changing the color must not change the width of a line.
       EXPECT_EQ(paragraph.leftBorder.width, before[index].second.leftBorder.width);
     }
   }
 }
 
-TEST_F(Untouched, InStylesAndLevels) {
+TEST_F(Untouched, StylesAndLevels) {
   const auto name = [](size_t round) { return "Style " + std::to_string(round); };
-  for (size_t round = 0; round < kTextDeeds.size(); ++round) {
+  for (size_t round = 0; round < kTextActions.size(); ++round) {
     const auto add =
         round % 2 ? &document::SampleInfobase::AddLevel : &document::SampleInfobase::AddParaStyle;
-    (*book_.*add)(name(round).c_str(), Characters(), Paragraphs().substr(1));
+    (*book_.*add)(name(round).c_str(), GetRandomCharacterFormat(), GetRandomParagraphFormat().substr(1));
   }
   ShowRecords({"text"});
   const auto modify = [&](size_t round, PageSteps steps) {
@@ -144,30 +149,33 @@ TEST_F(Untouched, InStylesAndLevels) {
   };
   for (const size_t round : {0, 1}) modify(round, VisitAllPages);
   ExpectNothingStored();
-  for (size_t round = 0; round < kTextDeeds.size(); ++round) {
-    const Deed& deed = kTextDeeds[round];
-    EXPECT_EQ(modify(round, Doing(deed)), std::pair(deed.first, deed.second)) << round;
+  for (size_t round = 0; round < kTextActions.size(); ++round) {
+    const Action& action = kTextActions[round];
+    EXPECT_EQ(modify(round, GetSteps(action)), std::pair(action.first, action.second)) << round;
   }
 }
 
-TEST_F(Untouched, InATable) {
-  const Deed deeds[] = {
-      {0, AnotherOfThree(218), TAVTABLE_ALIGNMENT},
-      {0, Typing(105, "1in"), TAVTABLE_GAP},
-      {0, Typing(107, "12%"), TAVTABLE_COLUMNS},
-      {1, Typing(100, "1in"), 0, TAVCELL_HEIGHT},
-      {2, OnLeftSide(Choosing(175, "Black"), 5), TAVTABLE_LEFTBORDER},
-      {3, OnLeftSide(Choosing(175, "Black")), 0, TAVCELL_LEFTBORDER},
-      {3, Choosing(176, "Black"), 0, TAVCELL_SHADE},
+TEST_F(Untouched, Tables) {
+  const Action actions[] = {
+      {0, ClickAnotherOfThree(218), TAVTABLE_ALIGNMENT},
+      {0, TypeIntoField(105, "1in"), TAVTABLE_GAP},
+      {0, TypeIntoField(107, "12%"), TAVTABLE_COLUMNS},
+      {1, TypeIntoField(100, "1in"), 0, TAVCELL_HEIGHT},
+      {2, OnLeftSide(ChooseEntry(175, "Black"), 5), TAVTABLE_LEFTBORDER},
+      {3, OnLeftSide(ChooseEntry(175, "Black")), 0, TAVCELL_LEFTBORDER},
+      {3, ChooseEntry(176, "Black"), 0, TAVCELL_SHADE},
   };
   std::vector<std::string> records;
-  for (size_t round = 0; round < std::size(deeds); ++round) {
+  for (size_t round = 0; round < std::size(actions); ++round) {
     const auto cell = [&] {
-      return "{cell" + Set("height", 1, 999) + Set("align", 0, 2) + Borders() + "}a{p}{c}";
+      return "{cell" + GetRandomSetting("height", 1, 999) + GetRandomSetting("align", 0, 2) +
+             GetRandomBorders() + "}a{p}{c}";
     };
-    records.push_back("{table" + Set("cols", 999, 1999) + ",-3333" + Set("align", 0, 2) + Set("gap", 1, 99) +
-                      Set("padding", 1, 99) + Set("before", 1, 8000) + Set("left", 1, 999) + " grid=7" +
-                      Borders() + "}" + cell() + cell() + "{r}{/table}");
+    records.push_back("{table" + GetRandomSetting("cols", 999, 1999) + ",-3333" +
+                      GetRandomSetting("align", 0, 2) + GetRandomSetting("gap", 1, 99) +
+                      GetRandomSetting("padding", 1, 99) + GetRandomSetting("before", 1, 8000) +
+                      GetRandomSetting("left", 1, 999) + " grid=7" + GetRandomBorders() + "}" + cell() +
+                      cell() + "{r}{/table}");
   }
   ShowRecords(records);
   for (int unit = 0; unit < kUnits; ++unit) {
@@ -177,21 +185,21 @@ TEST_F(Untouched, InATable) {
     DoTableDialog(document_, document_, TablePage::kTable, unit);
     ExpectNothingStored();
   }
-  for (uint32_t round = 0; round < std::size(deeds); ++round) {
+  for (uint32_t round = 0; round < std::size(actions); ++round) {
     const auto cell = [&](uint32_t at) {
       return Select(round, at, at), GetFormat(document_, Document_GetCellFormat);
     };
     const tagTAVCELL cells[] = {cell(0), cell(2)};
     const tagTAVTABLE table = GetFormat(document_, Document_GetTableFormat);
     Select(round, 0, 3);
-    OnSheet(Doing(deeds[round]));
+    OnSheet(GetSteps(actions[round]));
     DoTableDialog(document_, document_, TablePage::kTable, round);
     const tagTAVTABLE now = GetFormat(document_, Document_GetTableFormat);
-    EXPECT_EQ(Differences(now, table), deeds[round].first) << round;
+    EXPECT_EQ(Differences(now, table), actions[round].first) << round;
     EXPECT_EQ(now.leftBorder.width, table.leftBorder.width);
     EXPECT_TRUE(now.columnWidths[0] == table.columnWidths[0] || now.columnWidths[1] == table.columnWidths[1]);
     for (const uint32_t index : {0, 1}) {
-      EXPECT_EQ(Differences(cell(2 * index), cells[index]), deeds[round].second) << round;
+      EXPECT_EQ(Differences(cell(2 * index), cells[index]), actions[round].second) << round;
       EXPECT_EQ(cell(2 * index).leftBorder.width, cells[index].leftBorder.width);
     }
   }
