@@ -1,6 +1,6 @@
-// Functions of the frame, which is the reader's main window, for the code of its views. A view is a window
-// that displays an infobase. Views also use the command manager, the current error message and the progress
-// dialog in uikit/.
+// Functions that the frame provides to its views. The frame is the reader's main window, and a view is a
+// window inside the frame that displays an infobase. Views also use the command manager, the current error
+// message and the progress dialog in uikit/.
 #pragma once
 
 #include <cstdint>
@@ -47,7 +47,7 @@ constexpr uint32_t FM_IDLE = desk::WM_USER + 109;
 constexpr uint32_t FM_WININICHANGE = desk::WM_USER + 110;
 constexpr uint32_t FM_GETMENU = desk::WM_USER + 116;
 constexpr uint32_t FM_STATUSBAR = desk::WM_USER + 118;
-// Sent to the frame when the menu bar has to change, because the active view has another menu.
+// Sent to the frame if the active view now has another menu, so that the menu bar is updated.
 constexpr uint32_t FM_UPDATEUI = desk::WM_USER + 115;
 
 // --- The views' windows ---
@@ -82,9 +82,9 @@ desk::Font Frame_GetToolbarFont();
 // Shows a context menu with the current texts, shortcuts, pictures and states of its commands. If the user
 // chooses a command, WM_COMMAND is posted to the frame.
 void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT screenPoint);
-// Returns true while the frame prepares a menu that leaves the focus in a text field, such as the search box.
-// If the user then chooses a command that doesn't act on text fields, the view receives the focus first. So
-// such commands must be enabled as if the view already had the focus.
+// Returns true while the frame prepares the Edit menu and a text field, such as the search box, has the
+// focus. Commands that act on the view must then report whether they would be enabled if the view had the
+// focus, because the view receives the focus when the user chooses one of them.
 bool Frame_MenuLeavesFocus();
 // Notifies every toolbar control that another infobase is active. `infobase` is null if no view is active.
 void Frame_ResetToolBarControls(tagTAV* infobase);

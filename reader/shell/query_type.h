@@ -7,7 +7,7 @@ namespace reader {
 
 // Bits that can be combined. Extensions and settings use their numeric values.
 enum class QueryType : uint32_t {};
-constexpr QueryType kAdvancedQuery{0};  // in the query language; the default, so it has no bit
+constexpr QueryType kAdvancedQuery{0};  // a query in the query language; no bit is set
 constexpr QueryType kNaturalQuery{1}, kQueryCheckedBranches{2};
 
 constexpr QueryType operator|(QueryType a, QueryType b) {

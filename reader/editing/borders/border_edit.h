@@ -27,7 +27,8 @@ class SelectedSides {
  public:
   SelectedSides(FormatEdit<tagFULLBORDER>* edit, uint32_t sides) : edit_(edit), sides_(sides) {}
 
-  // These functions return no value unless all selected sides have the same value.
+  // These functions return the value that all selected sides have, or no value if the sides differ or don't
+  // specify it.
   std::optional<int32_t> Width() const { return GetCommonValue(WidthMembers(sides_), &tagTAVBORDER::width); }
   std::optional<int32_t> Space() const { return GetCommonValue(SpaceMembers(sides_), &tagTAVBORDER::space); }
   std::optional<uint32_t> Color() const { return GetCommonValue(ColorMembers(sides_), &tagTAVBORDER::color); }

@@ -138,7 +138,7 @@ uint32_t GetNextSelection(uint32_t selection, BorderKind kind, int direction) {
                                kBetweenColumns, kBetweenRows, kBetweenRows | kBetweenColumns});
   }
   const ptrdiff_t count = std::ssize(order), index = std::ranges::find(order, selection) - order.begin();
-  // If the current selection isn't in the list, continue from the first one.
+  // If the current selection isn't in the list, continue as if it were the first one.
   return order[(index + count + direction) % count];
 }
 

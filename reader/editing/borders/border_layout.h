@@ -13,9 +13,9 @@ namespace reader {
 struct tagBORDERRECTS {
   ZRECT area;
   std::array<ZRECT, kSideCount> lines;
-  // For a table, these lists contain four cells, row by row, otherwise only one.
-  std::vector<ZRECT> cells;      // where the sample text is
-  std::vector<ZRECT> textAreas;  // where the shading is
+  // The cells of the preview: four for a table, row by row, otherwise only one.
+  std::vector<ZRECT> cells;      // areas with sample text
+  std::vector<ZRECT> textAreas;  // areas with shading
   double scale = 1;
 };
 

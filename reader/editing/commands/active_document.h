@@ -24,8 +24,8 @@ bool RunOnDocument(uint32_t needs, Function function, Arguments... arguments) {
   return !document || ControlSucceeded(function(document, arguments...));
 }
 
-// The same for a command that inserts something into the text. Afterwards, typed characters also go to the
-// text, and not to the query box.
+// Like `RunOnDocument`, but for a command that inserts something into the text. Afterwards, typed characters
+// also go to the text, and not to the query box.
 template <class Function, class... Arguments>
 bool RunEditOnDocument(uint32_t needs, Function function, Arguments... arguments) {
   StopTypingIntoQueryBox(TavView_GetHwnd());

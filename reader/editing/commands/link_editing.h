@@ -11,7 +11,7 @@
 namespace reader {
 
 enum class LinkDialogResult { kAccepted, kCancelled, kFailed };
-// Displays the data of a link, and changes only what the user has changed.
+// A dialog that displays the data of a link, and changes only what the user has changed.
 using LinkDialog = std::function<LinkDialogResult(const tagTAVVIEW& view, common::LinkData* data)>;
 
 // Adds a link to the selected text, or changes the whole link of this type at the caret.

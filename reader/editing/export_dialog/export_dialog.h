@@ -18,7 +18,7 @@ struct ExportOptions {
   bool hasSelection = false, hasTagged = false, hasChecked = false;
   tagTOOLSESSION* tools = nullptr;
   std::vector<platform::FileFilter> types;
-  std::vector<std::string> toolNames;  // one for each type
+  std::vector<std::string> toolNames;  // the name of the export filter for each type
 };
 
 // The default values when the dialog opens, and the user's choice afterwards.

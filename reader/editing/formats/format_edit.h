@@ -1,6 +1,6 @@
-// Stores a format while the user edits it on a page, and which of its members the user has changed. Only
-// these members are written later. Their values come from the controls of the page, never from the sample
-// text that displays the format.
+// Keeps track of a format while the user edits it on a page, and of the members that the user has changed.
+// Only these members are written later. Their values come from the controls of the page, never from the
+// sample text that displays the format.
 #pragma once
 
 #include "reader/editing/formats/members.h"
@@ -31,7 +31,8 @@ class FormatEdit {
   const Format& Original() const { return original_; }
   const Format& Current() const { return current_; }
   bool HasValues(uint32_t members) const { return (current_.mask & members) == members; }
-  // Reports whether a control needs a state for "no value".
+  // Reports whether the control for these members must offer a state without a value, such as the third state
+  // of a check box.
   bool CanBeUnspecified(uint32_t members) const {
     return unspecifiedAllowed_ || (original_.mask & members) != members;
   }

@@ -24,7 +24,7 @@ constexpr int32_t kSingleLineSpacing = 256, kMaxLineSpacing = 5 * kSingleLineSpa
 constexpr int32_t SwapLineSpacing(int32_t spacing) {
   return (spacing & 0xFF) << 8 | (spacing >> 8 & 0xFF);
 }
-// Changes a line spacing, given in 256ths of a line, by a twentieth of a line.
+// Increases or decreases a line spacing, which is in 256ths of a line, by a twentieth of a line.
 int32_t StepLineSpacing(int32_t spacing, int direction);
 
 // Converts between the size of a picture and a percentage of its natural size.
@@ -42,7 +42,7 @@ class PictureScale {
   int32_t GetPercent(ZSIZE size) const;
   bool IsProportional(ZSIZE size) const;
 
-  // These functions keep the proportions. The results are small enough to be stored.
+  // These functions keep the proportions of the picture, and limit its size to what can be stored.
   ZSIZE SizeAtPercent(int32_t percent) const;
   ZSIZE SizeForWidth(int32_t width) const;
   ZSIZE SizeForHeight(int32_t height) const;

@@ -18,7 +18,7 @@ bool HighlighterList_Initialize();
 ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
                           std::function<void(const tagTAVID&)> onChosen);
 
-// Returns the text for "no highlighter" if the infobase doesn't contain this one.
+// Returns the name of a highlighter, or the text for "no highlighter" if the infobase doesn't contain it.
 std::string GetHighlighterName(tagTAV* infobase, const tagTAVID& highlighter);
 // Draws the name of a highlighter in its own format, on white. The text is as large as `font`.
 void DrawHighlighterName(ZDC surface, const ZRECT& box, const desk::Font& font, tagTAV* infobase,

@@ -18,19 +18,19 @@ enum PenNotification : uint32_t {
   kPenHighlighterChanged = 1,
   kPenAboutToMark = 2  // text is about to be highlighted; the parent can prevent this with Tav_SetReadOnly
 };
-// The only flag: the pen is latched.
+// A flag for `Highlighter_SetFlags`: the pen is latched.
 constexpr uint32_t kPenLatched = 2;
 
 bool Highlighter_Initialize();
 
-// Before the infobase is closed, pass null or destroy the pen. Returns the manager's error code. If this
-// function fails, it also sets the current error.
+// Sets the infobase whose highlighters the pen uses. Before this infobase is closed, pass null or destroy the
+// pen. Returns the manager's error code. If this function fails, it also sets the current error.
 int32_t Highlighter_SetInfobase(ZWND pen, tagTAV* infobase);
 tagTAV* Highlighter_GetInfobase(ZWND pen);
 void Highlighter_SetDocument(ZWND pen, ZWND document);
 ZWND Highlighter_GetDocument(ZWND pen);
-// With a zero ID, the pen removes highlighters from text. This also happens if the infobase doesn't contain
-// the highlighter.
+// Sets the highlighter that the pen uses. With a zero ID, or if the infobase doesn't contain the highlighter,
+// the pen removes highlighters from text.
 void Highlighter_SetSel(ZWND pen, const tagTAVID& highlighter);
 tagTAVID Highlighter_GetSel(ZWND pen);
 void Highlighter_SetFlags(ZWND pen, uint32_t flags);

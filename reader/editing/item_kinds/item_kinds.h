@@ -18,7 +18,7 @@ struct ItemKind {
   };
   struct Texts {
     uint32_t caption;
-    uint32_t proposedName;  // for a new item; contains a number
+    uint32_t proposedName;  // a name for a new item, with a number
     MessageVariants exists;
     uint32_t addFailed;
     MessageVariants deleteQuestion;
@@ -40,7 +40,7 @@ struct ItemKind {
   // already saved, and prevents further changes by them until the infobase is saved. Returns the manager's
   // error code.
   int32_t LockForEditing(tagTAV* infobase, const tagTAVID& id) const;
-  // Ignores case.
+  // Reports whether the infobase contains an item with this name. Ignores case.
   bool HasName(tagTAV* infobase, const std::string& name) const;
 };
 

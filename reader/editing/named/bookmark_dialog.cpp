@@ -82,8 +82,8 @@ class CBookmarkDlg : public CItemDlg {
 
   std::string Propose() const { return ProposeName(context_.infobase, std::array{&kBookmarks}); }
 
-  // Returns an empty string if there is no bookmark at the caret, or if the bookmark was deleted and only its
-  // mark is left in the text.
+  // Returns the name of the bookmark at the caret. Returns an empty string if there is none, or if the
+  // bookmark was deleted but its mark is still in the text.
   std::string NameAtCaret() const {
     return IsNone(atCaret_) ? "" : kBookmarks.FindName(context_.infobase, atCaret_);
   }

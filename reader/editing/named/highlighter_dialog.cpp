@@ -12,7 +12,7 @@ namespace {
 
 using namespace desk;
 
-// Returns yellow, green, cyan and magenta in turn.
+// Proposes yellow, green, cyan and magenta in turn for new highlighters.
 uint32_t ProposeColor() {
   constexpr uint32_t kColors[] = {0x00FFFF, 0x00FF00, 0xFFFF00, 0xFF00FF};
   static size_t proposals = 0;

@@ -76,7 +76,7 @@ class CItemDlg : public uikit::CZRDialog {
   const ItemContext context_;
   const ItemKind& kind_;
   int listId_ = kList;
-  int modifyButtonId_ = 0;  // 0 if there is no such button
+  int modifyButtonId_ = 0;  // the button that edits the format of an item, or 0
 
  private:
   void Rename(const NamedItem& item);

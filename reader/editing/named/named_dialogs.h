@@ -28,9 +28,9 @@ bool FieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, tagTAVID*
 // The result is empty if the user cancels.
 std::vector<tagTAVID> RemoveFieldDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 
-// Adds a bookmark at the caret of the document, or moves an existing one there. Returns a bookmark if the
-// user wants to go to one. The caller doesn't set bookmarks itself, because a name without a position would
-// remain if this failed.
+// Lets the user add a bookmark at the caret of the document, move an existing bookmark there, or choose one
+// to go to. Returns the chosen bookmark, and the caller goes there. The dialog sets bookmarks itself, so that
+// no name without a position remains if this fails.
 std::optional<tagTAVID> BookmarkDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 
 struct GroupChoice {

@@ -20,8 +20,7 @@ namespace {
 
 using namespace desk;
 
-// How the dialogs describe a kind of style. All members except `zoom`, which is for the sample, are numbers
-// of texts.
+// The numbers of the texts that describe a kind of style in the dialogs, and the zoom of its sample.
 struct KindDescription {
   StyleKind kind;
   uint32_t singular, plural;

@@ -16,7 +16,7 @@ using namespace desk;
 using namespace uikit;
 
 constexpr int kFace = 175, kStyle = 176, kSize = 177;
-// The ID of the list below one of these fields is the ID of the field plus this number.
+// The difference between the ID of one of these fields and the ID of the list below it.
 constexpr int kFieldToList = 11;
 constexpr int kUnderline = 180, kDescription = 132, kSample = 237;
 constexpr int kNormal = 218, kRaised = 219, kLowered = 220, kOffset = 100;

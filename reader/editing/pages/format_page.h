@@ -89,7 +89,7 @@ class FormatPage : public uikit::CZRPage {
   std::optional<Value> GetValue(uint32_t bit, Value Format::*member) const {
     return edit_.HasValues(bit) ? std::optional(Current().*member) : std::nullopt;
   }
-  // If `value` is empty, the user has cleared the control.
+  // Stores the value that the user has entered. If `value` is empty, the user has cleared the control.
   template <class Value>
   void SetValue(uint32_t bit, Value Format::*member, std::type_identity_t<std::optional<Value>> value) {
     value ? void(edit_.Modify(bit).*member = *value) : edit_.Clear(bit);
@@ -163,7 +163,7 @@ class FormatPage : public uikit::CZRPage {
     }
     for (const auto& radios : Radios()) {
       if (id < radios.firstId || id >= radios.firstId + std::ssize(radios.values)) continue;
-      // If the user clicks the selected button, the selection is removed.
+      // If the user clicks the button that is already selected, no button is selected afterwards.
       const uint32_t value = radios.values[id - radios.firstId];
       const bool wasChecked = GetValue(radios.bit, radios.member) == value;
       if (!wasChecked) SetValue(radios.bit, radios.member, value);

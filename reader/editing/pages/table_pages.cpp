@@ -13,7 +13,8 @@ using namespace uikit;
 
 constexpr int kAutomatic = 197, kColumn = 106, kColumnWidth = 107, kTableSample = 237, kCellSample = 230;
 constexpr int32_t kGapStep = 90;
-// Tables: left, center, right. Cells: top, middle, bottom.
+// The alignments in the order of the radio buttons: left, center and right for tables; top, middle and bottom
+// for cells.
 constexpr uint32_t kAlignments[] = {0, 2, 1};
 
 constexpr LengthControl<tagTAVTABLE> kTableLengths[] = {

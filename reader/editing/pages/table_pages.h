@@ -13,7 +13,7 @@ using tagCELLFORMAT = PageBlock<CellSettings>;
 struct TableShape {
   uint32_t rows;
   std::vector<int32_t> shownWidths;  // the width of each column on the screen; contains at least one
-  uint32_t caretColumn;              // the first column is 0
+  uint32_t caretColumn;              // the column that contains the caret, starting with 0
 };
 
 // Returns the settings of a text field for the width of a column. The user can enter a length, a percentage
@@ -39,7 +39,7 @@ class TableFormatPage : public FormatPage<tagTAVTABLE> {
   void StoreWidths();
 
   TableShape shape_;
-  std::vector<int32_t> widths_;  // kept while the user tries automatic widths
+  std::vector<int32_t> widths_;  // kept even while automatic widths are selected
 };
 
 class CellFormatPage : public FormatPage<CellSettings> {

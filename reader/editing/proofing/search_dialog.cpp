@@ -23,9 +23,9 @@ constexpr int32_t kTitleBar = 32, kClearance = 20;
 }  // namespace
 
 void CSearchDlg::OnInitDialog() {
-  // GNOME fixes all modal dialogs except tool windows to the middle of their parent window, where they cover
-  // the text. But KDE hides tool windows while another program is active, and doesn't give them the focus
-  // again.
+  // GNOME attaches all modal dialogs except tool windows to the middle of their parent window, where they
+  // cover the text. But in KDE, the dialog can't be a tool window: KDE hides these while another program is
+  // active, and doesn't give them the focus again.
   if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME")) Wnd_Widget(Window())->setWindowFlag(Qt::Tool);
 }
 

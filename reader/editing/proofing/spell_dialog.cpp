@@ -23,7 +23,7 @@ using namespace desk;
 
 constexpr char kDictionaryValue[] = "UserDictionary";
 
-// All words are in lower case.
+// What the dialog remembers until the reader ends. All words are in lower case.
 struct Spelling {
   std::string userDictionary, storedDictionary;
   std::set<std::string> ignored;

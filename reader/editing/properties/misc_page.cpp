@@ -97,7 +97,7 @@ class CTavMiscPage : public CTavPage {
       return ShowManagerError(msg::kCannotChangePassword);
     ErasePhrases();
     // The new password is already in the file. Nobody else can open the file until the infobase is saved, and
-    // without other changes, the user would have no reason to save it.
+    // without other changes, the user would have no reason to save it. So save it now.
     if (!Tav_IsModified(infobase_)) Tav_CommitA(infobase_, nullptr, nullptr);
     ShowOptions();
     return true;

@@ -40,9 +40,9 @@ auto MakeApplyProc(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t 
   };
 }
 
-// The same for the border page, where the user can change the width, color or space of a line separately. So
-// `change` is called for each selected paragraph or cell, and everything else about its lines remains as it
-// is there.
+// Returns a function for `PageBlock::apply` of the border page. There, the user can change the width, color
+// or space of a line separately. So `change` is called for each selected paragraph or cell, and everything
+// else about its lines remains as it is there.
 template <class Format>
 auto MakeBorderApplyProc(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
                          uint32_t caption) {

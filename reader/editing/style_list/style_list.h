@@ -51,7 +51,7 @@ bool StyleList_GetCurSel(ZWND list, tagTAVID* id, StyleKind* kind = nullptr, std
 bool StyleList_SetCurSel(ZWND list, const tagTAVID* id, StyleKind kind);
 // Marks an entry as the applied style of its kind, instead of the one that was marked before.
 bool StyleList_SetApplied(ZWND list, const tagTAVID& id, StyleKind kind);
-// Ignores case.
+// Reports whether the list contains a style with this name. Ignores case.
 bool StyleList_StyleExists(ZWND list, std::string_view name);
 
 }  // namespace reader

@@ -5,8 +5,8 @@ namespace reader::shell {
 
 bool App_RegisterCommands();
 
-// Displays the Welcome dialog, and then does what the user has chosen there. If `force` is false, the dialog
-// doesn't appear if the user has turned it off.
+// Displays the Welcome dialog, and then does what the user has chosen there. If the user has turned this
+// dialog off, it only appears if `force` is true.
 void Frame_ShowWelcomeDialog(bool force);
 // Closes the Welcome dialog if it is open.
 void Frame_CancelWelcomeDialog();

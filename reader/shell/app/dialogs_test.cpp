@@ -76,7 +76,7 @@ TEST_F(Dialogs, CreatesInfobaseOrShadow) {
           ClickControl(options, kIdOk);
         });
         ClickControl(dialog, 159);
-        ExpectMessageBox("OK");  // says that a shadow doesn't use the password
+        ExpectMessageBox("OK");  // the message says that a shadow doesn't use the password
       }
       TypeName(dialog, isTyped ? "notes.SDW" : "notes");
       ClickControl(dialog, kIdOk);

@@ -22,8 +22,8 @@ intptr_t ToWord(T* pointer) {
   return reinterpret_cast<intptr_t>(pointer);
 }
 
-// The arguments of a request. Each call of `Take` returns the next one, so an expression must not contain two
-// calls.
+// The arguments of a request. Each call of `Take` returns the next one. An expression must not contain two
+// calls, because their order would be undefined.
 class Words {
  public:
   explicit Words(va_list* list) : list_(list) {}

@@ -30,7 +30,7 @@ class ReaderTest : public DeskTest {
  protected:
   ReaderTest() {
     view_ = {};
-    // Without this, the extensions that were built with the reader would be loaded.
+    // Prevents the reader from loading the extensions that were built with it.
     uikit::Key(uikit::KeyRoot::kMachine, kReaderKey).Delete("Extensions");
   }
   ~ReaderTest() override { Brevio_CleanupInstance(); }

@@ -70,9 +70,9 @@ TEST_F(Reader, UndoesFailedStartWithoutSaving) {
     EXPECT_FALSE(g_pSession || Frame_GetWindow() || key_.Exists());
   }
 
+  view_ = {};
   // With this resource module, the frame's own commands can't be registered, because it doesn't contain their
   // texts.
-  view_ = {};
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Zrc%s%s");
   EXPECT_FALSE(Brevio_InitializeInstance({}));
   EXPECT_THAT(TakeLog(), ElementsAre("start controls", "start query tool", "end query tool", "end controls"));

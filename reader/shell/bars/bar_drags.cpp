@@ -11,7 +11,8 @@ using namespace desk;
 namespace {
 
 constexpr int32_t kDockedOutline = 1, kFloatingOutline = 3;
-// In bar units. If the user drags a button no further than this, the separator before it is added or removed.
+// If the user drags a button no further than this distance, in bar units, the separator before the button is
+// added or removed instead of moving the button.
 constexpr int32_t kNudge = 8;
 
 }  // namespace

@@ -31,7 +31,8 @@ class CControlBar {
 
   // A hidden toolbar keeps its side and position, and appears there again later.
   DockSide side = kFloating;
-  // The position in the strip. For a floating toolbar, the position of its window on the screen, in pixels.
+  // For a docked toolbar, the position in its strip, in bar units. For a floating one, the position of its
+  // window on the screen, in pixels.
   ZPOINT position;
   bool visible = false;
 };
@@ -42,9 +43,8 @@ class CDockBar {
     CControlBar* bar;
     int32_t row, offset;
     ZSIZE size;
-    // The position in the strip and the line where the toolbar is displayed. These differ from `row` and
-    // `offset` if the strip is too short for a row, because the rest of the row then continues on further
-    // lines.
+    // Where the toolbar is displayed. If the strip is too short for a row of toolbars, the rest of the row
+    // continues on further lines. So this position and line can differ from `row` and `offset`.
     ZPOINT position;
     int32_t line;
   };
@@ -57,11 +57,12 @@ class CDockBar {
   // Updates the positions after toolbars have changed their size. A toolbar that would begin after the end of
   // the strip moves to a new row.
   void RepositionBars(DockSide side);
-  // Turns each line that the user sees into a row. Call this before the user drops a toolbar in this strip.
+  // If a long row is displayed on several lines, makes each of these lines a row of its own. Call this before
+  // the user drops a toolbar in this strip.
   void ConvertLinesToRows(DockSide side);
 
-  // Sets the size of the area for the strips and the client window. While the area is empty, rows are never
-  // continued on another line.
+  // Sets the size of the area that the frame provides for docked toolbars and the client window. As long as
+  // this area is empty, long rows of toolbars aren't divided into several lines.
   void SetArea(ZSIZE area);
   ZRECT StripRect(DockSide side) const;
   ZRECT ClientRect() const;

@@ -40,7 +40,7 @@ class FrameBars {
   // Call this after the size of the frame has changed.
   void RecalcLayout();
   // Call this once the frame is visible and has its final size. Only then do floating toolbars appear, and
-  // docked ones can continue on another line.
+  // long rows of docked ones are divided into several lines.
   void OnFrameShown();
   void IgnoreInput(bool ignore);
 

@@ -9,7 +9,8 @@
 namespace reader::shell {
 namespace {
 
-// In `text`, "b" is a button, "-" is a separator, and "C" is a control with a width of 100.
+// Creates the items of a toolbar. In `text`, "b" is a button, "-" is a separator, and "C" is a control with a
+// width of 100.
 std::vector<BarItem> Items(std::string_view text) {
   std::vector<BarItem> items;
   for (const char c : text)

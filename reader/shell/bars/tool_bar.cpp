@@ -123,8 +123,8 @@ CToolBar::CToolBar(const Host& host, const ToolBarSettings& settings)
 
 CToolBar::~CToolBar() {
   if (auto* widget = Wnd_GetWidgetAs<Widget>(window_))
-    // The widget still exists until the current call stack has unwound, but must no longer access this
-    // object.
+    // The widget is only deleted after the current call stack has unwound. Until then, it must not access
+    // this object.
     widget->DetachFromToolBar();
   Wnd_Destroy(window_);
 }

@@ -35,7 +35,8 @@ class CToolBar : public CControlBar {
   void SetName(std::string_view name);
 
   // Inserts a command, or a separator if `command` is 0. Returns false if the command is unknown or can't be
-  // used in a toolbar. After this function and the next three, the layout has to be updated.
+  // used in a toolbar. After calling this function or one of the next three, update the layout of the
+  // toolbar.
   bool Insert(size_t index, uint32_t command);
   void Delete(size_t index);
   void Move(size_t from, size_t to);
@@ -59,10 +60,10 @@ class CToolBar : public CControlBar {
   void Commit(BarLayout layout);
   BarLayout FloatingLayout() const { return LayOutForWidth(Items(), width_ > 0 ? width_ : kSingleRow); }
   ZSIZE LayOutForSide(DockSide side) override;
-  ZSIZE WindowSize(const BarLayout& layout) const;  // in pixels, with the margin
+  ZSIZE WindowSize(const BarLayout& layout) const;  // in pixels, including the margin
 
   void UpdateCommandUI();
-  void EnableAll();  // so that the user can drag disabled buttons, too, while customizing toolbars
+  void EnableAll();  // lets the user drag disabled buttons, too, while customizing toolbars
   void SetInfobase(tagTAV* infobase);
 
  private:

@@ -36,8 +36,8 @@ class ToolBarsPage : public CustomizePage {
       const ZPOINT position = Desk_PointerPosition();
       editing_ = true;
       EditToolTip(command);
-      // Without this, the pointer could be over another command now, and that tool tip would appear instead
-      // of the new one.
+      // Move the pointer back. Otherwise, it could be over another command, whose tool tip would replace the
+      // new one.
       Desk_SetPointerPosition(position);
       editing_ = false;
       describe(command);

@@ -22,7 +22,7 @@ struct tagNEWDLG {
   bool indexPopups = false;
   bool indexNotes = false;
 };
-// If the active infobase permits it, the user can also create a shadow of this infobase.
+// Lets the user create a new infobase or, if the active infobase permits it, a shadow of the active infobase.
 std::optional<tagNEWDLG> NewDialog();
 
 }  // namespace reader::shell

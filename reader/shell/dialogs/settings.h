@@ -1,5 +1,5 @@
-// Functions that read and change each option and number in the settings of the frame and of a view. They all
-// have the same form, so that the Options dialog and the requests of extensions can list them in tables.
+// Describes each option of the frame and of a view by two functions, which get and set its value as an
+// integer. The Options dialog and the requests of extensions list these options in tables.
 #pragma once
 
 #include "reader/shell/frame/frame_state.h"

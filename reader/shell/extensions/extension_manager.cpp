@@ -20,7 +20,7 @@ namespace {
 struct KXES {
   void* module;
   KxEntryProc entry;
-  // The extension receives the address of this value, and sets it.
+  // Set by the extension when it starts, through a pointer to this member.
   uintptr_t instance = 0;
 };
 
@@ -61,7 +61,7 @@ std::set<uint32_t> GetAllCommands() {
   return ids;
 }
 
-// Libraries are never unloaded, because the toolkit may still have pointers to their code.
+// Libraries are never unloaded, because Qt may still have pointers to their code.
 void Load(const std::string& path, KxMsgProc requests) {
   void* module = platform::LoadModule(path);
   const auto entry = reinterpret_cast<KxEntryProc>(
@@ -83,8 +83,8 @@ void LoadList(const uikit::Key& list, KxMsgProc requests) {
   }
 }
 
-// A query in the form that extensions receive. They can replace the text with a longer one in the same
-// buffer.
+// A query in the structure that extensions receive. The buffer is large enough for a longer text, because
+// extensions can change the query.
 class QueryRecord {
  public:
   QueryRecord(const std::string& text, QueryType type) : buffer_(text) {

@@ -15,8 +15,8 @@ void ExtMgr_Terminate();
 
 // Returns the libraries of the extensions in the order in which they were loaded.
 std::vector<void*> ExtMgr_Enum();
-// Returns the value that the extension has set as its instance when it started, or 0 if `module` is no
-// extension.
+// Returns the value that the extension has chosen as its instance value when it started, or 0 if `module` is
+// no extension.
 uintptr_t ExtMgr_FindExtension(void* module);
 // Reports whether an extension is being notified at the moment. If so, functions of a view can be on the call
 // stack, and the view must not be destroyed.

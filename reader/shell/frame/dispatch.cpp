@@ -38,8 +38,8 @@ bool Frame_DoRecentFileList(size_t index) {
   if (index >= recent.Files().size()) return true;
   const std::string locator = recent.Files()[index];
   if (TavView_Open(locator)) return true;
-  // Without an error message, the user has only canceled the password dialog. In this case, the file stays in
-  // the list.
+  // If there is no error message, the user has only canceled the password dialog, so the file stays in the
+  // list.
   if (*uikit::Brevio_GetError()) recent.Remove(locator);
   return false;
 }

@@ -26,8 +26,8 @@ bool Frame_IdleProc();
 constexpr uintptr_t kToolBarTimer = 11;
 void Frame_UpdateToolBars();
 
-// Reports whether all infobases can be closed. Only one view of each infobase is asked, and it may ask the
-// user to save changes.
+// Reports whether all infobases can be closed. If necessary, asks the user to save changes, but only once for
+// each infobase.
 bool Frame_CanClose();
 // Opens an infobase in a new view. If this fails, displays the error message.
 void Frame_OpenOrShowError(const std::string& locator);

@@ -20,10 +20,10 @@ struct ExtensionPage {
 };
 
 struct tagFRAME {
-  // Toolbars and the position of the frame are only updated here when the program ends.
   ZWND window = nullptr;
+  // Toolbars and the position of the frame are only updated here when the program ends.
   ZRFRAMEMGR settings;
-  // the settings at the time when the frame was first displayed
+  // The settings at the time when the frame was first displayed.
   ZRFRAMEMGR initialSettings;
   std::unique_ptr<FrameBars> bars;
   std::optional<tagPZRMENU> shownMenu;
@@ -65,10 +65,10 @@ void Frame_UpdateMenu();
 // verbs of an object. Returns any other ID unchanged.
 uint32_t Frame_GetFirstOfRange(uint32_t id);
 
-// Returns null if no view is active.
+// Returns the active view, or null if there is none.
 ZWND GetActiveInfobaseView();
 bool IsOpenView(ZWND window);
-// Hides a view, which no longer counts as open. The window exists until it is destroyed later.
+// Hides a view that will be destroyed later. The view no longer counts as open.
 void ViewSite_HideUntilDestroyed(ZWND view);
 
 }  // namespace reader::shell

@@ -76,7 +76,7 @@ ZWND GetActiveInfobaseView() {
   return IsOpenView(TheFrame().activeView) ? TheFrame().activeView : nullptr;
 }
 
-// This also includes a view that is still being created. The frame doesn't list it yet.
+// Returns true even for a view that is still being created and isn't in the frame's list of views yet.
 bool IsOpenView(ZWND window) {
   return Wnd_IsClass(window, kViewClass) && !std::ranges::count(TheFrame().closingViews, window);
 }

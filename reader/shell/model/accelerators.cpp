@@ -14,7 +14,8 @@ using namespace desk;
 
 constexpr uint8_t kNoInvert = 2;
 constexpr uint32_t kModifiers = kShiftModifier | kCtrlModifier | kAltModifier;
-// The texts with the names of keys are numbered by key code. This is the one for code 0.
+// The number of the text that names the key with code 0. The names of the other keys follow in the order of
+// their codes.
 constexpr uint32_t kFirstKeyName = 14000;
 
 uint32_t GetKeyNameId(uint32_t key) {

@@ -19,7 +19,7 @@ constexpr uint32_t kDefaultKeys = 101;
 
 std::optional<ZRACCEL> AccelMgr_Load(uint32_t tableId);
 // Reads the shortcuts from the settings. If the user hasn't changed them, returns the default shortcuts
-// instead. Entries of unknown commands are ignored. Returns no value if there are no others.
+// instead. Entries of unknown commands are ignored. Returns no value if no entries remain.
 std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey);
 bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey);
 

@@ -49,7 +49,7 @@ struct OpenRequest {
 };
 struct OpenRequests {
   std::vector<OpenRequest> list;
-  std::optional<std::string> error;  // if set, why the arguments after those in `list` were not read
+  std::optional<std::string> error;  // why the remaining arguments were ignored, if there was an error
 };
 
 OpenRequests CmdLine_Parse(const Arguments& arguments);

@@ -1,4 +1,5 @@
-// Stores several values in the settings, either in one string with commas or under names with numbers.
+// Functions for settings that consist of several values, either separated by commas or with numbered names
+// such as "File1".
 #pragma once
 
 #include <algorithm>
@@ -13,8 +14,7 @@
 
 namespace reader::shell {
 
-// Removes the text up to the next separator, and the separator itself. Returns the text without the
-// separator.
+// Removes the first field and the separator after it from the text. Returns the field.
 inline std::string_view ConsumeField(std::string_view& text, char separator = ',') {
   const std::string_view field = text.substr(0, text.find(separator));
   text.remove_prefix(std::min(text.size(), field.size() + 1));
@@ -29,7 +29,8 @@ inline std::optional<int32_t> ConsumeNumber(std::string_view& text) {
   return number;
 }
 
-// Reads the values "Name0", "Name1" and so on, until one is missing. `first` is the first of these numbers.
+// Reads the values "Name0", "Name1" and so on, until one is missing. `first` is the number of the first
+// value.
 inline std::vector<std::string> ReadSeries(const uikit::Key& key, const std::string& name, size_t first = 0) {
   std::vector<std::string> values;
   while (auto value = key.Read(name + std::to_string(first + values.size())))

@@ -22,7 +22,7 @@ using uikit::Key;
 constexpr std::string_view kMenuKey = "UI\\Menus\\Frame", kKeysKey = "UI\\Accels\\Frame";
 constexpr std::string_view kToolBarsKey = "UI\\ToolBars", kRecentFilesKey = "Frame\\RecentFileList";
 constexpr std::string_view kSeparator = "Separator";
-constexpr int32_t kMaxCoordinate = 32767;  // limits stored positions and sizes, also negative ones
+constexpr int32_t kMaxCoordinate = 32767;  // largest absolute value of stored positions and sizes
 
 constexpr std::pair<const char*, bool tagFRAMEPREF::*> kFlags[] = {
     {"ShowShortCuts", &tagFRAMEPREF::showShortCuts},         {"ShowToolTips", &tagFRAMEPREF::showToolTips},
@@ -70,7 +70,8 @@ std::string GetEnglishText(uint32_t number) {
   return std::string(desk::Res_Text(GetEnglishModule(), number).value_or(""));
 }
 
-// The desktop stores the path of this folder in a line such as XDG_DOCUMENTS_DIR="$HOME/Dokumente".
+// Returns the user's folder for documents. The desktop stores its path in a line such as
+// XDG_DOCUMENTS_DIR="$HOME/Dokumente".
 std::string GetDocumentsFolder() {
   constexpr std::string_view kLine = "XDG_DOCUMENTS_DIR=\"", kHome = "$HOME";
   const std::string home = getenv("HOME") ? getenv("HOME") : "/";
@@ -142,7 +143,7 @@ std::vector<std::string> FormatCommands(const std::vector<uint32_t>& commands) {
   return names;
 }
 
-// Returns no value if the user has created the toolbar.
+// Returns the commands of a default toolbar, or no value if the user has created the toolbar.
 std::optional<std::vector<uint32_t>> GetDefaultCommands(const std::string& toolBar) {
   for (const DefaultToolBar& defaultBar : kDefaultToolBars) {
     if (toolBar != GetEnglishText(defaultBar.name)) continue;

@@ -54,13 +54,13 @@ enum DockSide : int32_t { kFloating = -1, kLeft, kTop, kRight, kBottom };
 constexpr size_t kMaxToolBarNameLength = 63;
 
 struct ToolBarSettings {
-  std::string name;                // in English for a default toolbar
+  std::string name;                // default toolbars are stored with their English names
   std::vector<uint32_t> commands;  // 0 is a separator
   DockSide side = kFloating;
-  // in bar units (see reader/shell/bars/bar_units.h)
+  // In bar units (see reader/shell/bars/bar_units.h).
   int32_t width = 0;
-  // If the toolbar is docked, its position in the strip at this side of the frame, in bar units. If it is
-  // floating, its position on the screen, in pixels.
+  // The position in the strip of docked toolbars at this side of the frame, in bar units. For a floating
+  // toolbar, the position on the screen, in pixels.
   ZPOINT position;
   bool visible = false;
 

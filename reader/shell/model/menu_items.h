@@ -15,7 +15,8 @@ size_t MenuMgr_FindItemEnd(const std::vector<tagZRMENUITEM>& items, size_t index
 // Creates a menu with the current texts of its commands. In a menu bar, the first submenu named "Window" also
 // lists all windows.
 desk::Menu MenuMgr_CreateMenu(const tagPZRMENU& menu);
-// Translates the text of a submenu to the user's language if it is one of the default texts.
+// Translates the text of a submenu to the user's language if it is one of the default texts. Returns any
+// other text unchanged.
 std::string MenuMgr_TranslateText(const std::string& text);
 
 // Returns the module with the English texts. Settings store the names of default menus and toolbars in

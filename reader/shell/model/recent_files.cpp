@@ -65,7 +65,7 @@ bool CRecentFileList::Write(const uikit::Key& key, std::string_view subkey) cons
 
 std::string CRecentFileList::GetDisplayName(size_t index, std::string_view currentFolder) const {
   std::string path = files_.at(index);
-  if (path.starts_with('<')) path.erase(0, path.find('>') + 1);  // the server
+  if (path.starts_with('<')) path.erase(0, path.find('>') + 1);  // remove the name of the server
   const std::string name = platform::GetFileName(path);
   const std::string shown =
       uikit::AbbreviateName(platform::GetDir(path) == currentFolder ? name : path, kDisplayLength, false);

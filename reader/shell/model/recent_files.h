@@ -23,7 +23,7 @@ class CRecentFileList {
   void Add(const std::string& locator);
   void Remove(const std::string& locator);
 
-  // Applies all changes to this list that were made to the other list since that was read from the settings.
+  // Repeats in this list all changes that were made to `other` since `other` was read from the settings.
   void ReplayChanges(const CRecentFileList& other);
 
   // Returns false and changes nothing if the settings don't contain a list.

@@ -14,7 +14,7 @@ namespace reader::test {
 
 struct StandIn {
   std::vector<std::string> log;  // such as "open a.tav", "query love", "end view"
-  std::string failingStep;       // makes the start of the reader fail at this step, such as "view"
+  std::string failingStep;       // the startup step that must fail, such as "view"
   bool mayClose = true;
   int32_t bold = 0;  // the state of the Bold command: 0 for off, 1 for on, 2 for mixed
   ZWND popup = nullptr;
