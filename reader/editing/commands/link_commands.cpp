@@ -186,7 +186,8 @@ EXECUTE_PROC(Doc_DoJumpDest) {
       (ControlSucceeded(Document_SelectPlace(document, place.get())) &&
        ControlSucceeded(Document_SetDestination(document, &destination))))
     return 1;
-  // The dialog has already added the new name. Remove it, because it has no position in the text.
+  // The dialog has already added the new name to the infobase, but setting it in the text has failed. So
+  // remove the name again.
   if (Tav_GetDestinationNameA(infobase, &destination, name) == TAV_OK) Tav_RemoveDestinationA(infobase, name);
   return 0;
 }

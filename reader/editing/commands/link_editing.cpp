@@ -60,7 +60,7 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   if (!link) return false;
   std::optional<CaretRestorer> caret;
   if (old && !Document_IsSelection(document)) caret.emplace(document);
-  // The text may have moved while the dialog was open.
+  // Select the text for the link again, because it may have moved while the dialog was open.
   if (Document_SelectPlace(document, anchor.get()) != ZRCTRL_OK)
     return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
   const std::optional<tagTAVID> style = FindOrAddLinkStyle(*view, type);

@@ -147,7 +147,7 @@ UPDATE_PROC(Doc_DoHighlighterListUI) {
     Highlighter_SetFlags(control, view ? view->penFlags : 0);
     if (view) {
       Highlighter_SetSel(control, view->highlighter);
-      // The highlighter may have been deleted in another window.
+      // If the highlighter has been deleted in another window, the pen has selected "no highlighter" instead.
       view->highlighter = Highlighter_GetSel(control);
     }
   }

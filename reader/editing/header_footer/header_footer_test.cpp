@@ -108,7 +108,7 @@ TEST_F(HeaderAndFooter, KeepsUndoStepsWhenAnotherUserHasSaved) {
     infobase_ = own;
     EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk, "No"), HasSubstr("another user"));
     infobase_ = theirs;
-    // This works because the text wasn't locked when the answer was No.
+    // The other user can still change the header, because the answer No hasn't locked it.
     Store("Header", document::MakeStoredText("Later"));
     RequireSuccess(Tav_CommitA(theirs, nullptr, nullptr));
     infobase_ = own;

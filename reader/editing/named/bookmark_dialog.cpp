@@ -107,7 +107,8 @@ class CBookmarkDlg : public CItemDlg {
     if (kBookmarks.LockForEditing(infobase, item.id) != TAV_OK ||
         (!replacedName.empty() && kBookmarks.LockForEditing(infobase, atCaret_) != TAV_OK))
       return ShowManagerError(msg::kCannotMoveBookmark);
-    // Read the names again, because other users can't change them any more.
+    // The bookmarks are locked now, so other users can't change their names any more. Read the names again,
+    // because they may have changed before.
     const std::string nameAtCaret = NameAtCaret(), temporaryName = Propose(),
                       movedName = kBookmarks.FindName(infobase, item.id);
     // `Document_MoveBookmark` removes the undo steps of both records. Undoing them wouldn't restore the
@@ -129,7 +130,7 @@ class CBookmarkDlg : public CItemDlg {
   bool LockRecord() {
     tagTAVPAGE* page = Document_GetBinderPage(document_);
     tagTAVCOUNT count{.size = sizeof count};
-    // If the page is empty, the document contains a record that isn't stored yet.
+    // If the page is empty, the document contains a new record that isn't stored yet and can't be locked.
     if (Tav_GetCount(page, &count) == TAV_OK && count.view == 0) return true;
     const uint32_t record = std::min(Document_GetCaretRecord(document_), Document_GetAnchorRecord(document_));
     return Tav_LockPageRecords(page, record, 1) == TAV_OK || ShowManagerError(msg::kCannotSetBookmark);

@@ -93,7 +93,8 @@ void CBorderDlg::ShowSides(int exceptId) {
   if (exceptId != kSpace) Length_Set(Window(), kSpace, Sides().Space());
   if (exceptId != kLineColor) ShowLineColor();
 
-  // A width that was entered in inches can differ by one twip from the width in the list.
+  // Select the current width in the list. A width that was entered in inches can differ by one twip from the
+  // width in the list.
   int listed = kNoItem;
   const ZCOLOR color = GetTavColor(Sides().Color().value_or(TAVCOLOR_SPECIAL), ColorUse::kForeground);
   for (int item = 0; item < List_Count(Window(), kWidthList); ++item) {

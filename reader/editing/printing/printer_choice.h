@@ -7,7 +7,8 @@
 namespace reader {
 
 // Returns the chosen printer. If it no longer exists, returns the default printer or, without any printer, a
-// PDF file. `file` only indicates that the user wants a PDF file. The Print dialog always asks for its name.
+// PDF file. For a PDF file, `desk::PrintSetup::file` isn't empty, but doesn't contain the final name, because
+// the Print dialog always asks for it.
 desk::PrintSetup GetPrinterChoice();
 void SetPrinterChoice(const desk::PrintSetup& setup);
 

@@ -86,7 +86,8 @@ class CReplaceDlg : public CSearchDlg {
       const std::string count = uikit::GetIntegerFormat(Document_GetReplacements(document_));
       ErrorMessageBox(counts ? msg::kReplacedUpToEnd : msg::kEndOfText, kIconInformation, {count});
     }
-    // The user may have typed while the search ran.
+    // Read the controls again, because the user may have changed them during the search. The buttons that
+    // replace text are only enabled if the controls still describe the text that was found.
     Request current;
     Transfer(true, &current);
     EnableReplaceDlg(outcome.found && current.FindsTheSameAs(request));

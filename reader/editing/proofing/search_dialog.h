@@ -43,7 +43,7 @@ class CSearchDlg : public uikit::CZRDialog {
   const std::function<void()> onMoved_;
   bool busy_ = false, cancelled_ = false;
   uint64_t nextEventsTime_ = 0, startTime_ = 0;  // milliseconds
-  std::string closeText_;  // the caption of the Cancel button, while this button displays "Stop"
+  std::string closeText_;  // the original caption of the Cancel button, while it displays "Stop"
 };
 
 }  // namespace reader

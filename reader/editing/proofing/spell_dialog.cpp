@@ -217,7 +217,7 @@ class CSpellDlg : public CSearchDlg {
       return;
     }
     ErrorMessageBox("%s", kIconWarning, {uikit::Brevio_GetError()});
-    // Without any dictionary, all words would be accepted.
+    // Close the dialog if no dictionary can be opened, because all words would then be accepted.
     if (!dictionaries_.Open(TheSpelling().userDictionary) && !dictionaries_.Open({}))
       EndDialog(kDialogFailed);
   }

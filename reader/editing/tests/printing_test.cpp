@@ -32,7 +32,7 @@ class Printing : public CommandTest {
       ClickControl(dialog, kIdOk);
     });
     RunCommand("Print");
-    // Window managers do this when the progress dialog closes.
+    // Activate the frame, as window managers do when the progress dialog closes.
     Wnd_Activate(Frame_GetWindow());
     ProcessPendingEvents();
     if (!std::filesystem::exists("out.pdf")) return "none";

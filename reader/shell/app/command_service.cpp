@@ -131,8 +131,8 @@ bool ForwardToRunningReader(const Arguments& arguments) {
   std::error_code ignored;
   const std::string command = FormatForwardedArguments({std::filesystem::current_path(ignored), arguments});
   const uint64_t start = platform::GetMonotonicMilliseconds();
-  // A reader that owns the name may not accept commands yet, or may be about to end. So try again until it
-  // responds or the name is free.
+  // A reader that has already acquired the service name may not accept commands yet, or may be about to end.
+  // So try again until it responds or the name is free.
   for (uint64_t waited = 0; waited < kTimeLimit; waited = platform::GetMonotonicMilliseconds() - start) {
     if (TheService().server.Listen(kService, kTopic) !=
         platform::ConversationServer::ListenResult::kNameTaken)

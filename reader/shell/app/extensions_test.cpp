@@ -15,7 +15,7 @@ class Extensions : public ReaderTest {
     InstallTestExtension();
     key_.GetSubkey("Extensions\\1").Write("", "absent.dll");
   }
-  // The reader must end before `command_` is destroyed.
+  // End the reader before `command_` is destroyed, because the reader keeps a pointer to this record.
   ~Extensions() override { Brevio_CleanupInstance(); }
 
   KxMsgProc& kx_ = testExtension.reader;

@@ -88,8 +88,8 @@ BarLayout SizeToolBar(Items items, int32_t width) {
 }  // namespace
 
 BarLayout LayOutForWidth(Items items, int32_t width) {
-  // Settings only store the width of the resulting layout. So the layout has to be adjusted until its own
-  // width results in the same rows again.
+  // Settings only store the width of the layout, and its rows are calculated again when the reader starts. So
+  // adjust the layout until its own width results in the same rows.
   BarLayout layout = SizeToolBar(items, width);
   for (size_t round = 0; round < items.size() && layout.size.width != width; ++round) {
     width = layout.size.width;

@@ -10,8 +10,8 @@ namespace reader::shell {
 
 enum class FloatFramePart { kTitle, kCloseBox, kLeftEdge, kTopEdge, kRightEdge, kBottomEdge };
 
-// Creates the window, which is hidden at first. `onAction` is called when the user presses the mouse button
-// on the title bar or an edge, or clicks the close button.
+// Creates the window for a floating toolbar, which is hidden at first. `onAction` is called when the user
+// presses the mouse button on the title bar or an edge, or clicks the close button.
 ZWND CreateFloatFrame(ZWND owner, std::function<void(FloatFramePart part, ZPOINT onScreen)> onAction);
 // Returns the position of the toolbar inside this window.
 ZPOINT GetFloatFrameOffset();

@@ -53,8 +53,8 @@ CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
 }
 
 // Docks the toolbars row by row, because a stored position only makes sense if the toolbars in the rows
-// before it are already there. After several readers have changed the settings, they are no longer in this
-// order.
+// before it are already there. The settings don't always contain the toolbars in this order, because several
+// readers can change them.
 void FrameBars::CreateToolBars(std::vector<ToolBarSettings> settings) {
   std::ranges::stable_sort(settings, {}, [](const ToolBarSettings& bar) {
     const auto [x, y] = bar.side == kFloating ? ZPOINT{} : bar.position;
