@@ -12,7 +12,7 @@ int32_t ToPixels(int32_t twips) {
   return (kPixelsPerInch * std::clamp<int32_t>(twips, 0, INT16_MAX) + kTwipsPerInch - 1) / kTwipsPerInch;
 }
 
-std::vector<ZRECT> GetCells(BorderKind kind, const ZRECT& area) {
+std::vector<ZRECT> GetTextAreas(BorderKind kind, const ZRECT& area) {
   constexpr ZSIZE kSingle = {51, 33}, kInTable = {20, 21};
   constexpr int32_t kGap = 10;
   const auto centered = [&](ZSIZE whole) {
@@ -26,16 +26,16 @@ std::vector<ZRECT> GetCells(BorderKind kind, const ZRECT& area) {
 }
 
 // Returns the area inside the four outer lines. In tables and cells, the outer lines are centered on the
-// edges of the text areas.
+// edges of the shaded areas.
 ZRECT GetInnerRect(const tagBORDERRECTS& rects, const std::array<tagTAVBORDER, kSideCount>& lines,
                    BorderKind kind) {
-  const ZRECT text = rects.textAreas.front().United(rects.textAreas.back());
-  if (kind == BorderKind::kParagraph) return text;
+  const ZRECT shaded = rects.shadedAreas.front().United(rects.shadedAreas.back());
+  if (kind == BorderKind::kParagraph) return shaded;
   const auto half = [&](Side side) { return ToPixels(lines[side].width / 2); };
-  const ZRECT cells = rects.cells.front().United(rects.cells.back());
-  return {std::min(cells.left, text.left + half(kLeft)), std::min(cells.top, text.top + half(kTop)),
-          std::max(cells.right, text.right - half(kRight)),
-          std::max(cells.bottom, text.bottom - half(kBottom))};
+  const ZRECT text = rects.textAreas.front().United(rects.textAreas.back());
+  return {std::min(text.left, shaded.left + half(kLeft)), std::min(text.top, shaded.top + half(kTop)),
+          std::max(text.right, shaded.right - half(kRight)),
+          std::max(text.bottom, shaded.bottom - half(kBottom))};
 }
 
 // Centers a line in a gap. The line is never thicker than the gap.
@@ -64,8 +64,8 @@ void ScaleToFit(tagBORDERRECTS* rects, const ZRECT& outside) {
     rect = scaled;
   };
   std::ranges::for_each(rects->lines, fit);
-  std::ranges::for_each(rects->cells, fit);
   std::ranges::for_each(rects->textAreas, fit);
+  std::ranges::for_each(rects->shadedAreas, fit);
 }
 
 // Reports whether the user has clicked a line. The user can click anywhere along the line, even beyond its
@@ -93,10 +93,10 @@ tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, con
   };
   const auto width = [&](Side side) { return ToPixels(specified.lines[side].width); };
 
-  tagBORDERRECTS rects{.area = area, .cells = GetCells(kind, area)};
-  for (const ZRECT& cell : rects.cells) {
-    rects.textAreas.push_back({cell.left - space(kLeft), cell.top - space(kTop), cell.right + space(kRight),
-                               cell.bottom + space(kBottom)});
+  tagBORDERRECTS rects{.area = area, .textAreas = GetTextAreas(kind, area)};
+  for (const ZRECT& text : rects.textAreas) {
+    rects.shadedAreas.push_back({text.left - space(kLeft), text.top - space(kTop), text.right + space(kRight),
+                                 text.bottom + space(kBottom)});
   }
   const ZRECT in = GetInnerRect(rects, specified.lines, kind);
   const ZRECT out = {in.left - width(kLeft), in.top - width(kTop), in.right + width(kRight),
@@ -106,7 +106,7 @@ tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, con
   rects.lines[kRight] = {in.right, in.top, out.right, in.bottom};
   rects.lines[kBottom] = {out.left, in.bottom, out.right, out.bottom};
   if (kind == BorderKind::kTable) {
-    const ZRECT &first = rects.cells.front(), &last = rects.cells.back();
+    const ZRECT &first = rects.textAreas.front(), &last = rects.textAreas.back();
     const auto [top, bottom] = CenterInGap(first.bottom, last.top, width(kRows));
     const auto [left, right] = CenterInGap(first.right, last.left, width(kColumns));
     rects.lines[kRows] = {out.left, top, out.right, bottom};
@@ -120,7 +120,7 @@ uint32_t HitTest(const tagBORDERRECTS& rects, BorderKind kind, ZPOINT point) {
   for (const Side side : {kTop, kBottom, kLeft, kRight}) {
     if (IsHit(rects, side, point)) return 1u << side;
   }
-  if (kind != BorderKind::kTable) return rects.cells.front().Contains(point) ? uint32_t{kOuterSides} : 0;
+  if (kind != BorderKind::kTable) return rects.textAreas.front().Contains(point) ? uint32_t{kOuterSides} : 0;
   return IsHit(rects, kRows, point) << kRows | IsHit(rects, kColumns, point) << kColumns;
 }
 

@@ -13,9 +13,10 @@ namespace reader {
 struct tagBORDERRECTS {
   ZRECT area;
   std::array<ZRECT, kSideCount> lines;
-  // The cells of the preview: four for a table, row by row, otherwise only one.
-  std::vector<ZRECT> cells;      // areas with sample text
-  std::vector<ZRECT> textAreas;  // areas with shading
+  // The areas that contain sample text, and the same areas with the space around the text. For a table, these
+  // lists contain four cells, row by row, otherwise only one.
+  std::vector<ZRECT> textAreas;
+  std::vector<ZRECT> shadedAreas;
   double scale = 1;
 };
 

@@ -36,13 +36,13 @@ tagBORDERRECTS GetRects(ZWND window, const tagBORDERCTRL& control) {
 void DrawSketch(const tagBORDERRECTS& rects, const tagFULLBORDER& border, BorderKind kind, auto fill) {
   const bool isShaded = (border.mask & kShading) && border.shade.pattern != 0;
   const ZCOLOR background = isShaded ? GetTavColor(border.shade.color, ColorUse::kBackground) : kWhite;
-  for (const ZRECT& area : rects.textAreas) fill(area, background);
+  for (const ZRECT& area : rects.shadedAreas) fill(area, background);
 
   const auto scaled = [&](int32_t pixels) { return std::max(1, static_cast<int32_t>(pixels * rects.scale)); };
   const int32_t bar = scaled(3), indent = scaled(kind == BorderKind::kParagraph ? 15 : 7);
-  for (const ZRECT& cell : rects.cells) {
-    for (int32_t top = cell.top; top + bar <= cell.bottom; top += 2 * bar) {
-      fill(ZRECT{cell.left + (top == cell.top ? indent : 0), top, cell.right, top + bar},
+  for (const ZRECT& text : rects.textAreas) {
+    for (int32_t top = text.top; top + bar <= text.bottom; top += 2 * bar) {
+      fill(ZRECT{text.left + (top == text.top ? indent : 0), top, text.right, top + bar},
            background == kSilver ? kGray : kSilver);
     }
   }
