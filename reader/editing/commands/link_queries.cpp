@@ -38,8 +38,9 @@ std::optional<std::string> Encode(tagTAV* infobase, const std::string& typed) {
   }
 }
 
-// The parameters of a query dialog, and the buffer for its text. The dialog displays the query without the
-// prefix that names its component. `Query` returns the edited query with this prefix.
+// The parameters of a query dialog, and the buffer for its text. A stored query can begin with a prefix that
+// names the component that interprets it. The dialog displays the query without this prefix, and `Query`
+// returns the edited query with it.
 class QueryRequest {
  public:
   QueryRequest(const tagTAVVIEW& view, const std::string& query, uint32_t flags)

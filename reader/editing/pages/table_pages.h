@@ -12,7 +12,7 @@ using tagCELLFORMAT = PageBlock<CellSettings>;
 
 struct TableShape {
   uint32_t rows;
-  std::vector<int32_t> shownWidths;  // the width of each column on the screen; contains at least one
+  std::vector<int32_t> shownWidths;  // the width of each column on the screen; never empty
   uint32_t caretColumn;              // the column that contains the caret, starting with 0
 };
 

@@ -98,7 +98,8 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t unit)
   CBorderDlg cellBorder(
       {getCellBorders(), unit, MakeBorderApplyProc(document, Document_ChangeCellFormat, msg::kCellFormat)},
       BorderKind::kCell);
-  // Cells without lines of their own display the lines of the table. So the page for cells has to be updated.
+  // Cells without lines of their own display the lines of the table. So if these change, the page for cells
+  // has to be updated, too.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
     tagTAVTABLE changed = GetFormat(document, Document_GetTableFormat);
     changed.mask = 0;

@@ -26,7 +26,7 @@ std::vector<FileType> FileTypes() {
           {".tvl", "Brixa.Link", msg::kShortcutType, ",3"}};
 }
 
-// Deletes the reader's own settings. But keeps the lists in which other modules, such as extensions, have
+// Deletes the reader's own settings, but keeps the lists in which other modules, such as extensions, have
 // registered themselves. Other programs also use these lists, and the modules wouldn't register again.
 void DeleteSettings(const Key& reader) {
   for (const std::string& name : reader.Subkeys()) {

@@ -88,8 +88,9 @@ BarLayout SizeToolBar(Items items, int32_t width) {
 }  // namespace
 
 BarLayout LayOutForWidth(Items items, int32_t width) {
-  // Settings only store the width of the layout, and its rows are calculated again when the reader starts. So
-  // adjust the layout until its own width results in the same rows.
+  // The layout can be narrower than `width`. Only its own width is stored in the settings. When the reader
+  // starts again, this width must result in the same rows. So repeat the calculation until the width no
+  // longer changes.
   BarLayout layout = SizeToolBar(items, width);
   for (size_t round = 0; round < items.size() && layout.size.width != width; ++round) {
     width = layout.size.width;
