@@ -17,7 +17,8 @@ constexpr DefaultLinkStyle kLinkStyles[] = {
     {TF_COMMAND_LINK, msg::kCommandLink, kMaroon},   {TF_WWW_URL_LINK, msg::kWebLink, kMaroon},
 };
 
-// `widened` has what the short form leaves open.
+// Converts a short definition to the long form. `widened` contains the defaults for members that the short
+// form lacks.
 template <typename Long>
 Long Widen(const Code& code, Long widened) {
   const auto* given = code.NumberAs<const tagFLTCHARDEF>();

@@ -1,10 +1,10 @@
-// What the words of a code point to. A new block is all zero but for its size:
+// Structs that the two arguments of a code (codes.h) can point to. Set only the members that you need:
 //
 //   const FLTJUMPLINK link{.destination = "Index"};
 //   SendCode(TF_JUMP_LINK, &link);
 //
-// Any pointer may be null. A null or empty style means the default style of the link's type, a null ID lets
-// the infobase choose. Lengths are twips.
+// Any pointer may be null. If a style is null or empty, the link gets the default style of its type. If an ID
+// is null, the infobase assigns one. Lengths are in twips (1/1440 inch).
 #pragma once
 
 #include <concepts>
@@ -15,11 +15,11 @@
 #include "common/txr.h"
 #include "filters/kit/codes.h"
 
-// What becomes of a definition that exists already.
+// What happens if a definition already exists.
 enum : uint32_t {
-  FLTDEF_DEFAULT = 0,  // the writer decides; the infobase writer keeps it
+  FLTDEF_DEFAULT = 0,  // The writer decides. The infobase writer keeps the existing definition.
   FLTDEF_REPLACE = 1,
-  FLTDEF_APPEND = 2,  // information only
+  FLTDEF_APPEND = 2,  // only for infobase information, such as the author
   FLTDEF_KEEP = 3,
 };
 
@@ -28,9 +28,11 @@ enum : uint32_t { FLTNEXT_NONE, FLTNEXT_LEVEL, FLTNEXT_PARA_STYLE };
 enum : uint32_t { FLTWAYPOST_INFOBASE = 10 };
 
 enum : uint32_t {
-  FLTTABLE_COLUMNS = 0xFF,      // those of the first row, less one
-  FLTTABLE_AUTOMATIC = 0x1000,  // rows and cells begin by themselves
-  FLTTABLE_NO_BREAKS = 0x2000,  // TF_BEGIN_ROW and TF_BEGIN_CELL frame them, not TF_ROWBRK and TF_COLBRK
+  FLTTABLE_COLUMNS = 0xFF,      // bits that contain the number of columns in the first row, minus 1
+  FLTTABLE_AUTOMATIC = 0x1000,  // The writer begins rows and cells without explicit codes.
+  // Rows and cells begin with TF_BEGIN_ROW and TF_BEGIN_CELL, not with TF_ROWBRK and TF_COLBRK.
+  FLTTABLE_NO_BREAKS = 0x2000,
+  // The formats of the table and its cells come with TF_BEGIN_TABLE and TF_BEGIN_CELL, not later.
   FLTTABLE_EARLY_FORMATS = 0x4000,
 };
 enum : uint32_t { FLTCELL_HEADER_ROW = 1, FLTCELL_HEADER_COLUMN = 2 };
@@ -39,7 +41,9 @@ struct FLTJUMPLINK {
   uint32_t size = sizeof(FLTJUMPLINK);
   const char* style = nullptr;
   const char* destination = nullptr;
-  const tagTAVID* infobaseId = nullptr;  // these two: of another infobase
+  // If the destination is in another infobase: the ID of that infobase, and its path or title. Either may be
+  // null.
+  const tagTAVID* infobaseId = nullptr;
   const char* locator = nullptr;
 };
 
@@ -85,12 +89,13 @@ struct FLTQUERYNOTE {
 
 struct FLTNOTE {
   uint32_t size = sizeof(FLTNOTE);
-  const char* title = nullptr;  // of a named popup: its name
+  const char* title = nullptr;  // for a named popup, its name
   uint32_t width = 0, height = 0;
   const char* field = nullptr;
 };
 
-// The short definition. It may stand where one of the two long ones is expected: read those through `Code`.
+// Short form of a style or field definition. Senders may pass this struct instead of tagFLTCHARPARADEF or
+// tagFLTFIELDDEF. Therefore, receivers must use Code::StyleDefinition and Code::FieldDefinition.
 struct tagFLTCHARDEF {
   uint32_t size = sizeof(tagFLTCHARDEF);
   uint32_t mode = FLTDEF_DEFAULT;
@@ -132,16 +137,18 @@ struct FLTOBJECTPROPERTY {
 };
 
 enum : uint32_t {
-  FLTOBJECT_LINKED = 0x1,  // `file` is the object's own linked file
+  FLTOBJECT_LINKED = 0x1,  // `file` is the file to which the object is linked.
   FLTOBJECT_ICONIC = 0x4,
-  FLTOBJECT_NO_HANDLER = 0x100,    // an OLE 1 object
-  FLTOBJECT_TEMPORARY = 0x200,     // `file` goes after the definition
-  FLTOBJECT_LINKS_ONLY = 0x2000,   // `file` holds new links for a hypergraphic
-  FLTOBJECT_WANTS_SIZE = 0x10000,  // the writer asks for width and height
+  FLTOBJECT_NO_HANDLER = 0x100,  // for an object in the format of OLE 1
+  FLTOBJECT_TEMPORARY = 0x200,   // `file` is deleted after the definition has been sent.
+  // `file` contains only new links for an existing hypergraphic, not an image.
+  FLTOBJECT_LINKS_ONLY = 0x2000,
+  FLTOBJECT_WANTS_SIZE = 0x10000,  // The writer needs `width` and `height`.
 };
 
-// While it answers a question (TF_OK_*), a writer may set `file`, `format` and FLTOBJECT_WANTS_SIZE; its
-// texts must last until the definition has come.
+// Before a reader exports an object, it sends a code such as TF_OK_OLE_OBJECT to ask whether the writer can
+// store it. In reply, a writer may set `file`, `format` and FLTOBJECT_WANTS_SIZE. The strings that it sets
+// must remain valid until it has received the definition.
 struct FLTOBJECTDEF {
   uint32_t size = sizeof(FLTOBJECTDEF);
   uint32_t mode = FLTDEF_DEFAULT;
@@ -149,11 +156,11 @@ struct FLTOBJECTDEF {
   uint32_t flags = 0;
   const char* file = nullptr;
   const char* originalFile = nullptr;
-  const char* type = nullptr;     // "OLE", or an extension
-  const char* handler = nullptr;  // of a data object: its type
-  const char* format = nullptr;   // handed to the handler as it is
+  const char* type = nullptr;     // "OLE", or a file extension
+  const char* handler = nullptr;  // type of the object handler; for a data object, its own type
+  const char* format = nullptr;   // passed to the object handler unchanged
   uint32_t width = 0, height = 0;
-  uint16_t version = 0;  // of OLE: major << 8 | minor
+  uint16_t version = 0;  // version of OLE: major << 8 | minor
   const FLTOBJECTPROPERTY* properties = nullptr;
 };
 
@@ -181,7 +188,7 @@ struct FLTRECONCILEOPTION {
 
 namespace flt {
 
-// The numbers that hold several values.
+// The following structs pack several values into the number argument of a code.
 
 struct CellAttributes {
   uint8_t flags = 0;  // FLTCELL_*
@@ -216,7 +223,7 @@ struct FontAttributes {
 
 struct WallpaperSettings {
   uint8_t mode = 0;
-  char pane = 0;  // the last letter of the property; 0 means "D"
+  char pane = 0;  // last letter of the wallpaper's property name, which selects the pane; 0 means 'D'
   uint16_t value = 0;
 
   constexpr uint32_t Pack() const { return mode | uint8_t(pane) << 8 | uint32_t{value} << 16; }
@@ -225,7 +232,7 @@ struct WallpaperSettings {
   }
 };
 
-// A code's number, from whatever it stands for.
+// The number argument of a code. Integers, enums and pointers are converted automatically.
 struct CodeArgument {
   CodeArgument() = default;
   CodeArgument(std::nullptr_t) {}
@@ -238,12 +245,12 @@ struct CodeArgument {
   uintptr_t value = 0;
 };
 
-// Null reads as empty.
+// Converts null to an empty string.
 constexpr std::string_view ToStringView(const char* text) {
   return text ? text : "";
 }
 
-// A code as it arrives.
+// A code with its two arguments, as a filter receives it.
 struct Code {
   TFCODE code = TF_NONE;
   const void* data = nullptr;
@@ -258,43 +265,46 @@ struct Code {
     return reinterpret_cast<T*>(number);
   }
 
-  // The data and the number as texts; null reads as empty.
+  // Return the data and number arguments as strings. Null becomes an empty string.
   std::string_view Name() const { return ToStringView(DataAs<char>()); }
   std::string_view SecondName() const { return ToStringView(NumberAs<const char>()); }
-  // The bytes of TF_TEXT and TF_COMMENT.
+  // Returns the text of TF_TEXT or TF_COMMENT.
   std::string_view Text() const { return data && number ? std::string_view(DataAs<char>(), number) : Name(); }
-  // The number as a long definition, also when it is the short one or none.
+  // Return the definition that the number argument points to. The short form (tagFLTCHARDEF) or null is
+  // converted to the long form with default values.
   tagFLTCHARPARADEF StyleDefinition() const;
   tagFLTFIELDDEF FieldDefinition() const;
 
-  // TFERR_NEEDS_NUMBER or TFERR_NEEDS_DATA when a word that the code's class demands is missing; else 0.
+  // Returns TFERR_NEEDS_NUMBER or TFERR_NEEDS_DATA if an argument that this code requires is missing.
+  // Otherwise, returns 0.
   int32_t CheckArguments() const;
 };
 
-// Where codes go.
+// Receiver of codes: a callback and its context.
 struct CodeSink {
-  TFCODEPROC procedure = nullptr;  // null: nothing is handled
+  TFCODEPROC procedure = nullptr;  // If null, every code returns TFERR_NOT_HANDLED.
   void* context = nullptr;
 
   int32_t operator()(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return procedure ? procedure(context, code, data, number.value) : TFERR_NOT_HANDLED;
   }
   int32_t operator()(const Code& code) const { return (*this)(code.code, code.data, code.number); }
-  // An empty text is not sent.
+  // Sends a TF_TEXT code, unless the text is empty.
   int32_t Text(std::string_view text) const {
     return text.empty() ? 0 : (*this)(TF_TEXT, text.data(), text.size());
   }
 };
 
-// The style that a link gets when it names none. The infobase writer makes it, underlined and in this colour.
+// The style of links that don't specify one. The infobase writer creates this style, underlined and in this
+// color.
 struct DefaultLinkStyle {
   TFCODE code;
-  uint32_t nameId;  // the number of its string
+  uint32_t nameId;  // number of the string that contains the name
   uint32_t color;
 };
-// Null for a code that begins no link.
+// Returns null if the code doesn't begin a link.
 const DefaultLinkStyle* FindDefaultLinkStyle(TFCODE code);
-// The style that a link code names, wherever it keeps it; empty for the default.
+// Returns the name of the style that a link code specifies. An empty name means the default style.
 std::string_view GetLinkStyleName(const Code& link);
 
 }  // namespace flt

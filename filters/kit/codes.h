@@ -1,186 +1,192 @@
-// The codes in which a document travels from a reader through chain filters to a writer. A code has two
-// words, data and number; what they point to is valid during the call only. blocks.h has the records.
+// The codes in which filters exchange a document. A reader sends them, chain filters change them, and a
+// writer receives them. Each code has two arguments, data and number. If an argument is a pointer, its target
+// is valid only during the call. blocks.h contains the structs that they point to.
 //
-// Definitions come before their use, a record begins with TF_RECORD_NEW, and nested content (popups, notes,
-// headers, information) is ended before what is around it goes on.
+// Definitions come before their first use, and each record begins with TF_RECORD_NEW. Nested content (popups,
+// notes, headers, infobase information) must end before the surrounding text continues.
 #pragma once
 
 #include <cstdint>
 
-// The comments name data and number.
+// The comments describe a code's arguments: "data" and "number". If an argument isn't mentioned, it is
+// unused. "mode" is a value of FLTDEF_*, such as FLTDEF_REPLACE.
 enum TFCODE : uint32_t {
-  TF_NONE = 0,                 // writers ignore it; a chain filter hands over what it holds back
-  TF_CUSTOM_HEADING = 1001,    // -, FLTHEADING_*
-  TF_REMAP_RECORD_NEW = 1002,  // -, the code that later TF_RECORD_NEW stand for, or 0
+  TF_NONE = 0,  // Writers ignore this code. A chain filter then sends everything that it has held back.
+  TF_CUSTOM_HEADING = 1001,    // number: FLTHEADING_*
+  TF_REMAP_RECORD_NEW = 1002,  // number: the code that replaces each later TF_RECORD_NEW; 0 for none
   TF_INSERT_NEXT_AFTER = 1003,
-  TF_RECORD_NEW = 1004,  // level or null, tagTAVID or 0
+  TF_RECORD_NEW = 1004,  // data: name of the level, or null; number: tagTAVID* or 0
   TF_REMOVE_RECORD = 1005,
   TF_SENT_PROXIMITY = 1006,
   TF_PARA_PROXIMITY = 1007,
   TF_END_PARA = 1008,
   TF_END_LINE = 1009,
-  TF_NEW_LINE = 1010,  // a line end, or a record where there is none
+  TF_NEW_LINE = 1010,  // a line break; begins a new record if none is open
   TF_PAGE_BREAK = 1011,
   TF_TAB = 1012,
-  TF_TABS = 1013,  // -, count
+  TF_TABS = 1013,  // number: count of tabs
   TF_HARD_SPACE = 1014,
-  TF_JUMPDEST = 1015,          // name, tagTAVID
-  TF_BOOKMARK = 1016,          // name, tagTAVID
-  TF_ADD_LEVEL = 1017,         // name
-  TF_JUMP_LINK = 1018,         // FLTJUMPLINK, tagTAVID
-  TF_OBJECT_LINK = 1019,       // FLTOBJECTLINK
-  TF_POPUP_LINK = 1020,        // FLTPOPUPLINK or null
-  TF_START_LINK_TEXT = 1021,   // ends a popup's content
-  TF_NAMED_POPUP_LINK = 1022,  // name, style
-  TF_PROGRAM_LINK = 1023,      // FLTPROGRAMLINK
-  TF_QUERY_LINK = 1024,        // FLTQUERYLINK
-  TF_DATA_LINK = 1025,         // object, style
-  TF_SCRIPT_LINK = 1026,       // script, style
-  TF_ENDNOTE_LINK = 1027,      // FLTQUERYNOTE, style
-  TFX_CUSTOM_LINK = 1028,      // type, parameters
-  TFX_TAVLINK = 1029,          // tagTAVLINKA, style
+  TF_JUMPDEST = 1015,          // data: name; number: tagTAVID*
+  TF_BOOKMARK = 1016,          // data: name; number: tagTAVID*
+  TF_ADD_LEVEL = 1017,         // data: name
+  TF_JUMP_LINK = 1018,         // data: FLTJUMPLINK*; number: tagTAVID*
+  TF_OBJECT_LINK = 1019,       // data: FLTOBJECTLINK*
+  TF_POPUP_LINK = 1020,        // data: FLTPOPUPLINK* or null
+  TF_START_LINK_TEXT = 1021,   // ends the content of a popup; the text of its link follows
+  TF_NAMED_POPUP_LINK = 1022,  // data: name of the popup; number: link style
+  TF_PROGRAM_LINK = 1023,      // data: FLTPROGRAMLINK*
+  TF_QUERY_LINK = 1024,        // data: FLTQUERYLINK*
+  TF_DATA_LINK = 1025,         // data: name of the object; number: link style
+  TF_SCRIPT_LINK = 1026,       // data: script; number: link style
+  TF_ENDNOTE_LINK = 1027,      // data: FLTQUERYNOTE*; number: link style
+  TFX_CUSTOM_LINK = 1028,      // data: type of the link; number: its parameters, a string
+  TFX_TAVLINK = 1029,          // data: tagTAVLINKA*; number: link style
   TF_END_LINK = 1030,
-  TF_DEFINE_NAMED_POPUP = 1031,  // FLTNOTE, mode
+  TF_DEFINE_NAMED_POPUP = 1031,  // data: FLTNOTE*; number: mode
   TF_END_NAMED_POPUP = 1032,
-  TF_NOTE = 1033,  // FLTNOTE or null
+  TF_NOTE = 1033,  // data: FLTNOTE* or null
   TF_END_NOTE = 1034,
-  TF_COMMENT = 1035,  // bytes, count
-  TF_HEADER = 1036,   // -, mode
-  TF_FOOTER = 1037,   // -, mode
+  TF_COMMENT = 1035,  // data: characters; number: their count
+  TF_HEADER = 1036,   // number: mode
+  TF_FOOTER = 1037,   // number: mode
   TF_END_HEADER = 1038,
   TF_END_FOOTER = 1039,
-  TF_GENERATE = 1040,       // -, kind of generated text
-  TF_ABSTRACT = 1041,       // -, mode
-  TF_AUTHOR = 1042,         // -, mode
-  TF_DEFAULT_QUERY = 1043,  // -, mode
-  TF_REMARK = 1044,         // -, mode
-  TF_SUBJECT = 1045,        // -, mode
-  TF_END_RESOURCE = 1046,   // -, the code that began it
-  TF_TITLE = 1047,          // text, mode
-  TF_TITLE_PAGE = 1048,     // object, mode
-  TF_REV_DATE = 1049,       // text, mode
+  TF_GENERATE = 1040,       // number: kind of generated text, such as kGeneratedPageNumber
+  TF_ABSTRACT = 1041,       // number: mode
+  TF_AUTHOR = 1042,         // number: mode
+  TF_DEFAULT_QUERY = 1043,  // number: mode
+  TF_REMARK = 1044,         // number: mode
+  TF_SUBJECT = 1045,        // number: mode
+  TF_END_RESOURCE = 1046,   // number: the code that began this information, such as TF_AUTHOR
+  TF_TITLE = 1047,          // data: text; number: mode
+  TF_TITLE_PAGE = 1048,     // data: name of the object; number: mode
+  TF_REV_DATE = 1049,       // data: text; number: mode
   TF_ENDALL_INFO_RES = 1050,
-  TF_END_LIST = 1051,  // ends a run of TF_ADD_LEVEL
+  TF_END_LIST = 1051,  // ends a list of levels, which consists of TF_ADD_LEVEL codes
   TF_DISABLE = 1052,
   TF_ENABLE = 1053,
-  TF_LEVEL_STYLE = 1054,          // name
-  TF_STATUS_UPDATE = 1055,        // tagFLTPOSINFO or null, percent
-  TF_TEXT = 1056,                 // bytes, count (0: up to the terminating zero)
-  TF_INCLUDE_DEF = 1057,          // file
-  TF_INCLUDE_TMF = 1058,          // file
-  TF_INCLUDE_FILE = 1059,         // From tool, file
-  TF_TAV_PATHNAME = 1060,         // kind of source, its path
-  TF_PARA_ATTR_FLAGS = 1061,      // tagTAVPARA
-  TF_CHAR_ATTR_FLAGS = 1062,      // tagTAVCHARA with the changes
-  TF_PARAFORMAT = 1063,           // tagTAVPARA
-  TF_CHARFORMAT = 1064,           // tagTAVCHARA, the whole format
-  TFX_EXTENSION = 1065,           // type, parameters
-  TFX_UNHANDLED_DATA = 1066,      // source's format, text
-  TF_BEGIN_TABLE = 1067,          // tagTAVTABLE or null, FLTTABLE_* | columns - 1
-  TF_END_TABLE = 1068,            // tagTAVTABLE
-  TF_BEGIN_ROW = 1069,            // -, FLTCELL_HEADER_ROW
-  TF_ROWBRK = 1070,               // -, FLTCELL_HEADER_ROW
-  TF_BEGIN_CELL = 1071,           // tagTAVCELL or null, CellWord
-  TF_CELLFORMAT = 1072,           // tagTAVCELL, CellWord
-  TF_COLBRK = 1073,               // the same, of the cell that ends
-  TF_OK_BRIXA_OBJECT = 1074,      // name, FLTOBJECTDEF
-  TF_OK_OLE_OBJECT = 1075,        // name, FLTOBJECTDEF
-  TF_OK_31_OBJECT = 1076,         // name, FLTOBJECTDEF
-  TF_OK_CLASS_OBJECT = 1077,      // FLTOBJECTNAME, FLTOBJECTDEF
-  TF_DEFINE_LEVEL_STYLE = 1078,   // name (null: the normal level), tagFLTCHARPARADEF
-  TF_DEFINE_PARA_STYLE = 1079,    // name, tagFLTCHARPARADEF
-  TF_DEFINE_CHAR_STYLE = 1080,    // name, tagFLTCHARDEF
-  TF_DEFINE_LINK_STYLE = 1081,    // name, tagFLTCHARDEF
-  TF_DEFINE_FIELD = 1082,         // name, tagFLTFIELDDEF
-  TF_DEFINE_PEN = 1083,           // name, tagFLTCHARDEF
-  TF_DEFINE_GROUP = 1084,         // name, tagTAVID
-  TF_DEFINE_BRIXA_OBJECT = 1085,  // name, FLTOBJECTDEF
-  TF_DEFINE_OLE_OBJECT = 1086,    // name, FLTOBJECTDEF
-  TF_DEFINE_31_OBJECT = 1087,     // name, FLTOBJECTDEF
-  TF_DEFINE_CLASS_OBJECT = 1088,  // FLTOBJECTNAME, FLTOBJECTDEF
-  TF_RENAME_LEVEL = 1089,         // name, new name
-  TF_RENAME_PARA_STYLE = 1090,    // name, new name
-  TF_RENAME_CHAR_STYLE = 1091,    // name, new name
-  TF_RENAME_LINK_STYLE = 1092,    // name, new name
-  TF_RENAME_FIELD = 1093,         // name, new name
-  TF_RENAME_PEN = 1094,           // name, new name
-  TF_RENAME_GROUP = 1095,         // name, new name
-  TF_RENAME_BRIXA_OBJECT = 1096,  // name, new name
-  TF_RENAME_OLE_OBJECT = 1097,    // name, new name
-  TF_RENAME_31_OBJECT = 1098,     // FLTOBJECTNAME, new name
-  TF_RENAME_CLASS_OBJECT = 1099,  // FLTOBJECTNAME, new name
-  TF_REMOVE_LEVEL = 1100,         // name
-  TF_REMOVE_PARA_STYLE = 1101,    // name
-  TF_REMOVE_CHAR_STYLE = 1102,    // name
-  TF_REMOVE_LINK_STYLE = 1103,    // name
-  TF_REMOVE_FIELD = 1104,         // name
-  TF_REMOVE_PEN = 1105,           // name
-  TF_REMOVE_GROUP = 1106,         // name
-  TF_REMOVE_BRIXA_OBJECT = 1107,  // name
-  TF_REMOVE_OLE_OBJECT = 1108,    // name
-  TF_REMOVE_31_OBJECT = 1109,     // FLTOBJECTNAME
-  TF_REMOVE_CLASS_OBJECT = 1110,  // FLTOBJECTNAME
-  TF_APPLY_LEVEL = 1111,          // name
-  TF_PARA_STYLE = 1112,           // name, tagFLTCHARPARADEF
-  TF_CHAR_STYLE = 1113,           // name, tagFLTCHARDEF
-  TF_RESERVED3 = 1114,            // a link style in use: name, tagFLTCHARDEF
-  TF_FIELD = 1115,                // name, tagFLTCHARDEF
-  TF_PEN = 1116,                  // name, tagFLTCHARDEF
-  TF_GROUP = 1117,                // name, tagTAVID
-  TF_BRIXA_OBJECT = 1118,         // name, tagTAVXPICTURE
-  TF_OLE_OBJECT = 1119,           // name, tagTAVXPICTURE
-  TF_31_OBJECT = 1120,            // FLTOBJECTNAME, tagTAVXPICTURE
-  TF_CLASS_OBJECT = 1121,         // FLTOBJECTNAME, tagTAVXPICTURE
+  TF_LEVEL_STYLE = 1054,         // data: name
+  TF_STATUS_UPDATE = 1055,       // data: tagFLTPOSINFO* or null; number: percent
+  TF_TEXT = 1056,                // data: characters; number: their count, or 0 if the text is null-terminated
+  TF_INCLUDE_DEF = 1057,         // data: path of the definition file
+  TF_INCLUDE_TMF = 1058,         // data: path of the flat file
+  TF_INCLUDE_FILE = 1059,        // data: name of the import filter; number: path of the file
+  TF_TAV_PATHNAME = 1060,        // data: name of the import filter; number: path of the source that it reads
+  TF_PARA_ATTR_FLAGS = 1061,     // data: tagTAVPARA*
+  TF_CHAR_ATTR_FLAGS = 1062,     // data: tagTAVCHARA*, which contains only the changes
+  TF_PARAFORMAT = 1063,          // data: tagTAVPARA*
+  TF_CHARFORMAT = 1064,          // data: tagTAVCHARA*, which contains the complete format
+  TFX_EXTENSION = 1065,          // data: type of the extension; number: its parameters, a string
+  TFX_UNHANDLED_DATA = 1066,     // data: format of the source; number: text
+  TF_BEGIN_TABLE = 1067,         // data: tagTAVTABLE* or null; number: FLTTABLE_* | (count of columns - 1)
+  TF_END_TABLE = 1068,           // data: tagTAVTABLE*
+  TF_BEGIN_ROW = 1069,           // number: FLTCELL_HEADER_ROW or 0
+  TF_ROWBRK = 1070,              // number: FLTCELL_HEADER_ROW or 0
+  TF_BEGIN_CELL = 1071,          // data: tagTAVCELL* or null; number: flt::CellAttributes
+  TF_CELLFORMAT = 1072,          // data: tagTAVCELL*; number: flt::CellAttributes
+  TF_COLBRK = 1073,              // data, number: like TF_CELLFORMAT, for the cell that ends
+  TF_OK_BRIXA_OBJECT = 1074,     // data: name; number: FLTOBJECTDEF*
+  TF_OK_OLE_OBJECT = 1075,       // data: name; number: FLTOBJECTDEF*
+  TF_OK_31_OBJECT = 1076,        // data: name; number: FLTOBJECTDEF*
+  TF_OK_CLASS_OBJECT = 1077,     // data: FLTOBJECTNAME*; number: FLTOBJECTDEF*
+  TF_DEFINE_LEVEL_STYLE = 1078,  // data: name, or null for the normal level; number: tagFLTCHARPARADEF*
+  TF_DEFINE_PARA_STYLE = 1079,   // data: name; number: tagFLTCHARPARADEF*
+  TF_DEFINE_CHAR_STYLE = 1080,   // data: name; number: tagFLTCHARDEF*
+  TF_DEFINE_LINK_STYLE = 1081,   // data: name; number: tagFLTCHARDEF*
+  TF_DEFINE_FIELD = 1082,        // data: name; number: tagFLTFIELDDEF*
+  TF_DEFINE_PEN = 1083,          // data: name; number: tagFLTCHARDEF*
+  TF_DEFINE_GROUP = 1084,        // data: name; number: tagTAVID*
+  TF_DEFINE_BRIXA_OBJECT = 1085,  // data: name; number: FLTOBJECTDEF*
+  TF_DEFINE_OLE_OBJECT = 1086,    // data: name; number: FLTOBJECTDEF*
+  TF_DEFINE_31_OBJECT = 1087,     // data: name; number: FLTOBJECTDEF*
+  TF_DEFINE_CLASS_OBJECT = 1088,  // data: FLTOBJECTNAME*; number: FLTOBJECTDEF*
+  TF_RENAME_LEVEL = 1089,         // data: old name; number: new name
+  TF_RENAME_PARA_STYLE = 1090,    // data: old name; number: new name
+  TF_RENAME_CHAR_STYLE = 1091,    // data: old name; number: new name
+  TF_RENAME_LINK_STYLE = 1092,    // data: old name; number: new name
+  TF_RENAME_FIELD = 1093,         // data: old name; number: new name
+  TF_RENAME_PEN = 1094,           // data: old name; number: new name
+  TF_RENAME_GROUP = 1095,         // data: old name; number: new name
+  TF_RENAME_BRIXA_OBJECT = 1096,  // data: old name; number: new name
+  TF_RENAME_OLE_OBJECT = 1097,    // data: old name; number: new name
+  TF_RENAME_31_OBJECT = 1098,     // data: FLTOBJECTNAME*; number: new name
+  TF_RENAME_CLASS_OBJECT = 1099,  // data: FLTOBJECTNAME*; number: new name
+  TF_REMOVE_LEVEL = 1100,         // data: name
+  TF_REMOVE_PARA_STYLE = 1101,    // data: name
+  TF_REMOVE_CHAR_STYLE = 1102,    // data: name
+  TF_REMOVE_LINK_STYLE = 1103,    // data: name
+  TF_REMOVE_FIELD = 1104,         // data: name
+  TF_REMOVE_PEN = 1105,           // data: name
+  TF_REMOVE_GROUP = 1106,         // data: name
+  TF_REMOVE_BRIXA_OBJECT = 1107,  // data: name
+  TF_REMOVE_OLE_OBJECT = 1108,    // data: name
+  TF_REMOVE_31_OBJECT = 1109,     // data: FLTOBJECTNAME*
+  TF_REMOVE_CLASS_OBJECT = 1110,  // data: FLTOBJECTNAME*
+  TF_APPLY_LEVEL = 1111,          // data: name
+  TF_PARA_STYLE = 1112,           // data: name; number: tagFLTCHARPARADEF*
+  TF_CHAR_STYLE = 1113,           // data: name; number: tagFLTCHARDEF*
+  TF_RESERVED3 = 1114,            // uses a link style; data: name; number: tagFLTCHARDEF*
+  TF_FIELD = 1115,                // data: name; number: tagFLTCHARDEF*
+  TF_PEN = 1116,                  // data: name; number: tagFLTCHARDEF*
+  TF_GROUP = 1117,                // data: name; number: tagTAVID*
+  TF_BRIXA_OBJECT = 1118,         // data: name; number: tagTAVXPICTURE*
+  TF_OLE_OBJECT = 1119,           // data: name; number: tagTAVXPICTURE*
+  TF_31_OBJECT = 1120,            // data: FLTOBJECTNAME*; number: tagTAVXPICTURE*
+  TF_CLASS_OBJECT = 1121,         // data: FLTOBJECTNAME*; number: tagTAVXPICTURE*
   TF_END_RESERVED0 = 1122,
   TF_END_RESERVED1 = 1123,
-  TF_END_CHAR_STYLE = 1124,  // name
-  TF_END_FIELD = 1125,       // name
-  TF_END_PEN = 1126,         // name
+  TF_END_CHAR_STYLE = 1124,  // data: name
+  TF_END_FIELD = 1125,       // data: name
+  TF_END_PEN = 1126,         // data: name
   TF_END_RESERVED5 = 1127,
   TF_END_RESERVED6 = 1128,
   TF_END_RESERVED7 = 1129,
   TF_END_RESERVED8 = 1130,
   TF_END_RESERVED9 = 1131,
-  TF_RECONCILE_OPTION = 1132,   // FLTRECONCILEOPTION, mode
-  TF_DEFAULT_PARTITION = 1133,  // level, mode
-  TF_DEFINE_PROPERTY = 1134,    // name, FLTPROPERTYDEF
-  TF_PROPERTY_HITLIST = 1135,   // FLTHITLISTCOLUMN[], HitListWord
-  TF_PROPERTY_TAV_FONT = 1136,  // name, FontWord
+  TF_RECONCILE_OPTION = 1132,   // data: FLTRECONCILEOPTION*; number: mode
+  TF_DEFAULT_PARTITION = 1133,  // data: name of the level; number: mode
+  TF_DEFINE_PROPERTY = 1134,    // data: name; number: FLTPROPERTYDEF*
+  TF_PROPERTY_HITLIST = 1135,   // data: array of FLTHITLISTCOLUMN; number: flt::HitListSettings
+  TF_PROPERTY_TAV_FONT = 1136,  // data: name; number: flt::FontAttributes
   TF_PROPERTY_RESERVED2 = 1137,
   TF_PROPERTY_RESERVED3 = 1138,
-  TF_RESERVED_D1 = 1139,  // begins a capture: uintptr_t* for its handle
-  TF_RESERVED_D2 = 1140,  // ends it
-  TF_RESERVED_D3 = 1141,  // replays it: -, handle
-  TF_RESERVED_D4 = 1142,  // frees it: -, handle
+  // Begins a captured text, which can be inserted later; data: uintptr_t* that receives its handle.
+  TF_RESERVED_D1 = 1139,
+  TF_RESERVED_D2 = 1140,  // ends the captured text
+  TF_RESERVED_D3 = 1141,  // inserts a captured text; number: its handle
+  TF_RESERVED_D4 = 1142,  // frees a captured text; number: its handle
   TF_RESERVED_D5 = 1143,
-  TF_COMMAND_LINK = 1144,      // command, style
-  TF_WWW_URL_LINK = 1145,      // address, style
-  TF_LINK_RESERVED = 1146,     // and the next two
-  TF_WAYPOST_DATA = 1149,      // FLTWAYPOST_INFOBASE as a number, tagTAV*
-  TF_31_TITLE_PAGE = 1150,     // FLTOBJECTNAME with the handler as its class, mode
-  TF_WALLPAPER = 1151,         // object, WallpaperWord
-  TF_PARA_EXTRAINFO = 1152,    // -, line ends << 16 | tabs
-  TF_GET_BUILD_TO_TAV = 1153,  // tagTAV** to fill
-  TF_GET_RECORD_COUNT = 1154,  // uint32_t* to fill, or null; it has no name
+  TF_COMMAND_LINK = 1144,      // data: command; number: link style
+  TF_WWW_URL_LINK = 1145,      // data: address; number: link style
+  TF_LINK_RESERVED = 1146,     // 1147 and 1148 are reserved, too
+  TF_WAYPOST_DATA = 1149,      // data: FLTWAYPOST_INFOBASE, cast to a pointer; number: tagTAV*
+  TF_31_TITLE_PAGE = 1150,     // data: FLTOBJECTNAME* whose className is the object handler; number: mode
+  TF_WALLPAPER = 1151,         // data: name of the object; number: flt::WallpaperSettings
+  TF_PARA_EXTRAINFO = 1152,    // number: count of line ends << 16 | count of tabs
+  TF_GET_BUILD_TO_TAV = 1153,  // data: tagTAV** that receives the infobase being written
+  // Data: uint32_t* that receives the count, or null. GetCodeInfo has no name for this code.
+  TF_GET_RECORD_COUNT = 1154,
 };
 
-// What every procedure of the framework and its tools answers. Negative: the run cannot go on.
+// Results of all functions of the framework and its tools. After a negative result, the run can't continue.
 enum TFERR : int32_t {
   TFERR_OK = 0,
-  TFERR_KEPT = 4,  // it exists already, and stays
+  TFERR_KEPT = 4,  // The item already exists and was not changed.
   TFERR_NOT_MADE = 100,
-  TFERR_REFUSED = 101,  // not in this state
+  TFERR_REFUSED = 101,  // The code isn't allowed in the current state.
   TFERR_NESTED_NOTE = 103,
   TFERR_NEEDS_DATA = 104,
   TFERR_NEEDS_NUMBER = 105,
   TFERR_NOT_HANDLED = 107,
-  TFERR_NOTHING_TO_DO = 108,  // of an object: its file was not found
+  TFERR_NOTHING_TO_DO = 108,  // The file of an object was not found.
   TFERR_NOT_DEFINED = 112,
   TFERR_NOT_REDEFINED = 113,
   TFERR_NO_MORE_OBJECTS = 115,
-  TFERR_TAKEN_WITHOUT_DATA = 116,  // to a question for an object: place it, but send no definition
+  // Reply to TF_OK_*_OBJECT: insert the object, but don't send its definition.
+  TFERR_TAKEN_WITHOUT_DATA = 116,
 
-  TFERR_NOT_INITIALIZED = -900,  // the text of each is the string of its number
+  // For results from -900 on, the number of the error text is the positive value, here 900.
+  TFERR_NOT_INITIALIZED = -900,
   TFERR_GENERAL = -901,
   TFERR_NOT_FOUND = -902,
   TFERR_FILE = -903,
@@ -202,7 +208,7 @@ enum TFERR : int32_t {
   TFERR_SECURITY = -919,
 };
 
-// The bits of a code's class word.
+// Bits of CodeInfo::classes, which describe where a code is allowed and what it needs.
 enum : uint32_t {
   TFCLASS_IN_RECORD = 0x8,
   TFCLASS_IN_HEADER = 0x20,
@@ -216,9 +222,9 @@ enum : uint32_t {
   TFCLASS_RESOURCE = 0x8000,
   TFCLASS_TABLE = 0x10000,
 
-  // The classes that each kind of content excludes.
+  // Classes of codes that aren't allowed in each kind of content.
   TFEXCLUDE_TOP = 0x20,
-  TFEXCLUDE_POPUP = 0x4020,  // notes, named popups and captures too
+  TFEXCLUDE_POPUP = 0x4020,  // also for notes, named popups and captured text
   TFEXCLUDE_HEADER = 0x40,
   TFEXCLUDE_INFORMATION = 0x19060,
 };
@@ -227,7 +233,7 @@ using TFCODEPROC = int32_t (*)(void* context, TFCODE code, const void* data, uin
 
 namespace flt {
 
-// What one of a code's two words holds.
+// Type of one of the two arguments of a code.
 enum class ArgumentKind : uint8_t {
   kNone,
   kNumber,
@@ -235,8 +241,8 @@ enum class ArgumentKind : uint8_t {
   kCode,
   kOpaque,
   kName,
-  kCounted,  // bytes, counted by the number
-  kColumns,  // counted by the number's low half
+  kCounted,  // characters; the other argument, number, is their count
+  kColumns,  // array of FLTHITLISTCOLUMN; the low 16 bits of the other argument are the number of columns
   kId,
   kChar,
   kPara,
@@ -268,7 +274,7 @@ struct CodeInfo {
 
 constexpr TFCODE kFirstCode = TF_CUSTOM_HEADING, kLastNamedCode = TF_GET_BUILD_TO_TAV;
 
-// For a code without a name: an empty name, no class and no words.
+// If the code has no name, returns an entry with an empty name, no classes and no arguments.
 const CodeInfo& GetCodeInfo(TFCODE code);
 
 }  // namespace flt

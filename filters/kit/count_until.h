@@ -1,4 +1,4 @@
-// The plain stretch at the start of a text, which a writer passes on in one piece.
+// Finds the text at the start of a string that a writer can copy without changes.
 #pragma once
 
 #include <cstdint>
@@ -6,11 +6,12 @@
 
 namespace flt {
 
-// The bytes up to the first for which `isOther` holds. It gets a uint8_t, and is quick when it has no
-// branches.
+// Returns the number of bytes before the first one for which `isStop` returns true. `isStop` takes a uint8_t.
+// The loop is fastest if `isStop` has no branches, because the compiler can then vectorize it.
 template <class Test>
 size_t CountUntil(std::string_view text, Test isStop) {
-  constexpr size_t kBlockSize = 16;  // a fixed number of bytes, for which the compiler needs few instructions
+  // With a fixed block size, the compiler can check a whole block with few instructions.
+  constexpr size_t kBlockSize = 16;
   size_t count = 0;
   for (uint8_t others = 0; text.size() - count >= kBlockSize; count += kBlockSize) {
     for (size_t i = 0; i < kBlockSize; ++i) others |= isStop(static_cast<uint8_t>(text[count + i]));

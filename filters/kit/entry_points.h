@@ -1,12 +1,14 @@
-// What makes a library a tool library. One file of it says, outside any namespace:
+// Macros that define the functions that a tool library exports. One source file of the library contains,
+// outside any namespace:
 //
 //   constexpr tagFLTREGISTERTOOL kTools[] = {{FLTTYPE_FROM, "RTF", "", 571, 585, "{Options:OLE=1}"}};
 //   FLT_LIBRARY(kTools)
-//   FLT_READER(, rtf::Reader)                 // the first argument is the postfix, here none
+//   FLT_READER(, rtf::Reader)                 // the first argument is the postfix, which is empty here
 //   FLT_FILE_TEST(FromFlt, , rtf::IsMyFile)
 //   FLT_PAGES(FromFlt, , rtf::ReaderPages)
 //
-// and its CMakeLists.txt says `tool_library`. filters/kit/testing/lines/ is a whole one.
+// The CMakeLists.txt of the library contains `tool_library(...)`. See filters/kit/testing/lines/ for a
+// complete example.
 #pragma once
 
 #include <span>
@@ -31,7 +33,7 @@ using FLTSTEPPROC = int32_t (*)(tagTOOLSESSION*, const char* name, tagFLTOPTREAD
 
 namespace flt {
 
-// What the functions of a file test, of file information, of a transform and of a step are given.
+// Arguments for functions that test a file, read information about a file, transform a file or run a step.
 struct FileCall {
   tagTOOLSESSION* tool;
   tagFLTOPTREAD* options;
@@ -49,7 +51,7 @@ struct StepCall {
   STEPBUILDTYPE buildType;
   const tagFLTFILELIST *input, *output;  // may be null
 
-  // The first node of each list; one that is all null when there is none.
+  // Return the first file of each list, or an empty node if there is none.
   tagFLTFILENODE Input() const { return input && input->first ? *input->first : tagFLTFILENODE{}; }
   tagFLTFILENODE Output() const { return output && output->first ? *output->first : tagFLTFILENODE{}; }
 };
@@ -58,7 +60,8 @@ constexpr bool IsFltVersionCurrentEnough(uint32_t version) {
   return version >> 8 == FLT_VERSION >> 8 && version >= FLT_VERSION;
 }
 
-// Each record owns its filter from then on; `instance` is a pointer to the base class.
+// These functions transfer the filter to the returned struct, whose `end` function deletes it. `instance`
+// points to the base class of the filter.
 tagFLTFROMINFO MakeFilterInfo(std::unique_ptr<CFromFilter> reader, uint32_t mode = FLTMODE_NAME);
 tagFLTTOINFO MakeFilterInfo(std::unique_ptr<CToFilter> writer, uint32_t mode = FLTMODE_NAME);
 tagFLTCHAININFO MakeFilterInfo(std::unique_ptr<ChainFilter> filter);
@@ -78,12 +81,13 @@ int32_t InitFilter(uint32_t version, const FilterStartInfo& start, Info* info) {
 
 int32_t GetPages(std::vector<OptionPage> (*describe)(const tagFLTOPTDATA&), const tagFLTOPTDATA* data,
                  OptionPage* pages, uint32_t maxPages, uint32_t* flags, int32_t* count);
-// Has the framework register the library that this is linked into: 0, or 1 when that fails.
+// Makes the framework register the library that contains this code. Returns 0, or 1 if that fails.
 int32_t RegisterOwnLibrary();
 
 }  // namespace flt
 
-// `prepare` is a void(tagTOOLSESSION*) that writes further keys below the session's `tools`.
+// `prepare` is called before the tools are registered, with a tagTOOLSESSION*. It can write additional
+// settings below the key `tools` of the session.
 #define FLT_LIBRARY(table) FLT_LIBRARY_WITH_KEYS(table, [](tagTOOLSESSION*) {})
 #define FLT_LIBRARY_WITH_KEYS(table, prepare)                                                      \
   FLT_EXPORT int32_t BrixaTools_RegisterA(tagTOOLSESSION* tool, void* window, const char* library, \
@@ -120,7 +124,7 @@ int32_t RegisterOwnLibrary();
                                    info);                                                                 \
   }
 
-// ISMYFILE test(const flt::FileCall&). One that throws has said no.
+// `test` has the signature ISMYFILE test(const flt::FileCall&). If it throws, the result is ISMYFILE_NO.
 #define FLT_FILE_TEST(type, postfix, test)                                                   \
   FLT_EXPORT ISMYFILE type##IsMyFile_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options, \
                                                const char* file) {                           \
@@ -130,7 +134,8 @@ int32_t RegisterOwnLibrary();
     return answer < 0 ? ISMYFILE_NO : static_cast<ISMYFILE>(answer);                         \
   }
 
-// int32_t tell(const flt::FileCall&, tagTAVFLT_FILE_INFO*). It may be called on any thread.
+// `tell` has the signature int32_t tell(const flt::FileCall&, tagTAVFLT_FILE_INFO*). It may be called on any
+// thread.
 #define FLT_FILE_INFO(postfix, tell)                                                                   \
   FLT_EXPORT int32_t FromFltFileInfo_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options,           \
                                                const char* file, tagTAVFLT_FILE_INFO* info) {          \
@@ -138,7 +143,7 @@ int32_t RegisterOwnLibrary();
     return flt::CatchExceptions(tool, [&] { return tell(flt::FileCall{tool, options, file}, info); }); \
   }
 
-// std::vector<flt::OptionPage> describe(const tagFLTOPTDATA&)
+// `describe` has the signature std::vector<flt::OptionPage> describe(const tagFLTOPTDATA&).
 #define FLT_PAGES(type, postfix, describe)                                                            \
   FLT_EXPORT int32_t type##GetPages_##postfix(tagTOOLSESSION*, const tagFLTOPTDATA* data,             \
                                               flt::OptionPage* pages, uint32_t room, uint32_t* flags, \
@@ -146,7 +151,7 @@ int32_t RegisterOwnLibrary();
     return flt::GetPages(describe, data, pages, room, flags, count);                                  \
   }
 
-// int32_t run(const flt::TransformCall&)
+// `run` has the signature int32_t run(const flt::TransformCall&).
 #define FLT_TRANSFORM(postfix, run)                                                                      \
   FLT_EXPORT int32_t Transform_##postfix(tagTOOLSESSION* tool, tagFLTOPTREAD* options, const char* name, \
                                          const char* input, const char* output) {                        \
@@ -156,7 +161,7 @@ int32_t RegisterOwnLibrary();
     });                                                                                                  \
   }
 
-// int32_t run(const flt::StepCall&)
+// `run` has the signature int32_t run(const flt::StepCall&).
 #define FLT_STEP(postfix, run)                                                                      \
   FLT_EXPORT int32_t Step_##postfix(tagTOOLSESSION* tool, const char* name, tagFLTOPTREAD* options, \
                                     STEPBUILDTYPE type, const tagFLTFILELIST* input,                \

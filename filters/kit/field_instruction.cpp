@@ -17,7 +17,7 @@ bool IsBlank(char character) {
   return static_cast<unsigned char>(character) <= ' ';
 }
 
-// False when nothing else is left.
+// Returns false if nothing follows the blanks.
 bool SkipBlanks(std::string_view& text) {
   while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
   return !text.empty();
@@ -36,13 +36,14 @@ std::string TakeKeyword(std::string_view& text) {
   return keyword;
 }
 
-// A word or a quoted text.
+// Removes a word or a quoted string from the start of `text` and returns it.
 std::string TakeArgument(std::string_view& text) {
   const bool isQuoted = text.starts_with('"');
   text.remove_prefix(isQuoted);
   std::string argument;
   while (!text.empty() && text.front() != '"' && (isQuoted || !IsBlank(text.front()))) {
-    // A folder's name may end in a single backslash.
+    // A folder name may end in a single backslash. So \" is an escaped quotation mark only if another
+    // quotation mark follows.
     const bool isInnerQuote = text.starts_with("\\\"") && text.find('"', 2) != std::string_view::npos;
     text.remove_prefix(isInnerQuote || text.starts_with("\\\\"));
     argument += text.front();

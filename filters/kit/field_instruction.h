@@ -1,4 +1,4 @@
-// The instruction of a word processor's field, such as
+// Parses the instructions of fields in word processor documents, such as:
 //
 //   HYPERLINK "C:\\Garden\\roses.doc" \l Pruning \o "A tip"
 #pragma once
@@ -11,33 +11,36 @@
 
 namespace flt {
 
-// What TF_GENERATE names for a PAGE field.
+// The number argument of TF_GENERATE that inserts a page number, as a PAGE field does.
 constexpr uint32_t kGeneratedPageNumber = 1;
 
 struct FieldInstruction {
   struct Switch {
-    char letter = 0;       // small
-    std::string argument;  // empty when it takes none, or none follows
+    char letter = 0;       // lowercase
+    std::string argument;  // empty if the switch takes no argument or none follows
   };
 
-  // Empty when there are not so many.
+  // Returns an empty string if there are not enough arguments.
   std::string GetArgument(size_t index = 0) const { return index < arguments.size() ? arguments[index] : ""; }
-  // The argument of the first switch with this small letter; none without such a switch.
+  // Returns the argument of the first switch with this lowercase letter, or nullopt if there is no such
+  // switch.
   std::optional<std::string> FindSwitch(char letter) const;
 
-  std::string keyword;                 // in capitals
-  std::vector<std::string> arguments;  // the words and quoted texts that belong to no switch
+  std::string keyword;                 // uppercase
+  std::vector<std::string> arguments;  // the words and quoted strings that don't belong to a switch
   std::vector<Switch> switches;
-  std::string
-      remainingText;  // what follows the first argument and one blank, as it stands: the text of a button
+  // The unchanged text after the first argument and one blank; for a button field, the caption of the button.
+  std::string remainingText;
 };
 
-// Quotation marks go, and so does the backslash before a backslash or a quotation mark; a text that is not
-// closed ends with the instruction. It knows which switches of HYPERLINK, INCLUDEPICTURE, REF and SYMBOL take
-// an argument, and that "\*", "\#" and "\@" always do.
+// Removes quotation marks, and removes a backslash before another backslash or a quotation mark. If a
+// quotation mark is never closed, the quoted string ends with the instruction. The switches "\*", "\#" and
+// "\@" always take an argument. For other switches, this is known only for HYPERLINK, INCLUDEPICTURE, REF and
+// SYMBOL.
 FieldInstruction ParseFieldInstruction(std::string_view text);
 
-// As one argument, in quotation marks.
+// Puts the text in quotation marks, and escapes it so that ParseFieldInstruction reads it as a single
+// argument.
 std::string QuoteFieldArgument(std::string_view text);
 
 }  // namespace flt

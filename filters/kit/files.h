@@ -1,4 +1,4 @@
-// The names and the files of filters.
+// Helper functions for the paths and files of filters.
 #pragma once
 
 #include <sys/stat.h>
@@ -12,30 +12,32 @@
 
 namespace flt {
 
-// Only a dot in the file's name starts an extension. Dots before the new one are skipped; an empty one
-// removes it.
+// Replaces the extension of a path, or adds one. An empty extension removes the existing one. Dots at the
+// start of `extension` are ignored. Dots in folder names don't count.
 std::string GiveNewExtension(std::string_view path, std::string_view extension);
-// A relative name lies beside the framework.
+// Returns the full path of a file. A relative name refers to the folder of the framework's library.
 std::string FltFullPath(std::string_view name);
 std::string_view GetPtrToBaseFileName(std::string_view path);
 std::string GivePathNewName(std::string_view path, std::string_view name);
-// Whether this is a file in which a reader handed an object over: "TMF1", "TempTMF.obj".
+// Returns whether the name belongs to a temporary file in which a reader passes an object to a writer, such
+// as "TMF1" or "TempTMF.obj".
 bool IsTempFileObjName(std::string_view path);
-// False when the folder is not there afterwards.
+// Creates a folder and its parents. Returns false if the folder doesn't exist afterwards.
 bool CreateDirRecursive(const std::string& path);
 
-// Whether a tool's name is that of a base tool and no variant; `base` gets what stands before "::".
+// Returns whether the name of a tool has no variant ("Base::Variant"). `base` receives the part before "::".
 bool IsMainFilter(std::string_view name, std::string* base = nullptr);
 
-// At most `most` bytes from the start of a file; none when it can't be read.
+// Returns at most `maxSize` bytes from the start of a file, or nullopt if the file can't be read.
 std::optional<std::string> ReadFileStart(const std::string& path, size_t maxSize = SIZE_MAX);
 
-// Copies the content alone, since in some folders nobody may change the rights of a file. `flags` are those
-// of platform::CFile for the copy. 0 or a platform::FileError.
+// Copies the content of a file, but not its permissions, because some file systems don't allow changing them.
+// `flags` are passed to platform::CFile when the copy is opened. Returns 0 or a platform::FileError.
 int CopyFile(const std::string& from, const std::string& to, uint32_t flags);
 
-// A file while it is read. Who writes to it meanwhile leaves half of the old and half of the new text; who
-// puts another in its place, as most programs do, does not.
+// Detects whether another program has written to a file while it was being read. In this case, the reader may
+// have got a mixture of old and new text. If the other program replaces the file instead, as most do when
+// they save, the reader still gets the complete old text, and this doesn't count as a change.
 class WatchedFile {
  public:
   explicit WatchedFile(std::string path) : path_(std::move(path)), initialStatus_(GetStatus()) {}
@@ -48,18 +50,20 @@ class WatchedFile {
   const struct stat initialStatus_;
 };
 
-// Streams whose GetError is the whole message of a failed read or write. Null when the file can't be had;
-// `error` then has the platform::FileError. Messages name `shownPath`, for a file that will be renamed to it.
+// Open a file as a stream. If reading or writing fails, GetError of the stream returns the complete message.
+// If the file can't be opened, these functions return null, and `error` receives the platform::FileError. If
+// `shownPath` isn't empty, messages mention this path instead of `path`, which may be a temporary file.
 uikit::StreamPtr OpenInputStream(const Messages& messages, const std::string& path, int* error);
 uikit::StreamPtr CreateOutputStream(const Messages& messages, const std::string& path, int* error,
                                     const std::string& shownPath = {});
 
-// Buffered output. The first failure is logged with its reason and stays the result; what follows is dropped.
+// Buffered output to a file or stream. The first error is logged with its reason and kept as the result.
+// After an error, all further output is discarded.
 class OutputFile {
  public:
   explicit OutputFile(const Messages& messages) : messages_(messages) {}
 
-  // Both begin anew. Whatever was open must have been closed. `shownPath` is that of CreateOutputStream.
+  // Start a new output. The previous one must have been closed. For `shownPath`, see CreateOutputStream.
   int32_t Open(const std::string& path, const std::string& shownPath = {});
   void Attach(uikit::IZRStream* stream);
   bool IsOpen() const { return stream_ != nullptr; }
@@ -77,17 +81,18 @@ class OutputFile {
     Write(text);
     return *this;
   }
-  // The bytes written so far.
+  // Returns the number of bytes written so far.
   uint64_t GetPosition() const { return flushed_ + buffer_.size(); }
-  // Replaces bytes that have been written, such as a header's counts.
+  // Overwrites bytes that have already been written, such as the counts in a header.
   void Patch(uint32_t position, std::string_view bytes);
 
   int32_t Flush();
-  // What is not closed is not complete.
+  // Writes the rest of the buffer. The output is incomplete until this has been called.
   int32_t Close();
-  // A temporary file that the output depends on has failed, with a platform::FileError.
+  // Makes the output fail because of an error in a temporary file that it depends on. `error` is a
+  // platform::FileError.
   void SetFailure(const std::string& path, int error);
-  // 0 or TFERR_FILE.
+  // Returns 0 or TFERR_FILE.
   int32_t GetResult() const { return result_; }
 
  private:

@@ -1,8 +1,8 @@
-// The base classes of readers, writers and chain filters. A filter's constructor takes a `FilterStart` and
-// reads its options; entry_points.h makes a tool of the class.
+// The base classes of readers, writers and chain filters. The constructor of a filter takes a FilterStartInfo
+// and reads the filter's options. The macros in entry_points.h make the class available as a tool.
 //
-// Every function may give up with `Fail`. Other exceptions than a `Failure` become TFERR_GENERAL or
-// TFERR_MEMORY. None leaves the library.
+// Any function of a filter can call Fail to return an error. If it throws any other exception, the caller of
+// the library gets TFERR_GENERAL or TFERR_MEMORY. No exception leaves the library.
 #pragma once
 
 #include <string>
@@ -15,23 +15,25 @@
 
 namespace flt {
 
-// What `Fail` throws. The caller of the library gets the result.
+// The exception that Fail throws. The caller of the library receives `result`.
 struct Failure {
   int32_t result;
 };
 [[noreturn]] inline void Fail(int32_t result) {
   throw Failure{result};
 }
-// Throws a negative result, and gives any other back.
+// Throws if the result is negative, which means an error. Otherwise, returns the result.
 inline int32_t Check(int32_t result) {
   if (result < 0) Fail(result);
   return result;
 }
 
-// In a handler: the result that the exception stands for. Its text becomes the session's reason.
+// Returns the error code for the exception that is being handled. Call this only in a catch block. The text
+// of a std::exception is stored as the reason in the session, for the log.
 int32_t HandleCurrentException(tagTOOLSESSION* tool) noexcept;
 
-// The frame of every function that another library calls.
+// Calls `work` and converts exceptions to error codes. Every function that another library calls must use
+// this.
 template <typename Work>
 int32_t CatchExceptions(tagTOOLSESSION* tool, Work&& work) noexcept {
   try {
@@ -43,9 +45,9 @@ int32_t CatchExceptions(tagTOOLSESSION* tool, Work&& work) noexcept {
 
 struct FilterStartInfo {
   tagFLTSESSION* session = nullptr;
-  tagFLTOPTREAD* options = nullptr;  // may be null; it lives as long as the filter
-  std::string_view name;             // of the tool, with its variant
-  CodeSink next;                     // a chain filter's
+  tagFLTOPTREAD* options = nullptr;  // may be null; must outlive the filter
+  std::string_view name;             // name of the tool, including its variant
+  CodeSink next;                     // where a chain filter sends its codes
 };
 
 class CFilter : public Messages {
@@ -60,7 +62,7 @@ class CFilter : public Messages {
   tagFLTOPTREAD* Options() const { return options_; }
   const std::string& Name() const { return name_; }
 
-  // Hands a code to the framework, which serves includes and status.
+  // Sends a code to the framework, which reads included files and reports progress.
   int32_t TavFltWriteCode(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return session_->sink(code, data, number);
   }
@@ -72,18 +74,18 @@ class CFilter : public Messages {
   std::string name_;
 };
 
-// One instance may parse several files, one after the other.
+// Base class of readers. The same instance may parse several files, one after the other.
 class CFromFilter : public CFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_NAME;
   explicit CFromFilter(const FilterStartInfo& start) : CFilter(start), next_(start.next) {}
 
-  // A reader has the first; one whose own `kMode` is FLTMODE_STREAM the second.
+  // A reader overrides Parse, or ParseStream if it sets `kMode` to FLTMODE_STREAM.
   virtual int32_t Parse(const std::string& /*path*/) { return TFERR_PARAMETER; }
   virtual int32_t ParseStream(uikit::IZRStream& /*stream*/) { return TFERR_PARAMETER; }
-  // 0 when the position has been filled.
+  // Returns 0 if it has filled in the current position in the source.
   virtual int32_t GetPositionInfo(tagFLTPOSINFO* /*position*/) { return TFERR_NOT_HANDLED; }
-  // All requests but that for the position.
+  // Handles all requests except FLTREQUEST_POSITION, which calls GetPositionInfo.
   virtual int32_t Request(FLTREQUEST /*request*/, void* /*data*/, uintptr_t /*number*/) {
     return TFERR_NOT_HANDLED;
   }
@@ -91,15 +93,15 @@ class CFromFilter : public CFilter {
   void SetWriteCode(const CodeSink& next) { next_ = next; }
   const CodeSink& Next() const { return next_; }
 
-  // These give the writer's answer.
+  // These functions return the result of the writer.
   int32_t SendCode(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return next_(code, data, number);
   }
   int32_t WriteString(std::string_view text) const { return next_.Text(text); }
-  // A control character is refused.
+  // Control characters are rejected.
   int32_t WriteChar(char character) const;
 
-  // These throw a negative answer, which ends the parse.
+  // These functions throw if the result of the writer is negative. This ends Parse.
   int32_t Send(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return Check(next_(code, data, number));
   }
@@ -114,27 +116,30 @@ class CFromFilter : public CFilter {
   CodeSink next_;
 };
 
-// One instance may be opened and closed several times, when its output is split.
+// Base class of writers. If the output is split into several files, the same instance is opened and closed
+// several times.
 class CToFilter : public CFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_NAME;
   using CFilter::CFilter;
 
-  // A writer has the first; one whose own `kMode` is FLTMODE_STREAM the second.
+  // A writer overrides Open, or OpenStream if it sets `kMode` to FLTMODE_STREAM.
   virtual int32_t Open(const std::string& /*path*/) { return TFERR_PARAMETER; }
   virtual int32_t OpenStream(uikit::IZRStream& /*stream*/) { return TFERR_PARAMETER; }
-  // What it does not write, status and includes above all, goes to `TavFltWriteCode`.
+  // Codes that the writer doesn't handle itself, especially progress and included files, must be passed to
+  // TavFltWriteCode.
   virtual int32_t WriteCode(const Code& code) = 0;
   virtual int32_t Close() = 0;
 
  protected:
-  // Where to write a file of the output: it takes its own place when the whole output is complete. A failure
-  // is logged.
+  // Provides the temporary path to which an output file must be written. The framework moves the file to
+  // `path` when the whole output is complete. If this fails, the error is logged.
   int32_t GetTemporaryPath(const std::string& path, std::string* temporaryPath) const;
 };
 
-// A writer of one file, in either mode. It counts TF_DISABLE, answers for codes that lack a word, and makes a
-// failed write the answer to every later code and to the close.
+// Base class of writers that produce a single file, either from a path or from a stream. It skips all codes
+// between TF_DISABLE and TF_ENABLE, and rejects codes with missing arguments. After a failed write, WriteCode
+// and Close return the error.
 class FileWriter : public CToFilter {
  public:
   explicit FileWriter(const FilterStartInfo& start) : CToFilter(start), out_(*this) {}
@@ -145,7 +150,7 @@ class FileWriter : public CToFilter {
   int32_t Close() final;
 
  protected:
-  // Of each file. The path is empty for a stream.
+  // These functions are called for each output file. The path is empty if the output is a stream.
   virtual int32_t BeginFile(const std::string& /*path*/) { return 0; }
   virtual int32_t Write(const Code& code) = 0;
   virtual int32_t EndFile() { return 0; }
@@ -158,7 +163,8 @@ class FileWriter : public CToFilter {
   uint32_t disableCount_ = 0;
 };
 
-// No output is open while it is made. Before one is closed, it gets TF_NONE.
+// Base class of filters between the reader and the writer. It is created before the output is opened. Before
+// the output is closed, it receives TF_NONE and must send all codes that it has held back.
 class ChainFilter : public CFilter {
  public:
   explicit ChainFilter(const FilterStartInfo& start) : CFilter(start), next_(start.next) {}

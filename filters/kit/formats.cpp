@@ -11,7 +11,7 @@
 namespace flt {
 namespace {
 
-// The bytes of a record that a bit of its mask stands for.
+// A property in a format: the bit in the mask, and the position and size of its bytes.
 struct Member {
   uint32_t bit;
   size_t offset, size;
@@ -21,7 +21,8 @@ struct Member {
     bit, offsetof(Record, name), sizeof(Record::name) \
   }
 
-// Fonts, tabs and columns have rules of their own.
+// These tables contain all properties that can be copied and compared as bytes. Font names, tabs and columns
+// are handled separately.
 #define OF(bit, name) MEMBER(tagTAVCHARA, TAVCHAR_##bit, name)
 constexpr Member kCharMembers[] = {OF(BOLD, bold),           OF(ITALIC, italic), OF(UNDERLINE, underline),
                                    OF(STRIKEOUT, strikeout), OF(HIDDEN, hidden), OF(ATTRIBUTE6, attribute6),
@@ -86,7 +87,7 @@ std::span<const int32_t> ColumnsOf(const tagTAVTABLE* format) {
   return {format->columnWidths, std::min<size_t>(format->columnCount, TAVTABLE_MAX_COLUMNS)};
 }
 
-// Character sets and their code pages.
+// Windows character sets and their code pages.
 constexpr std::pair<uint8_t, uint32_t> kForeignPages[] = {
     {161, 1253}, {177, 1255}, {178, 1256}, {204, 1251}, {222, 874}};
 
@@ -179,7 +180,8 @@ bool FltCheckParaAttr(tagTAVPARA* format, bool correct) {
   checkMeasure(TAVPARA_SPACEAFTER, sound.spaceAfter);
   checkMeasure(TAVPARA_LEFTINDENT, sound.leftIndent);
   checkMeasure(TAVPARA_RIGHTINDENT, sound.rightIndent);
-  // Without a left indent of its own, the paragraph has that of its style.
+  // This is only checked if both indents are set. Otherwise, the left indent comes from the style and isn't
+  // known here.
   constexpr uint32_t kIndents = TAVPARA_LEFTINDENT | TAVPARA_FIRSTINDENT;
   if ((sound.mask & kIndents) == kIndents && int64_t{sound.firstIndent} + sound.leftIndent < 0) {
     sound.firstIndent = -std::max(sound.leftIndent, -INT32_MAX);
@@ -244,7 +246,7 @@ uint8_t FltNextCharacterSet(char32_t character, const std::optional<ForeignChara
 }
 
 std::string FltToUpper(std::string_view text, uint8_t characterSet) {
-  constexpr std::u32string_view kPairs =  // the capital first
+  constexpr std::u32string_view kPairs =  // each uppercase letter is followed by its lowercase letter
       U"ΑαΒβΓγΔδΕεΖζΗηΘθΙιΚκΛλΜμΝνΞξΟοΠπΡρΣσΣςΤτΥυΦφΧχΨψΩωΆάΈέΉήΊίΌόΎύΏώΪϊΫϋ"
       U"АаБбВвГгДдЕеЖжЗзИиЙйКкЛлМмНнОоПпРрСсТтУуФфХхЦцЧчШшЩщЪъЫыЬьЭэЮюЯя"
       U"ЁёҐґЂђЃѓЄєЅѕІіЇїЈјЉљЊњЋћЌќЎўЏџ";

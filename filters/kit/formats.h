@@ -1,5 +1,5 @@
-// Character, paragraph and table formats as filters build and compare them. A member counts when its bit of
-// the mask is set; every setter sets it.
+// Character, paragraph and table formats, and functions to compare and combine them. Each format has a mask
+// with one bit per property. A property is only valid if its bit is set. The setters set this bit.
 #pragma once
 
 #include <cstdint>
@@ -17,53 +17,59 @@ struct FLTRGB {
   uint8_t automatic = 0;
 };
 
-// The defaults have an empty mask.
+// Fill a format with default values. Its mask is empty.
 void FltSetDefaultCharAttr(tagTAVCHARA* format);
 void FltSetDefaultParaAttr(tagTAVPARA* format);
-// Copies what the source's mask names.
+// Copy the properties in the mask of `source`.
 void FltMergeCharAttr(tagTAVCHARA* target, const tagTAVCHARA* source);
 void FltMergeParaAttr(tagTAVPARA* target, const tagTAVPARA* source);
-// Equal masks, and equal in what those name.
+// Return whether two formats have the same mask and the same values for all properties in it.
 bool FltIsEqualCharAttr(const tagTAVCHARA* a, const tagTAVCHARA* b);
 bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b);
-// The borders between rows and columns do not count.
+// Ignores the borders between rows and columns.
 bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b);
-// Whether the alignment, the measures and the number of tabs are within their limits. With `correct`, what is
-// not is replaced.
+// Returns whether the alignment, the lengths and the number of tabs are within their limits. If `correct` is
+// true, invalid values are replaced.
 bool FltCheckParaAttr(tagTAVPARA* format, bool correct);
-// Whether word processors draw one box around both when they stand next to each other: they have the same
-// borders and indents. Every member counts.
+// Returns whether word processors draw a single box around two adjacent paragraphs with these formats. They
+// do if the paragraphs have the same borders and indents. The masks are ignored.
 bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b);
-// Tabs beyond the fortieth are dropped.
+// Only the first 40 tabs are used.
 void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
-// A word processor ends the tab in a hanging first line at the left indent. An infobase needs a stop for
-// that, unless one of its own, at each half inch, is there.
+// Adds a tab stop at the left indent if the first line starts further to the left. In such a line, word
+// processors always have a tab stop there, but infobases don't. Nothing is added if the paragraph already has
+// this tab stop, or if it is one of the default tab stops, which are half an inch apart.
 void FltAddHangingTab(tagTAVPARA* format);
-// The code page of a Windows character set whose letters have no form in Windows-1252: Greek, Hebrew, Arabic,
-// Cyrillic and Thai. A record keeps text that is stored in one, in a font of that set. 0 for any other set.
+// Returns the code page of a Windows character set whose letters don't exist in Windows-1252: Greek, Hebrew,
+// Arabic, Cyrillic or Thai. Returns 0 for any other character set. In a record, such text is stored in this
+// code page, with a font of the character set.
 uint32_t FltForeignCodePage(uint8_t characterSet);
-// The other way round; 0 for a code page that is none of those.
+// The reverse of FltForeignCodePage. Returns 0 for any other code page.
 uint8_t FltForeignCharacterSet(uint32_t codePage);
-// The way to keep a letter or sign that has no form in Windows-1252: as a byte of the Greek or Cyrillic set,
-// or of the face "Symbol", which is kSymbolCharacterSet.
-constexpr uint8_t kSymbolCharacterSet = 3;  // as formats count it
+// Describes how to store a letter or symbol that doesn't exist in Windows-1252: as a byte in a font with the
+// Greek or Cyrillic character set, or in the font "Symbol" (kSymbolCharacterSet).
+constexpr uint8_t kSymbolCharacterSet = 3;  // value in tagTAVCHARA::charSet
 struct ForeignCharacter {
   uint8_t characterSet;
   char byte;
 };
-// Behind characters of the set `current`, one that this has stays in it, so that dashes and quotation marks
-// part no text.
+// Returns nullopt if the character can be stored as ordinary text. `currentSet` is the character set of the
+// preceding text. If this set is foreign and contains the character, it is preferred, so that dashes and
+// quotation marks don't split the text into several fonts.
 std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint8_t currentSet = 0);
-// The set of the font for a character behind one in `current`: 0 for the text's own. Blanks, digits,
-// ASCII signs and what shows nothing stay in a foreign font, but not in Symbol.
+// Returns the character set for a character that follows text in `currentSet`; 0 means the ordinary font of
+// the text. `foreign` is the result of FltFindForeignCharacter for this character. Blanks, digits, ASCII
+// punctuation and invisible characters keep the font of foreign text, but not the font "Symbol".
 uint8_t FltNextCharacterSet(char32_t character, const std::optional<ForeignCharacter>& foreign,
                             uint8_t currentSet);
-// Text in a font of that character set, as formats count it.
+// Converts a text to uppercase. `characterSet` is the tagTAVCHARA::charSet of its font, which determines the
+// encoding.
 std::string FltToUpper(std::string_view text, uint8_t characterSet);
-// Cut to fit; the rest of the buffer becomes zero.
+// Copies a string to a buffer of `size` bytes. Text that doesn't fit is cut off, and the rest of the buffer
+// is filled with zeros.
 void FltStrNCopy(char* destination, std::string_view source, size_t size);
 
-// A record that is all zero but for its size: NewRecord<tagTAVTABLE>().
+// Returns a struct in which everything except its size is zero, for example NewRecord<tagTAVTABLE>().
 template <typename Record>
 constexpr Record NewRecord() {
   Record record{};
@@ -92,7 +98,8 @@ struct CFltChar : tagTAVCHARA {
   void setBgColorRaw(uint32_t color) { Set(TAVCHAR_BACKCOLOR, backColor, color); }
   void setOffset(int32_t twips) { Set(TAVCHAR_OFFSET, offset, twips); }
   void unsetOffset() { mask &= ~TAVCHAR_OFFSET; }
-  // For definitions: others may share the name, and their text would turn into letters of that set.
+  // Call this for formats in style definitions. A text in Western letters may use a style with the same name,
+  // and would be displayed in Greek or Cyrillic letters, for example.
   void dropForeignCharacterSet() {
     if (FltForeignCodePage(charSet)) charSet = 0;
   }
@@ -129,16 +136,21 @@ struct CFltPara : tagTAVPARA {
     mask &= ~(TAVPARA_LEFTBORDER | TAVPARA_TOPBORDER | TAVPARA_RIGHTBORDER | TAVPARA_BOTTOMBORDER);
   }
   void setShading(const tagTAVSHADE& shading) { Set(TAVPARA_SHADE, shade, shading); }
-  // For one that keeps no space to its like: on which sides that stands.
+  // Removes the space before or after a paragraph. This is for styles without space between paragraphs of the
+  // same style: `above` and `below` say on which sides there is such a paragraph.
   void removeSpacing(bool above, bool below) {
     if (above) setSpaceBefore(0);
     if (below) setSpaceAfter(0);
   }
-  // For a paragraph in one box with its neighbours. Between them stands only the border that the document has
-  // for this place, and the lines at the sides meet across the space.
+  // Adjusts the borders of a paragraph that shares a box with the paragraph above or below. The only line
+  // between the two paragraphs is `between`, the border that the document specifies for this purpose. The
+  // space between the paragraphs becomes part of the borders, so that the lines at the left and right have no
+  // gap.
   void joinBorders(bool above, bool below, const tagTAVBORDER& between) {
     const bool hasSides = leftBorder.width || rightBorder.width;
-    const bool isAbove = topBorder.width && !bottomBorder.width;  // the one between them is a top border
+    // Whether the line between two paragraphs is the top border of the lower one, instead of the bottom
+    // border of the upper one.
+    const bool isAbove = topBorder.width && !bottomBorder.width;
     const auto join = [&](uint32_t bit, tagTAVBORDER& border, bool isBetween, int32_t& space) {
       tagTAVBORDER joined = isBetween ? between : tagTAVBORDER();
       if (hasSides) joined.space += std::exchange(space, 0);

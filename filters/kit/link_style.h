@@ -5,8 +5,9 @@
 
 namespace flt {
 
-// Whether a link whose style is not defined gets the default one, which is called `usual`: it names none,
-// that one, or a type of link, as one does that had no style in its infobase.
+// Returns whether a link gets the default style for its type. This happens if its style isn't defined and is
+// one of the following: empty, the default style, or the name of a link type. Links that had no style in the
+// infobase they come from have the name of their type instead.
 bool UsesDefaultLinkStyle(const Code& link, std::string_view defaultStyle);
 
 }  // namespace flt

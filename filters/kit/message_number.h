@@ -4,8 +4,9 @@
 
 namespace flt {
 
-// What a line of the log is about, whatever its words: "HTML:1101" of "Error HTML:1101 Unable to
-// retrieve...", as `ParsedMessage::Line` writes it. Empty when the line has no number.
+// Returns the part that identifies the message in a line of the log, independent of its text. For "Error
+// HTML:1101 Unable to retrieve...", this is "HTML:1101". ParsedMessage::FormatLine writes such lines. Returns
+// an empty string if the line has no message number.
 inline std::string_view FindMessageNumber(std::string_view line) {
   const size_t colon = line.find(':');
   if (colon == line.npos) return "";

@@ -15,7 +15,8 @@
 namespace flt {
 namespace {
 
-// The same as common::FindPrintfTexts for "%1!s!" and "%2!lu!". Without a form an insert is a text.
+// Returns whether the placeholder with this number stands for a string, as in "%1!s!" but not in "%2!lu!".
+// Without a format, as in "%1", it stands for a string.
 bool IsNumberedText(std::string_view format, char insert) {
   const size_t start = format.find(std::string{'%', insert});
   if (start == std::string_view::npos) return false;
@@ -55,7 +56,8 @@ std::string Messages::FileErrorText(int error) const {
 }
 
 void Messages::LogText(const tagFLTPOSINFO* position, std::string_view message, Inserts inserts) const {
-  // The log takes two bare words. A text that is filled here can have any number of inserts, and of any type.
+  // The log functions accept only two untyped arguments. Filling in the placeholders here allows any number
+  // and type of arguments.
   const ParsedMessage parsed = ParseMessage(message);
   const std::string filled =
       WithPlaces(session_, inserts.size() ? parsed.FormatText(inserts) : std::string(parsed.text));
@@ -114,7 +116,8 @@ std::string ParsedMessage::FormatText(std::span<const common::Insert> inserts) c
 }
 
 std::string ParsedMessage::FormatRawArguments(uintptr_t first, uintptr_t second) const {
-  // A text that its sender has filled comes without inserts, and may hold any "%".
+  // If the sender has already filled in the placeholders, there are no arguments. Any "%" in such a text is
+  // ordinary text.
   if (HasFlag('I') ? !first : !HasFlag('F')) return std::string(text);
   std::vector<bool> texts = HasFlag('I') ? common::FindStringPlaceholders(text)
                                          : std::vector{IsNumberedText(text, '1'), IsNumberedText(text, '2')};

@@ -1,9 +1,12 @@
-// Messages for the log. Their texts lie in the framework's resource module and begin with a header:
+// Messages for the log. Their texts are in the framework's resources and begin with a header:
 //
 //   @TavFlt:2111,IP; Level '%s': %s
 //
-// That is the source, a number whose first digit is the class, and flags: I for inserts as printf has them, F
-// for "%1!s!", P when the place in the input is wanted.
+// The header consists of the source, a number whose first digit is the severity (FLTLOGTYPE), and flags:
+//
+//   I  the text contains placeholders of printf, such as %s
+//   F  the text contains numbered placeholders, such as %1!s!
+//   P  the log shows the position in the input
 #pragma once
 
 #include <initializer_list>
@@ -18,19 +21,19 @@ namespace flt {
 
 using Inserts = std::initializer_list<common::Insert>;
 
-// A tool's way to its texts and its log. It is copied freely.
+// Gives a tool access to its strings and its log. Copies are cheap.
 class Messages {
  public:
   Messages(tagTOOLSESSION* tool) : tool_(tool) {}
-  // A message with the flag P then gets the place from the filter that is parsing.
+  // With a filter session, messages with the flag P show the current position of the reader.
   Messages(tagFLTSESSION* session) : tool_(session->tool), session_(session) {}
 
   tagTOOLSESSION* Tool() const { return tool_; }
-  // Empty when there is none.
+  // Returns an empty string if there is no string with this number.
   const char* GetString(uint32_t id) const;
-  // The text of a negative result; "General error" for any other.
+  // Returns the error message for a negative result, or "General error" if there is no specific message.
   const char* ResultText(int32_t result) const;
-  // What a platform::FileError means.
+  // Returns the error message for a platform::FileError.
   std::string FileErrorText(int error) const;
 
   void FltLogMessage(uint32_t number, Inserts inserts = {}) const {
@@ -40,15 +43,16 @@ class Messages {
     LogText(position, GetString(number), inserts);
   }
   void LogText(const tagFLTPOSINFO* position, std::string_view message, Inserts inserts = {}) const;
-  // Tells the log whose messages follow.
+  // Tells the log which file the following messages are about.
   void SetLogSource(const tagFLTPOSINFO& position) const;
 
-  // Gives the framework the reason of a failure to log, and answers `result`.
+  // Returns `result` after passing the reason of the failure to the framework, which logs it.
   int32_t FailWithReason(int32_t result, std::string_view reason) const;
 
-  // Calls the application's status callback. False when it says stop.
+  // Calls the status callback of the application. Returns false if the user wants to stop.
   bool UpdateStatus(uint32_t overallPercent, uint32_t filePercent, const char* file, const char* text) const;
-  // The same without news, for a tool that waits.
+  // Returns false if the user wants to stop. Call this regularly while a tool is waiting and there is no
+  // progress to report.
   bool ShouldContinue() const { return UpdateStatus(tool_->overallPercent, 0, nullptr, nullptr); }
 
  private:
@@ -57,30 +61,33 @@ class Messages {
 };
 
 struct ParsedMessage {
-  std::string_view source;  // with its colon
+  std::string_view source;  // including the colon
   uint32_t number = 0;
   FLTLOGTYPE type = FLTLOG_PLAIN;
   std::string_view flags;
   std::string_view text;
 
   bool HasFlag(char flag) const { return flags.find(flag) != std::string_view::npos; }
-  // The text with its inserts, as the flags say.
+  // Returns the text with its placeholders filled in. The flags determine their syntax.
   std::string FormatText(std::span<const common::Insert> inserts) const;
-  // The same with bare words; each placeholder decides whether its word is a text.
+  // Like FormatText, but with untyped arguments. If a placeholder stands for a string, its argument is
+  // converted to a const char*, otherwise to a number.
   std::string FormatRawArguments(uintptr_t first, uintptr_t second) const;
-  // "Error TavFlt:2111 (12, 5) " and the filled text, on one line.
+  // Returns a complete line for the log: a prefix such as "Error TavFlt:2111 (12, 5) ", followed by the
+  // formatted text.
   std::string FormatLine(const tagFLTPOSINFO* position, std::string_view formattedText) const;
 };
 ParsedMessage ParseMessage(std::string_view message);
 
-// "Failure" to "Debug"; null for any other class.
+// Returns a name from "Failure" to "Debug", or null for any other type.
 const char* GetLogClassName(FLTLOGTYPE type);
 std::string GetPosInfoStr(const tagFLTPOSINFO& position);
 std::string FormatPosStr(std::string_view pattern, const tagFLTPOSINFO& position);
 
-// Control characters become blanks.
+// Replaces control characters with blanks.
 std::string ToSingleLine(std::string_view text);
-// Replaces each "%x" by what `expand` gives for the capital X; when that is none, the two stay.
+// Replaces placeholders such as "%x". `expand` gets the letter in uppercase and returns the replacement, or
+// nullopt to leave the placeholder unchanged.
 template <typename Expand>
 std::string ExpandPlaceholders(std::string_view pattern, Expand expand) {
   std::string text;

@@ -11,7 +11,8 @@ namespace {
 
 constexpr size_t kLongestName = 127;
 
-// Stored names end with it, so it must never change. Blanks do not count.
+// Returns a checksum of the text without its blanks. The algorithm must never change, because names that end
+// with this checksum are stored in infobases.
 std::string ChecksumOf(std::u32string_view text) {
   uint32_t sum = 0x811C9DC5;
   for (const char32_t code : text)
@@ -43,7 +44,7 @@ std::string MakeNameFromContent(std::string_view prefix, std::string_view conten
   if (!common::ComputeMD5({{reinterpret_cast<const uint8_t*>(content.data()), content.size()}}, &digest))
     Fail(TFERR_GENERAL);
   std::string name(prefix);
-  for (size_t i = 0; i < digest.size(); ++i)  // "8-4-4-4-12" digits
+  for (size_t i = 0; i < digest.size(); ++i)  // formatted like a GUID: 8-4-4-4-12 digits
     name += (i == 4 || i == 6 || i == 8 || i == 10 ? "-" : "") + common::FormatPrintf("%02x", {digest[i]});
   return name;
 }

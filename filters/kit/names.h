@@ -1,4 +1,4 @@
-// The names of styles, bookmarks and the like, as an infobase takes them.
+// Creates names for styles, bookmarks and other items that are valid in an infobase.
 #pragma once
 
 #include <cstdint>
@@ -7,16 +7,18 @@
 
 namespace flt {
 
-// In Windows-1252, on one line, without blanks at its ends, and no longer than an infobase allows. Names that
-// lose letters would become the same: a short checksum of the original follows them, as in "???? 3f2a".
+// Returns a name in Windows-1252 without line breaks or blanks at either end, cut to the maximum length.
+// Letters that don't exist in Windows-1252 become question marks. To keep such names distinct, a short
+// checksum of the original name is added, as in "???? 3f2a".
 std::string MakeValidName(std::u32string_view text);
 
-// For a picture or another object: `start` and a digest of these bytes. So the next edition has it under the
-// same name, and another object never gets that.
+// Returns a name for a picture or another object: the prefix, followed by a digest of the content. The object
+// therefore has the same name in the next edition, and no other object ever gets this name.
 std::string MakeNameFromContent(std::string_view prefix, std::string_view content);
 
-// 1 to 9 for a paragraph style that is called "heading 1" to "heading 9", perhaps with aliases behind it;
-// else 0. Many programs say in no other way what a heading is.
+// Returns 1 to 9 for the paragraph styles "heading 1" to "heading 9", even if aliases follow the name.
+// Returns 0 for any other style. In documents from many programs, these names are the only sign that a
+// paragraph is a heading.
 int32_t GetHeadingLevel(std::string_view styleName);
 
 }  // namespace flt

@@ -13,14 +13,15 @@ bool IsNumber(std::string_view text) {
   return text.size() <= kMostDigits && std::ranges::all_of(text, platform::IsDigit);
 }
 
-// The small ones that word processors give to endnotes.
+// Word processors use lowercase Roman numerals for endnotes.
 bool IsRomanNumber(std::string_view text) {
   return text.find_first_not_of("ivxlc") == text.npos;
 }
 
-// As in "**".
+// Returns whether the text is a symbol, possibly repeated as in "**".
 bool IsSign(std::string_view text) {
-  constexpr std::string_view kSigns = "*#\x86\x87\xA7\xB6\xB9\xB2\xB3";  // daggers, section, pilcrow, digits
+  // Daggers, section sign, paragraph sign, superscript digits.
+  constexpr std::string_view kSigns = "*#\x86\x87\xA7\xB6\xB9\xB2\xB3";
   return text.size() <= kMostSigns && kSigns.find(text[0]) != kSigns.npos &&
          text.find_first_not_of(text[0]) == text.npos;
 }
@@ -33,7 +34,7 @@ std::string_view WithoutBrackets(std::string_view text) {
 
 }  // namespace
 
-// A letter behind a letter is the end of that word, unless it is raised.
+// If a letter isn't superscript, it isn't a note mark, because it may be the end of the word before it.
 bool IsNoteMark(std::string_view text, bool isSuperscript, char previousCharacter) {
   text = WithoutBrackets(text);
   if (text.empty()) return false;

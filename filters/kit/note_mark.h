@@ -4,9 +4,9 @@
 
 namespace flt {
 
-// Whether a popup's own text only marks a note, as in "word1": a number, a letter or a sign which is raised
-// or stands directly behind a word. `before` is the character in front of it, or 0. Formats that number their
-// notes leave such a text out.
+// Returns whether the text of a popup link is only a note mark, such as the "1" in "word1". A note mark is a
+// number, a letter or a symbol that is superscript or directly follows a word. `previousCharacter` is the
+// character before the text, or 0. Formats that number their notes automatically leave out such marks.
 bool IsNoteMark(std::string_view text, bool isSuperscript, char previousCharacter);
 
 }  // namespace flt

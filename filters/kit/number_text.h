@@ -1,5 +1,5 @@
-// Numbers as documents show them in lists and at notes. A number below 1 has no numeral, letter or word: its
-// text is empty.
+// Converts numbers to the formats that documents use for lists and notes. Roman numerals, letters and words
+// exist only for numbers from 1 on. For other numbers, the result is empty.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,8 @@
 
 namespace flt {
 
-// Numerals and letters grow with the number, which comes from a file. They end here.
+// The maximum length of Roman numerals and letters. The numbers come from files, and a huge number would
+// otherwise create a huge text.
 constexpr size_t kMaxNumberTextLength = 79;
 
 std::string IntToRoman(int32_t number);        // "xiv"
@@ -16,7 +17,7 @@ std::string IntToOrdinal(int32_t number);      // "21st"
 std::string IntToText(int32_t number);         // "Twenty-one"
 std::string IntToOrdinalText(int32_t number);  // "Twenty-first"
 
-// As word processors store them.
+// These values are stored in word processor documents.
 enum NumberFormat : uint32_t {
   kArabic = 0,
   kUpperRoman = 1,
@@ -24,7 +25,7 @@ enum NumberFormat : uint32_t {
   kUpperLetter = 3,
   kLowerLetter = 4,
 };
-// Any other format gives digits.
+// Unknown formats are treated as kArabic.
 std::string CreateLinkNumber(int32_t number, uint32_t format);
 
 }  // namespace flt

@@ -1,4 +1,4 @@
-// For tools that link the manager: opening an infobase with a pass phrase that may come from a project.
+// Opens an infobase with a pass phrase that may come from a project file. For tools that link the manager.
 #pragma once
 
 #include <string>
@@ -9,8 +9,9 @@
 
 namespace flt {
 
-// The manager's result. Earlier builds took letters beyond ASCII from the project file as its UTF-8 has them,
-// and their infobases still want those bytes.
+// Returns the result of the manager. If the pass phrase is rejected, its UTF-8 form is tried as well. Earlier
+// versions didn't convert pass phrases from project files, which are stored in UTF-8. Infobases that they
+// built still expect the UTF-8 bytes if the pass phrase contains non-ASCII letters.
 inline int32_t OpenInfobase(tagTAVSESSION* manager, const std::string& locator, const std::string& passPhrase,
                             tagTAVOPENOPTIONSA options, tagTAV** infobase) {
   const auto open = [&](const std::string& phrase) {

@@ -7,7 +7,7 @@
 namespace flt {
 namespace {
 
-// -1 when no item has this value.
+// Returns -1 if no item has this value.
 int FindItem(const OptionRow& row, std::string_view value) {
   const auto found = std::ranges::find_if(
       row.items, [&](const RowItem& item) { return platform::EqualNoCase(item.value, value); });
@@ -118,7 +118,8 @@ void OpenPage::EnableRows() {
     return condition.isOn == (condition.control ? controls_.IsChecked(condition.control)
                                                 : FltOptGetInt(page_.reader, condition.option, 0) != 0);
   };
-  // Of two boxes that grey each other and are both checked, each must stay within reach.
+  // If two check boxes disable each other and both are checked, both must stay enabled. Otherwise, the user
+  // couldn't clear either of them.
   const auto isDeadlocked = [&](const OptionRow& row, const OptionRow::Condition& condition) {
     return !condition.isOn && row.kind == OptionRow::kCheck && controls_.IsChecked(row.control) &&
            std::ranges::any_of(page_.rows, [&](const OptionRow& other) {

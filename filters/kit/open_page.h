@@ -1,4 +1,5 @@
-// An option page while it is open: moves values between its options and its controls, whatever shows those.
+// An option page that is currently open. This class transfers values between the stored options and the
+// controls. It works with any implementation of the controls, so that tests need no windows.
 #pragma once
 
 #include "filters/kit/pages.h"
@@ -7,23 +8,26 @@ namespace flt {
 
 class OpenPage {
  public:
-  // Fills the controls. `flags` are those of tagFLTOPTDATA. The page and the controls must outlive this.
+  // Fills the controls. `flags` are the flags in tagFLTOPTDATA. The page and the controls must outlive this
+  // object.
   OpenPage(const OptionPage& page, uint32_t flags, PageControls& controls);
 
-  // The user has clicked or changed a control.
+  // Call this when the user has clicked or changed a control.
   void OnCommand(int control);
   bool OnLeave();
-  // Writes the options: 0 or the writer's failure.
+  // Writes the options. Returns 0 or the error of the writer.
   int32_t Apply();
 
  private:
-  // An option that a row shows.
+  // An option that is displayed on the page.
   struct ShownOption {
     const OptionRow* row;
     std::string option;
-    size_t boxIndex;                         // in a tree
-    std::optional<std::string> storedValue;  // when the page opened
-    std::string initialValue;                // what the control made of it
+    size_t boxIndex;                         // index of the check box if the row is a tree
+    std::optional<std::string> storedValue;  // value when the page was opened
+    // Value of the control when the page was opened; may differ from storedValue if the control can't show
+    // it.
+    std::string initialValue;
   };
 
   std::optional<std::string> ReadStoredValue(const OptionRow& row, const std::string& option) const;

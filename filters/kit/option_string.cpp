@@ -17,7 +17,8 @@ std::string Trimmed(std::string_view text) {
   return line.erase(0, line.find_first_not_of(' '));
 }
 
-// What follows a section's "]" is its first entry.
+// Adds an entry such as "name=value". If the text begins with a section such as "[Styles]", this section is
+// added first.
 void AddEntry(std::string_view text, OptionBlock* block) {
   std::string rest = Trimmed(text);
   while (rest.starts_with('[')) {
@@ -31,7 +32,7 @@ void AddEntry(std::string_view text, OptionBlock* block) {
       {Trimmed(rest.substr(0, equals)), equals == std::string::npos ? "" : Trimmed(rest.substr(equals + 1))});
 }
 
-// Takes the entries and the closing brace off the text.
+// Removes all entries and the closing brace from the start of the text, and adds the entries to the block.
 void TakeEntries(std::string_view& text, OptionBlock* block) {
   std::string entry;
   while (!text.empty()) {
@@ -65,7 +66,8 @@ void AppendDoubled(std::string_view plain, std::string* text) {
   for (const char c : plain) text->append(kDoubled.find(c) == std::string_view::npos ? 1 : 2, c);
 }
 
-// Options of the tools here whose values are the file system's bytes.
+// Returns whether the value of this option is a path or a command line. Such values must keep the exact bytes
+// that the file system uses.
 bool HoldsPath(std::string_view option) {
   constexpr std::string_view kPaths[] = {"BinaryDir",    "Browser",
                                          "CmdLine",      "DefFile",

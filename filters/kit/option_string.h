@@ -1,9 +1,9 @@
-// The text form of options, in which projects and registrations keep them:
+// Reads and writes option strings, the text form of options in projects and in registered tools:
 //
 //   {Options: TabSize=4; [Styles] Heading 1=Chapter; } {ChainFlt\FileSplitter: Level=Chapter; }
 //
-// A ";" or "}" inside a key or value is doubled. Blanks around keys and values do not count, and control
-// characters read as blanks.
+// In a name or value, the characters ";" and "}" are doubled. Blanks around names and values are ignored, and
+// control characters are read as blanks.
 #pragma once
 
 #include <optional>
@@ -25,7 +25,7 @@ struct OptionSection {
 
 struct OptionBlock {
   std::string name;
-  std::vector<OptionSection> sections{1};  // the first is the top level
+  std::vector<OptionSection> sections{1};  // the first section contains the options before any "[section]"
   bool operator==(const OptionBlock&) const = default;
 
   const OptionSection* Find(std::string_view section) const;
@@ -33,19 +33,19 @@ struct OptionBlock {
 
 std::vector<OptionBlock> ParseOptionString(std::string_view text);
 std::string FormatOptionString(const std::vector<OptionBlock>& blocks);
-// The first block whose name begins so.
+// Returns the first block whose name starts with `name`, or null if there is none.
 OptionBlock* FindOptionBlock(std::vector<OptionBlock>& blocks, std::string_view name);
 
-// The lines of a settings file: "[section]", "key=value", "; comment".
+// Parses a settings file with lines such as "[section]", "key=value" and "; comment".
 OptionBlock ParseSettingsText(std::string_view text);
-// A name that ends in ".INI" is such a file, any other text the inside of a block. None when the file can't
-// be read.
+// If the argument ends with ".INI", reads the settings file with this name. Otherwise, parses the argument as
+// the content of a block. Returns nullopt if the file can't be read.
 std::optional<OptionBlock> ParseINI(const std::string& nameOrText);
 
-// Every name and text of the string through `convert`, but not the paths and command lines among its options.
+// Converts all names and values in an option string, except for values that are paths or command lines.
 std::string ConvertNames(std::string_view optionString, std::string (*convert)(const std::string&));
 
-// Without any option "PassPhrase". A string that has none stays as it is.
+// Removes all options named "PassPhrase". If there are none, returns the string unchanged.
 std::string StripPassPhrases(std::string_view optionString);
 
 }  // namespace flt

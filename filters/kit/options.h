@@ -1,5 +1,6 @@
-// A tool's options, wherever they come from: its key, the option string of a run, a settings file, or one
-// over the other. Names are compared without case. The section "" is the top level.
+// The options of a tool. They can come from the tool's registered settings, an option string, a settings
+// file, or a combination of these. Names are not case-sensitive. The section "" contains the options outside
+// any section.
 #pragma once
 
 #include <cstdint>
@@ -16,21 +17,25 @@ using OptionEntry = uikit::KeyValue;
 using OptionEntries = std::vector<OptionEntry>;
 }  // namespace flt
 
-// Tools read it through the functions below.
+// A source of options. Tools read options with the FltOptGet... functions below.
 struct tagFLTOPTREAD {
   virtual ~tagFLTOPTREAD() = default;
   virtual std::optional<std::string> Read(std::string_view section, std::string_view name) const = 0;
-  // Of the top level. An empty value counts as absent, one that is no number as 0.
+  // Reads a number from the section "". Returns nullopt if the option is missing or empty, and 0 if its value
+  // isn't a number.
   virtual std::optional<int32_t> ReadNumber(std::string_view name) const;
   virtual std::optional<flt::OptionEntries> ReadSection(std::string_view section) const = 0;
 
-  flt::OptionEntries remainingEntries;  // of the section that was found last, backwards
+  // Entries that FltOptGetNextEntry has not returned yet, in reverse order.
+  flt::OptionEntries remainingEntries;
 };
 
-// Results are 0 or TFERR_GENERAL; after a failure every call fails. A pass phrase never reaches the settings.
+// Writes options. All functions return 0 or TFERR_GENERAL. After an error, all further calls fail. Pass
+// phrases are never written to the settings.
 struct tagFLTOPTWRITE {
   virtual ~tagFLTOPTWRITE() = default;
-  // Later entries go there. `deleteFirst` takes its entries and the sections below it ("Name\1") away.
+  // Selects the section for the following entries. If `deleteFirst` is true, deletes its existing entries and
+  // the sections below it, such as "Name\1".
   virtual int32_t BeginSection(std::string_view section, bool deleteFirst) = 0;
   virtual int32_t WriteEntry(std::string_view name, std::string_view text) = 0;
   int32_t WriteInt(std::string_view name, int64_t number) { return WriteEntry(name, std::to_string(number)); }
@@ -40,7 +45,7 @@ namespace flt {
 
 constexpr std::string_view kPassPhraseOption = "PassPhrase";
 
-// A null reader has no options.
+// If `reader` is null, these functions return the default value.
 int32_t FltOptGetInt(const tagFLTOPTREAD* reader, std::string_view name, int32_t defaultValue);
 uint32_t FltOptGetUlNum(const tagFLTOPTREAD* reader, std::string_view name, uint32_t defaultValue);
 std::string FltOptGetStr(const tagFLTOPTREAD* reader, std::string_view name,
@@ -49,13 +54,14 @@ std::string FltOptGetSectionStr(const tagFLTOPTREAD* reader, std::string_view se
                                 std::string_view defaultValue = {});
 int32_t FltOptGetSectionInt(const tagFLTOPTREAD* reader, std::string_view section, std::string_view name,
                             int32_t defaultValue);
-// All entries of a section; none when it is missing.
+// Returns all entries of a section, or an empty list if the section doesn't exist.
 OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view section);
-// The same one by one.
+// Return the entries of a section one by one. FltOptFindSection returns false if the section doesn't exist.
 bool FltOptFindSection(tagFLTOPTREAD* reader, std::string_view section);
 std::optional<OptionEntry> FltOptGetNextEntry(tagFLTOPTREAD* reader);
 
-// The decimal number at the start of a text, after blanks; 0 when there is none.
+// Returns the decimal number at the start of a text. Blanks before the number are ignored. Returns 0 if there
+// is no number.
 int64_t ParseLeadingNumber(std::string_view text);
 
 // ---- Sources and writers
@@ -63,12 +69,14 @@ int64_t ParseLeadingNumber(std::string_view text);
 struct OptionBlock;
 using OptionReader = std::unique_ptr<tagFLTOPTREAD>;
 
-// Sections are subkeys.
+// Each section is a subkey of `key`.
 OptionReader MakeKeyOptionReader(const uikit::Key& key);
 OptionReader MakeBlockOptionReader(OptionBlock block);
-// What `upper` has hides the same in `lower`. Either may be null.
+// Combines two sources. If both contain an option, the value in `overrides` is used. Either source may be
+// null.
 OptionReader OverlayOptions(OptionReader base, OptionReader overrides);
-// The string's block "Options" over the subkey "Options" of a tool's key. Null when there is neither.
+// Combines the subkey "Options" of a tool's registered settings with the block "Options" of an option string,
+// which takes precedence. Returns null if neither exists.
 OptionReader OpenOptions(const uikit::Key* tool, std::string_view optionString);
 
 std::unique_ptr<tagFLTOPTWRITE> MakeKeyOptionWriter(const uikit::Key& key);

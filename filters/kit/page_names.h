@@ -1,13 +1,15 @@
-// What web pages are called in an infobase. The ID of a page ends in "-" and a long number: 12 digits of a
-// random ID (`html::MakeId`), 16 of one that is made of the page's name and address. Its destinations are
-// "#ID" for the page itself, and "ID#name" for a place in it.
+// Names of jump destinations that are created for web pages. The ID of a page ends with "-" and a long
+// hexadecimal number. The number has 12 digits in a random ID (html::MakeId), and 16 if it was computed from
+// the name and address of the page. "#ID" is the destination of the page itself, and "ID#name" that of a
+// position in it.
 #pragma once
 
 #include <string_view>
 
 namespace flt {
 
-// Whether a destination has such a name. Lists for users leave it out, since nobody finds anything by it.
+// Returns whether a jump destination was created for a web page. Such names mean nothing to users, so lists
+// of destinations leave them out.
 inline bool IsDestinationOfPage(std::string_view name) {
   if (name.starts_with('#')) name.remove_prefix(1);
   const std::string_view id = name.substr(0, name.find('#'));

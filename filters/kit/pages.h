@@ -1,12 +1,13 @@
-// Option pages as data, so that a tool needs no window code. A page names a dialog and ties its controls to
-// options:
+// Describes the option pages of tools as data, so that tools need no code for windows. A page names a dialog
+// and connects its controls with options:
 //
 //   std::vector<OptionPage> RtfPages(const tagFLTOPTDATA&) {
 //     return {{.dialog = 129, .help = 8196, .rows = {CheckRow(kPictures, "Picture"),
-//                                                    CheckRow(kObjects, "OLE").When(kPictures)}}};
+//                                                    CheckRow(kObjects, "OLE").EnableWhen(kPictures)}}};
 //   }
 //
-// What the user leaves alone keeps its value, even one that its control can't show.
+// If the user doesn't change a control, its option keeps the stored value, even if the control can't display
+// this value.
 #pragma once
 
 #include <cstdint>
@@ -20,11 +21,12 @@
 #include "filters/kit/session.h"
 
 enum : uint32_t {
-  FLTOPT_MAIN_TOOL = 1,       // the page is not that of a chain filter or transform
-  FLTOPT_RETURNS_STRING = 2,  // the options go into a string, not into the settings
+  // The page belongs to the selected tool itself, not to one of its chain filters or transforms.
+  FLTOPT_MAIN_TOOL = 1,
+  FLTOPT_RETURNS_STRING = 2,  // The options are returned as an option string, not written to the settings.
 };
 
-// It lives as long as the pages.
+// The data that a tool gets to describe its option pages. It exists as long as the pages.
 struct tagFLTOPTDATA {
   uint32_t size = sizeof(tagFLTOPTDATA);
   tagTOOLSESSION* tool = nullptr;
@@ -37,24 +39,26 @@ struct tagFLTOPTDATA {
 
 namespace flt {
 
-// An entry of a choice list, a radio button, or a box of a tree.
+// An entry of a list, a radio button, or a check box in a tree.
 struct RowItem {
-  std::string value;                // of a box: the name of its option
-  std::string text;                 // not for a radio button
-  int control = 0;                  // a radio button's
-  bool isCheckedByDefault = false;  // a box's default
-  std::vector<RowItem> children;    // a box that has some stands for them, and has no option
+  std::string value;  // the value that is stored; for a check box in a tree, the name of its option
+  std::string text;   // caption; unused for radio buttons, whose captions come from the dialog
+  int control = 0;    // only for radio buttons
+  bool isCheckedByDefault = false;  // only for check boxes
+  // A check box with children has no option of its own. It shows the state of its children.
+  std::vector<RowItem> children;
 };
 
 struct OptionRow {
   enum Kind { kCheck, kText, kNumber, kRadio, kChoice, kPath, kTree, kPlain };
   struct Condition {
-    int control = 0;     // a check box or radio button; 0: `option`
-    std::string option;  // that no page shows
+    int control = 0;     // a check box or radio button; 0 if the condition refers to `option`
+    std::string option;  // an option that isn't displayed on any page
     bool isOn = true;
   };
 
-  // The row is enabled only while all its conditions hold.
+  // These functions return a copy of the row with an additional condition. The controls of the row are
+  // enabled only while all conditions are met.
   OptionRow EnableWhen(int checkBox) const { return WithCondition({checkBox, "", true}); }
   OptionRow EnableUnless(int checkBox) const { return WithCondition({checkBox, "", false}); }
   OptionRow EnableWhenOption(std::string name) const { return WithCondition({0, std::move(name), true}); }
@@ -64,25 +68,27 @@ struct OptionRow {
   Kind kind = kCheck;
   int control = 0;
   std::string option;
-  std::string defaultValue;  // the default, as it would be stored
+  std::string defaultValue;  // in the form in which it is stored
   std::string section;
-  std::vector<RowItem> items;  // of a check box: its two values, off first
+  std::vector<RowItem> items;  // for a check box, the values for "not checked" and "checked"
   int min = 0, max = 0, step = 1;
-  int storedUnit = 1;     // what is stored for each 1 shown
-  int browseButton = 0;   // of a path
-  std::string fileTypes;  // "Infobases (*.tav)|*.tav|"; empty: a folder is chosen
+  int storedUnit = 1;     // factor by which the displayed number is multiplied when it is stored
+  int browseButton = 0;   // opens a dialog to choose the path
+  std::string fileTypes;  // for example "Infobases (*.tav)|*.tav|"; empty to choose a folder
   std::vector<Condition> conditions;
 };
 
 OptionRow CheckRow(int control, std::string option, bool defaultValue = false);
-// Checked means 0.
+// Stores 0 if the box is checked, and 1 if it isn't.
 OptionRow InvertedCheckRow(int control, std::string option, bool defaultValue = false);
 OptionRow YesNoRow(int control, std::string option, bool defaultValue = false);
-// Whether it shows dots is the dialog's matter, and so is its limit.
+// The dialog defines the maximum length, and whether the text is displayed as dots.
 OptionRow TextRow(int control, std::string option, std::string defaultValue = {});
-// A pass phrase, which is hidden unless the options go into a string.
+// A field for a pass phrase. It is hidden if the options are written to the settings, because pass phrases
+// aren't stored there.
 OptionRow PassPhraseRow(int control);
-// A number field or a slider. The limits and the step are as shown, the default as stored.
+// A number field or a slider. `min`, `max` and `step` refer to the displayed number, `defaultValue` to the
+// stored one.
 OptionRow NumberRow(int control, std::string option, int defaultValue, int min, int max, int step = 1,
                     int storedUnit = 1);
 OptionRow RadioRow(std::string option, std::string defaultValue,
@@ -91,18 +97,19 @@ OptionRow ChoiceRow(int control, std::string option, std::string defaultValue, s
 OptionRow FileRow(int control, int browseButton, std::string option, std::string fileTypes);
 OptionRow FolderRow(int control, int browseButton, std::string option);
 OptionRow TreeRow(int control, std::string section, std::vector<RowItem> boxes);
-// Any other control that has conditions.
+// A control without an option that is enabled only under certain conditions.
 OptionRow PlainRow(int control);
 
 struct PageFont {
   std::string face;
   int32_t size = 240;  // twentieths of a point
   bool bold = false, italic = false;
-  uint8_t family = 0, charSet = 0;  // as in tagTAVCHARA
-  bool isFixedPitch = false;        // only such faces are offered
+  uint8_t family = 0, charSet = 0;  // same values as in tagTAVCHARA
+  bool isFixedPitch = false;        // whether the user can choose only fixed-pitch fonts
 };
 
-// A page that is open. Controls are reached by their numbers; what is set here is not reported as a command.
+// The controls of an open page, identified by their numbers. Changes made with these functions don't cause
+// calls of PageProcedure::OnCommand.
 class PageControls {
  public:
   enum class MessageKind { kInformation, kWarning, kOkCancel, kYesNo };
@@ -114,11 +121,12 @@ class PageControls {
   virtual int GetNumber(int control) = 0;
   virtual void SetNumber(int control, int number) = 0;
   virtual void SetRange(int control, int min, int max, int step) = 0;
-  // Of any kind of list. A row has a text for each column; -1 is no selection.
+  // These functions work with all kinds of lists. Each row contains one string per column. The selection is
+  // -1 if no row is selected.
   virtual void SetRows(int control, const std::vector<std::vector<std::string>>& rows) = 0;
   virtual int GetSelection(int control) = 0;
   virtual void SetSelection(int control, int row) = 0;
-  // The boxes without children are counted from 0, in their order.
+  // `boxIndex` counts the check boxes without children, from 0 and in the order of the tree.
   virtual void SetTree(int control, const std::vector<RowItem>& boxes) = 0;
   virtual bool IsBoxChecked(int control, size_t boxIndex) = 0;
 
@@ -126,47 +134,50 @@ class PageControls {
   virtual void Show(int control, bool shown) = 0;
   virtual void Focus(int control) = 0;
 
-  // True for OK and Yes. An empty caption is the sheet's.
+  // Returns true if the user clicks OK or Yes. If the caption is empty, the caption of the options dialog is
+  // used.
   virtual bool ShowMessage(std::string_view text, std::string_view caption, MessageKind kind) = 0;
-  // None when the user cancels.
+  // These functions return nullopt if the user cancels.
   virtual std::optional<std::string> ChooseFile(std::string_view title, std::string_view fileTypes,
                                                 const std::string& initialPath) = 0;
   virtual std::optional<std::string> ChooseFolder(std::string_view title, const std::string& initialPath) = 0;
   virtual std::optional<PageFont> ChooseFont(const PageFont& initialFont) = 0;
-  // The owner for a dialog of the framework, a desk::ZWND.
+  // Returns the window, a desk::ZWND, that owns further dialogs of the framework.
   virtual void* Window() = 0;
 
  protected:
   ~PageControls() = default;
 };
 
-// For a page that needs more than rows. Each function is called after the rows have done their part.
+// Additional behavior of a page that can't be expressed with rows. Each function is called after the rows
+// have been processed.
 class PageProcedure {
  public:
   virtual ~PageProcedure() = default;
   virtual void OnOpen(PageControls& /*page*/) {}
-  // The user has clicked or changed a control.
+  // Called when the user has clicked or changed a control.
   virtual void OnCommand(PageControls& /*page*/, int /*control*/) {}
-  // False keeps the user on the page.
+  // Returns false if the user must stay on the page, for example because of an invalid value.
   virtual bool OnLeave(PageControls& /*page*/) { return true; }
-  // Only for a page that has been opened.
+  // Called only if the page has been opened.
   virtual void OnApply(PageControls& /*page*/) {}
 };
 
 struct OptionPage {
-  void* module = nullptr;  // of the dialog; null: the framework's resources
+  void* module = nullptr;  // the module that contains the dialog; null for the framework's resources
   uint32_t dialog = 0;
-  std::string title;  // empty: the dialog's
-  TextOrNumber help;  // the query for its topic
+  std::string title;  // if empty, the title of the dialog is used
+  TextOrNumber help;  // query that finds the help topic for this page
   std::vector<OptionRow> rows;
   std::shared_ptr<PageProcedure> procedure;
-  // A caller's own page names them; a tool's gets those of its tagFLTOPTDATA.
+  // Pages of a tool get the reader and writer from tagFLTOPTDATA. An application that adds its own page must
+  // set them.
   tagFLTOPTREAD* reader = nullptr;
   tagFLTOPTWRITE* writer = nullptr;
 };
 
 }  // namespace flt
 
-// Gives the number of pages, and with `pages` as many of them as `room` allows.
+// Returns the number of pages in `count`. If `pages` isn't null, also fills in up to `room` pages.
 using FLTGETPAGESPROC = int32_t (*)(tagTOOLSESSION* tool, const tagFLTOPTDATA* data, flt::OptionPage* pages,
                                     uint32_t room, uint32_t* flags, int32_t* count);

@@ -10,7 +10,8 @@ namespace flt {
 
 namespace fs = std::filesystem;
 
-// What was taken before may be taken again: an intermediate file names what the first step has taken.
+// A file that has been included before may be included again. For example, an intermediate file may refer to
+// pictures that were included when the intermediate file was created.
 bool ReferencedFiles::MayInclude(const std::string& document, const std::string& path) {
   if (!platform::IsHiddenFrom(document, path)) return true;
   std::error_code error;

@@ -1,5 +1,6 @@
-// What a run reads and writes. It never replaces what it or its project reads. What else it has not made
-// itself, or somebody has changed since, it replaces only when the user agrees.
+// Keeps track of the files that a run reads and writes. A run never overwrites a file that it reads or that
+// belongs to its project. Before it overwrites any other file that it didn't create itself, or that has
+// changed since then, it asks the user.
 #pragma once
 
 #include <sys/stat.h>
@@ -17,20 +18,23 @@
 
 namespace flt {
 
-// The files that documents name, such as pictures. A stranger may have written a document, and the infobase
-// may be passed on: so none comes along from a hidden folder, and the log names those from other folders.
+// Files that documents refer to, such as pictures. Documents may come from strangers, and the infobase may be
+// passed on to others. Therefore, files in hidden folders are never included, and the log lists all files
+// that were included from other folders.
 class ReferencedFiles {
  public:
-  // The messages of `Report`: which files have come from other folders, and which were left out.
+  // Numbers of the messages that LogReport logs: files that were included from other folders, and files that
+  // were left out.
   static constexpr const char *kIncludedMessage = "TavFlt:3927",
                               *kMessages[] = {kIncludedMessage, "TavFlt:3928"};
 
-  // Whether the document that a reader has begun with may bring along a file that it, or what it leads to,
-  // names. To be asked before the file is read.
+  // Returns whether a document may include a file that it refers to directly or indirectly. `document` is the
+  // file with which the reader started. Call this before you read the file.
   bool MayInclude(const std::string& document, const std::string& path);
-  // To be called when the file has come in.
+  // Call this after a file has been included.
   void AddIncluded(const std::string& document, const std::string& path);
-  // Logs, at the end of a run, which files have come from other folders and which were left out.
+  // Call this at the end of a run. Logs which files were included from other folders, and which were left
+  // out.
   void LogReport(const Messages& messages);
 
  private:
@@ -39,8 +43,8 @@ class ReferencedFiles {
     std::string first;
   };
   std::set<std::string> included_, hidden_;
-  // Files from other folders, by the first folder of their path that does not hold the document too. Its
-  // number says how many folders stand before it.
+  // Included files from other folders than the document. Files are grouped by the first folder in their path
+  // that doesn't also contain the document. The key is the number of folders above this folder, and its path.
   std::map<std::pair<size_t, std::string>, Group> fromOtherFolders_;
 };
 
@@ -51,22 +55,27 @@ struct RunFiles {
     if (stat(path.c_str(), &file) == 0) readFiles.insert({file.st_dev, file.st_ino});
   }
 
-  std::function<bool(const std::string& question)> askUser;  // none: the answer is Yes
-  std::set<std::string> readPaths;                           // full paths
-  std::set<std::string> replaceablePaths;       // may be replaced; with "/" at the end all in a folder
-  std::set<std::pair<dev_t, ino_t>> readFiles;  // the same as `read`, whatever their names
-  std::map<std::string, bool> answers;          // to questions that stand for several files
-  std::vector<std::string> written;             // the files of the last output, which are in their places
-  std::set<std::string> parts;                  // of them, the outputs that it was split into
+  std::function<bool(const std::string& question)> askUser;  // if empty, all questions are answered with Yes
+  std::set<std::string> readPaths;                           // full paths of the files that were read
+  // Paths that may be overwritten without asking; a path that ends with "/" stands for all files in this
+  // folder.
+  std::set<std::string> replaceablePaths;
+  // Device and inode of the files in `readPaths`, to recognize them under other names.
+  std::set<std::pair<dev_t, ino_t>> readFiles;
+  std::map<std::string, bool> answers;  // the user's answers to questions that apply to several files
+  // The files of the last output, after they have been moved to their final paths.
+  std::vector<std::string> written;
+  std::set<std::string> parts;  // those files in `written` that are parts of a split output
   ReferencedFiles referencedFiles;
 };
 
-// Those of the `AskingRun`; without one, each filter session begins them anew.
+// Returns the files of the current run. They are kept as long as an InteractiveRun exists. Without an
+// InteractiveRun, each filter session starts with an empty list.
 inline RunFiles& GetRunFiles(tagTOOLSESSION* tool) {
   return tool->GetOrCreate<RunFiles>("RunFiles");
 }
 
-// A run of a program that asks the user: its files are known as long as this lives.
+// A run of a program that can ask the user questions. Its list of files is deleted together with this object.
 class InteractiveRun {
  public:
   InteractiveRun(tagTOOLSESSION* tool, std::function<bool(const std::string& question)> ask,

@@ -1,5 +1,6 @@
-// The records that the framework and its tools share: sessions, positions, file lists, and what a tool hands
-// back when it starts. They belong to the framework; a tool reads them.
+// Structs that the framework shares with its tools: sessions, positions in files, lists of files, and the
+// information that a tool returns when it starts. Tools may read the structs, but only the framework changes
+// them.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +24,8 @@ struct tagFLTLINK;
 
 constexpr uint32_t FLT_VERSION = 0x0404;
 
-// The types of tools. Each is a key of the settings and the first word of its entry points.
+// The types of tools. Each type is a key in the settings and the first part of the names of the functions
+// that a tool exports.
 constexpr char FLTTYPE_FROM[] = "FromFlt", FLTTYPE_TO[] = "ToFlt", FLTTYPE_CHAIN[] = "ChainFlt",
                FLTTYPE_TRANSFORM[] = "Transform", FLTTYPE_STEP[] = "Step";
 
@@ -38,16 +40,19 @@ enum FLTPOSTYPE : uint32_t {
   FLTPOS_RECORD
 };
 
-// A place in the input. Templates know %L, %C, %R, %I, %O, %F (the file's name) and %P (its path).
+// A position in the input. If its kind is FLTPOS_TEMPLATE, `text` may contain the placeholders %L (line), %C
+// (column), %R (record), %I (item), %O (offset), %F (file name) and %P (path).
 struct tagFLTPOSINFO {
   uint32_t size = sizeof(tagFLTPOSINFO);
   FLTPOSTYPE kind = FLTPOS_NONE;
   const char* file = nullptr;
   uint32_t line = 0, column = 0, record = 0, item = 0;
-  const char* text = nullptr;         // or the template
-  const char* programLink = nullptr;  // the template of a command that shows the place
+  const char* text = nullptr;         // the position as text, or a template for it
+  const char* programLink = nullptr;  // template for a command that opens the file at this position
   uint64_t offset = 0;
-  uint32_t percent = 0;  // of the file; above 100: as the status code's number says
+  // Percentage of the file that has been read; if above 100, the number argument of TF_STATUS_UPDATE is used
+  // instead.
+  uint32_t percent = 0;
 };
 
 enum FLTLOGTYPE : uint32_t {
@@ -59,26 +64,28 @@ enum FLTLOGTYPE : uint32_t {
   FLTLOG_DEBUG,
   FLTLOG_WITH_CARET,
   FLTLOG_ALL = 9,
-  FLTLOG_SOURCE = 100,  // the text is the file of the messages that follow
+  // The text isn't a message, but the name of the file that the following messages are about.
+  FLTLOG_SOURCE = 100,
   FLTLOG_CARET = 106,
 };
 enum FLTSTATUSRET : int32_t { FLTSTATUS_STOP, FLTSTATUS_CONTINUE };
 
-// The text is null for a message that is only counted.
+// `text` is null if a message is only counted and not displayed.
 using FLTLOGPROC = void (*)(void* context, const char* text, FLTLOGTYPE type);
-// The file is null while it stays the same.
+// `file` is null if it hasn't changed since the last call.
 using FLTSTATUSPROC = FLTSTATUSRET (*)(void* context, uint32_t overall, uint32_t filePercent,
                                        const char* file, const char* position);
 
 class CLogMessage {
  public:
-  // Of the classes FLTLOG_FAILURE to FLTLOG_DEBUG, shown or not.
+  // Returns the number of messages of a type from FLTLOG_FAILURE to FLTLOG_DEBUG, including those that were
+  // not displayed.
   virtual uint32_t GetCount(FLTLOGTYPE type) const = 0;
   virtual void ResetCounts() = 0;
   virtual uint32_t GetHighestClass() const = 0;
-  // 1 to 9; other values change nothing.
+  // Messages of a higher type are not displayed. Valid values are 1 to 9; others are ignored.
   virtual void SetHighestClass(uint32_t highest) = 0;
-  // The code that stands before each message in a report infobase.
+  // Sets the code that is written before each message if the log is an infobase.
   virtual void SetPreMessageTfCode(TFCODE code) = 0;
 
  protected:
@@ -95,9 +102,9 @@ enum STEPIOTYPE : uint32_t {
   STEPIO_SOURCES,
   STEPIO_VALIDATION,
 };
-using STEPBUILDTYPE = uint32_t;  // the application's own
+using STEPBUILDTYPE = uint32_t;  // defined by the application
 
-enum : uint32_t { FLTNODE_RELATIVE = 1 };  // to the list's directory
+enum : uint32_t { FLTNODE_RELATIVE = 1 };  // The path is relative to tagFLTFILELIST::directory.
 struct tagFLTFILENODE {
   uint32_t flags = 0;
   const char* file = nullptr;
@@ -113,12 +120,13 @@ struct tagFLTFILELIST {
 };
 
 enum : uint32_t { FLTBUILD_PASSPHRASE = 4, FLTBUILD_MASTER = 8, FLTBUILD_ALL = 63 };
-// The application's; steps and their pages change it.
+// Settings of a build. The struct belongs to the application, but build steps and their option pages can
+// change it.
 struct _FLTBUILDINFO {
   uint32_t size = sizeof(_FLTBUILDINFO);
-  uint32_t capabilities = 0;  // what they may change
-  uint32_t changes = 0;       // what they have changed
-  std::string title;          // empty: as the sources say
+  uint32_t capabilities = 0;  // FLTBUILD_* flags: what steps and option pages may change
+  uint32_t changes = 0;       // FLTBUILD_* flags: what they have changed
+  std::string title;          // if empty, the title comes from the sources
   std::string passPhrase;
   std::string master, masterPassPhrase;
   std::string validatorDirectory;
@@ -133,27 +141,29 @@ struct tagTOOLSESSION {
   const uikit::ResourceModule* resources = nullptr;
   uikit::Key tools{uikit::KeyRoot::kBoth, "Software\\Brixa\\4\\Tools"};
 
-  // Filters log through `Messages` (messages.h).
+  // Filters should use the class Messages (messages.h) instead of calling this directly.
   void (*log)(tagTOOLSESSION*, const tagFLTPOSINFO*, const char* text, uintptr_t, uintptr_t) = nullptr;
-  CLogMessage* logObject = nullptr;  // null while no log is registered
-  flt::CodeSink report;              // codes for the log itself
-  // What a tool that fails knows of the cause, such as the manager's text. Unless the tool has logged a
-  // failure of its own, the framework's message gives this in place of the result's text.
+  CLogMessage* logObject = nullptr;  // null if no log is registered
+  flt::CodeSink report;              // receives codes that become part of the log itself
+  // The reason why a tool failed, such as an error message of the manager. If the tool hasn't logged a
+  // failure itself, the framework logs one with this reason. If the reason is empty, the log contains the
+  // general message for the error code.
   std::string reason;
   FLTSTATUSPROC status = nullptr;
   void* statusContext = nullptr;
-  uint32_t overallPercent = 0;  // the percent that it heard last
+  uint32_t overallPercent = 0;  // value in the last call of `status`
 
-  // Of the step that runs.
+  // The following members describe the build step that is currently running.
   tagFLTOPTREAD* stepOptions = nullptr;
   const char* stepOptionString = nullptr;
   uint32_t stepType = 0;
-  _FLTBUILDINFO* buildInfo = nullptr;  // stays after the step; the application sets it for option sheets
-  STEPIOTYPE listKind = STEPIO_NONE;   // of the list that is being parsed
+  // Still set after the step has ended. To show option pages, the application sets it itself.
+  _FLTBUILDINFO* buildInfo = nullptr;
+  STEPIOTYPE listKind = STEPIO_NONE;  // type of the file list that is currently being processed
   uint32_t autoDelete = FLTDELETE_WHEN_ASKED;
 
-  // What a tool keeps under this name until the session ends, such as loaded handlers. It is made on first
-  // use.
+  // Returns an object that a tool needs until the end of the session, such as loaded object handlers. The
+  // object is created when this is first called with its name.
   template <typename T>
   T& GetOrCreate(const std::string& name) {
     std::shared_ptr<void>& thing = keptObjects[name];
@@ -165,23 +175,25 @@ struct tagTOOLSESSION {
 
 enum FLTSESSIONKIND : uint32_t { FLTSESSION_IMPORT = 1, FLTSESSION_EXPORT, FLTSESSION_CONVERSION };
 
-// What becomes of an output when it is closed.
+// What happens to an output when it is closed.
 enum FLTOUTCOME : uint32_t {
-  FLTOUTCOME_REPLACES_OLD,     // of the old file
-  FLTOUTCOME_DISCARDED,        // the source could not be read, or the user has stopped it
-  FLTOUTCOME_KEPT_SEPARATELY,  // it lacks what a damaged source has lost, and may be all that is left
+  FLTOUTCOME_REPLACES_OLD,  // It replaces the old file.
+  FLTOUTCOME_DISCARDED,     // It is deleted, because the source could not be read or the user has canceled.
+  // The source is damaged and the output incomplete. It is saved in a separate folder, because it may be all
+  // that is left.
+  FLTOUTCOME_KEPT_SEPARATELY,
 };
 
-// One of several that are read into one output.
+// One of several sources that are combined into a single output.
 struct tagFLTSOURCE {
   std::string tool, file;
 };
 
-// A document that is read into the output, or will be.
+// A document that is, or will be, part of the output.
 struct tagFLTDOCUMENT {
-  std::string name;  // of its place, for links from other documents
+  std::string name;  // name of its jump destination, for links from other documents
   bool isRead = false;
-  bool hasDestinations = true;  // for links into it
+  bool hasDestinations = true;  // whether links can lead to positions inside the document
 };
 
 struct tagFLTSESSION {
@@ -189,36 +201,41 @@ struct tagFLTSESSION {
   FLTSESSIONKIND kind = FLTSESSION_CONVERSION;
   tagTOOLSESSION* tool = nullptr;
   void (*log)(tagFLTSESSION*, const tagFLTPOSINFO*, const char* text, uintptr_t, uintptr_t) = nullptr;
-  flt::CodeSink sink;  // the framework's own: includes and status
+  flt::CodeSink sink;  // The framework handles these codes itself, especially included files and progress.
 
-  std::string toName;  // empty in an import session
+  std::string toName;  // name of the writer; empty in an import session
   tagFLTOPTREAD* toOptions = nullptr;
-  tagFLTOPTREAD* fromOptions = nullptr;  // of the filter that is parsing
-  tagFLTLINK* from = nullptr;            // that filter, which is asked for positions
+  tagFLTOPTREAD* fromOptions = nullptr;  // options of the filter that is currently reading
+  tagFLTLINK* from = nullptr;  // the filter that is currently reading, which provides positions for messages
 
   int32_t outputCounter = -1;
-  std::string outputName;  // as it was asked for: an output with transforms is written under another name
-  platform::FileTransaction* draft =
-      nullptr;  // where the output is written until it is complete; may be null
-  FLTOUTCOME outcome = FLTOUTCOME_REPLACES_OLD;  // whoever reads the source says so
-  std::string keptOutputFolder;                  // the folder of an output that has stayed beside its place
-  int32_t parseDepth = -1;                       // 0 in a source, more in what it includes
+  // The requested path. If the output is transformed after it has been written, it is first written to
+  // another path.
+  std::string outputName;
+  // Where the output is written until it is complete; may be null.
+  platform::FileTransaction* draft = nullptr;
+  FLTOUTCOME outcome = FLTOUTCOME_REPLACES_OLD;  // set by the code that reads the source
+  // Folder in which an incomplete output was saved; see FLTOUTCOME_KEPT_SEPARATELY.
+  std::string keptOutputFolder;
+  int32_t parseDepth = -1;  // 0 in a source, and 1 or more in files that it includes
   uint32_t statusInterval = 400;
-  bool resendsDefinitions = false;                            // for each of several outputs
-  std::vector<tagFLTSOURCE> sources;                          // empty while there is only one
-  std::unordered_map<std::string, tagFLTDOCUMENT> documents;  // by their addresses; their readers add them
+  bool resendsDefinitions = false;    // whether definitions are sent again for each part of a split output
+  std::vector<tagFLTSOURCE> sources;  // empty if there is only one source
+  // Key: address of the document. The filters that read documents add them.
+  std::unordered_map<std::string, tagFLTDOCUMENT> documents;
 };
 
-// ---- What the entry points of a filter fill in. entry_points.h does that.
+// ---- Information that a filter returns when it starts. The functions in entry_points.h fill it in.
 
-enum : uint32_t { FLTMODE_NAME, FLTMODE_STREAM };  // a file is a const char*, or an IZRStream*
+// Type of the `file` argument of a filter's functions: const char* with the path, or IZRStream*.
+enum : uint32_t { FLTMODE_NAME, FLTMODE_STREAM };
 
 enum FLTREQUEST : uint32_t {
-  FLTREQUEST_POSITION = 2001,       // tagFLTPOSINFO* to fill
-  FLTREQUEST_OUTPUT_OPENED = 2003,  // its name, or null
+  FLTREQUEST_POSITION = 2001,       // data: tagFLTPOSINFO* to fill in
+  FLTREQUEST_OUTPUT_OPENED = 2003,  // data: name of the output, or null
   FLTREQUEST_OUTPUT_CLOSING = 2004,
   FLTREQUEST_RESEND_DEFINITIONS = 2005,
-  FLTREQUEST_RESET = 2006,  // tagTAV*
+  FLTREQUEST_RESET = 2006,  // data: tagTAV*
 };
 
 struct tagFLTFROMINFO {
@@ -280,7 +297,7 @@ static_assert(sizeof(tagTAVFLT_FILE_INFO) == 28);
 // ---- Registration
 
 namespace flt {
-// A text, or the number of one in the framework's resource module.
+// A string, or the number of a string in the framework's resources.
 struct TextOrNumber {
   constexpr TextOrNumber(const char* text = nullptr) : text(text) {}
   constexpr TextOrNumber(int number) : number(static_cast<uint32_t>(number)) {}
@@ -293,11 +310,13 @@ struct TextOrNumber {
 
 struct tagFLTREGISTERTOOL {
   const char* type = nullptr;
-  const char* name = nullptr;     // "Base::Variant" shares the entry points of "Base"
-  const char* postfix = nullptr;  // of the entry points; null: the name
+  const char* name = nullptr;  // A variant such as "Base::Variant" uses the same functions as "Base".
+  // Last part of the names of the exported functions; if null, the name of the tool is used.
+  const char* postfix = nullptr;
   flt::TextOrNumber displayName;
   flt::TextOrNumber patterns;
-  const char* options = nullptr;      // an option string, entries for "Options", or the name of an .INI file
+  const char* options =
+      nullptr;  // options of the tool: an option string, the entries of a block, or an .INI file
   const char* moreOptions = nullptr;  // an option string
 };
 

@@ -68,7 +68,8 @@ std::vector<std::string> SplitUrls(std::string_view text) {
 }
 
 bool IsWellFormedUrl(std::string_view url) {
-  if (url.starts_with('/')) return true;  // a file's name, which may have been copied from anywhere
+  // An absolute path, which users may have copied from another program.
+  if (url.starts_with('/')) return true;
   const std::string scheme = common::ToAsciiLower(url.substr(0, url.find(':')));
   if (scheme.size() == url.size() || scheme.empty() || scheme[0] < 'a' ||
       scheme.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789+-.") != std::string::npos) {

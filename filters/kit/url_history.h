@@ -1,5 +1,5 @@
-// The addresses that were last read with an import filter, newest first. They lie below the filter's key, and
-// its option "HistoryCount" says how many are kept.
+// The addresses that were last imported with a filter, newest first. They are stored below the filter's key
+// in the settings. The option "HistoryCount" contains the maximum number of addresses.
 #pragma once
 
 #include <string>
@@ -11,17 +11,19 @@
 namespace flt {
 
 std::vector<std::string> ReadUrlHistory(const uikit::Key& filter);
-// Replaces it; what is beyond the count is dropped. False when the settings can't be written.
+// Replaces the history. If there are more addresses than "HistoryCount" allows, the last ones are dropped.
+// Returns false if the settings can't be written.
 bool WriteUrlHistory(const uikit::Key& filter, const std::vector<std::string>& urls);
-// Puts each at the top in turn, without its password.
+// Adds addresses without their passwords. The last one in `urls` becomes the newest.
 bool AddToUrlHistory(const uikit::Key& filter, const std::vector<std::string>& urls);
 
-// Without the password of its "user:password@".
+// Removes the password from an address such as "ftp://user:password@host".
 std::string WithoutPassword(std::string url);
 
-// The pieces between double quotes; a text without any is one address.
+// Returns the strings between double quotes. A text without quotes is a single address.
 std::vector<std::string> SplitUrls(std::string_view text);
-// It has a scheme and, for http, https and ftp, a host.
+// Returns whether an address has a scheme such as "http:". Addresses with http, https or ftp also need a
+// host. Absolute paths are accepted, too.
 bool IsWellFormedUrl(std::string_view url);
 
 }  // namespace flt

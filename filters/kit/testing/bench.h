@@ -1,10 +1,11 @@
-// For a filter's tests: the sessions that it needs, without the framework, in an empty folder.
+// A test fixture for filters. It provides the sessions that a filter needs without the framework, and an
+// empty folder for files. To use it, link `flt_bench`.
 //
 //   class RtfReaderTest : public flt::Bench {};
 //   EXPECT_EQ(Read<rtf::Reader>("{\\rtf1 a\\par}"), "RECORD_NEW 'a' END_PARA");
 //   EXPECT_EQ(Write<rtf::Writer>("RECORD_NEW 'a'", "{Options:TransCellStyles=1}"), "{\\rtf1 ...");
 //
-// A result other than 0 is appended, as " => -905". Link `flt_bench`.
+// If a filter returns an error, its code is added to the text, for example " => -905".
 #pragma once
 
 #include <string>
@@ -22,7 +23,7 @@ class Bench : public platform::TestFolder {
  protected:
   Bench();
 
-  // The codes that a file with these bytes gives. Its name is `inputName_`.
+  // Writes the bytes to a file named `inputName_`, and returns the codes that the reader sends for it.
   template <typename Reader>
   std::string Read(std::string_view bytes, std::string_view options = {}) {
     return ReadFile<Reader>(WriteTestFile(inputName_, bytes), options);
@@ -34,7 +35,8 @@ class Bench : public platform::TestFolder {
     return result ? AppendResult("", result) : Parse(info, path);
   }
 
-  // The bytes of the file that these codes give. Its name is `outputName_`.
+  // Sends the codes to the writer, and returns the bytes of the file that it writes. The file is named
+  // `outputName_`.
   template <typename Writer>
   std::string Write(std::string_view codes, std::string_view options = {}) {
     tagFLTTOINFO info;
@@ -42,7 +44,7 @@ class Bench : public platform::TestFolder {
     return result ? AppendResult("", result) : SendCodes(info, codes);
   }
 
-  // What a chain filter makes of these codes and the closing TF_NONE.
+  // Sends the codes and a final TF_NONE to a chain filter, and returns the codes that it sends on.
   template <typename Filter>
   std::string RunChainFilter(std::string_view codes, std::string_view options = {}) {
     tagFLTCHAININFO info;
@@ -50,20 +52,20 @@ class Bench : public platform::TestFolder {
     return result ? AppendResult("", result) : SendCodes(info, codes);
   }
 
-  // For making a filter by hand. Its next filter is the printer.
+  // Returns the arguments for the constructor of a filter. The filter sends its codes to `printer_`.
   FilterStartInfo Start(std::string_view options = {});
-  // The messages since the last call, as a log shows them.
+  // Returns the messages that were logged since the last call, formatted as in a log.
   std::vector<std::string> TakeLog() { return std::exchange(log_, {}); }
 
-  // Makes a file and gives its name.
+  // Creates a file and returns its path.
   static std::string WriteTestFile(const std::string& path, std::string_view bytes);
   static std::string Get(const std::string& path);
 
   std::string inputName_ = "input", outputName_ = "output", toolName_ = "Tool";
   tagTOOLSESSION& tool_ = sessions_.tool;
   tagFLTSESSION& session_ = sessions_.filter;
-  CodePrinter printer_;         // what a reader or chain filter sends
-  CodePrinter frameworkCodes_;  // what a filter hands to the framework
+  CodePrinter printer_;         // codes sent by a reader or chain filter
+  CodePrinter frameworkCodes_;  // codes that a filter passes to the framework
 
  private:
   struct Tool : tagTOOLSESSION {

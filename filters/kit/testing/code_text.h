@@ -1,11 +1,11 @@
-// Codes as text, and back:
+// Converts codes to text for tests, and text to codes:
 //
 //   RECORD_NEW('Chapter') 'Some ' CHARFORMAT({bold=1}) 'text' JUMP_LINK({destination='Index'}) TABS(-, 3)
 //
-// A code stands without "TF_", with its data and its number; "-" is none. Members of a block are left out
-// when they are zero, those of a format when the mask does not name them. Text stands by itself, and runs
-// that follow each other are one. Bytes outside 32 to 126 are \xNN. An ID is #serial, or
-// #serial.second.low.high.
+// A code is written without "TF_", followed by its arguments data and number. "-" stands for a missing
+// argument. Members of a struct are left out if they are zero. Members of a format are left out if they are
+// not in its mask. TF_TEXT is written as a quoted string, and consecutive texts are combined. Bytes outside
+// the range from 32 to 126 are written as \xNN. An ID is written as #serial or #serial.second.low.high.
 #pragma once
 
 #include <functional>
@@ -17,17 +17,17 @@
 
 namespace flt {
 
-// A writer that prints.
+// Receives codes like a writer, and converts them to text.
 class CodePrinter {
  public:
   CodeSink GetSink();
   int32_t Write(const Code& code);
-  // What has been printed since the last call.
+  // Returns the text since the last call.
   std::string TakeText();
 
-  // Neither printed nor do they part a text.
+  // These codes are not printed. Texts before and after them are still combined.
   std::set<TFCODE> hiddenCodes = {TF_NONE, TF_STATUS_UPDATE, TF_TAV_PATHNAME, TF_WAYPOST_DATA};
-  // The answer to each code; without it 0.
+  // Determines the result for each code. If this isn't set, the result is 0.
   std::function<int32_t(const Code&)> getResult;
 
  private:
@@ -35,11 +35,11 @@ class CodePrinter {
   bool inText_ = false;
 };
 
-// Sends printed codes until one is answered negatively, and gives that answer, else 0. Throws
-// std::invalid_argument for what is no such text.
+// Converts a text to codes and sends them. Stops at the first negative result and returns it; otherwise,
+// returns 0. Throws std::invalid_argument if the text has an invalid format.
 int32_t SendPrintedCodes(std::string_view text, const CodeSink& sink);
 
-// All text of printed codes in its order, with that of notes and their marks.
+// Returns only the text in printed codes, including the text of notes and note marks.
 std::string ExtractText(std::string_view codes);
 
 }  // namespace flt

@@ -1,4 +1,4 @@
-// For the tests of option pages: a page without a window, whose controls are plain values.
+// An option page for tests. It has no window, and its controls are simple variables.
 //
 //   FakePage page(&tool_, RtfPages, "{Options:Picture=0}");
 //   page.Click(kPictures);
@@ -29,11 +29,12 @@ class FakePage final : public PageControls {
   }
 
   Control& operator[](int control) { return controls_[control]; }
-  // As the user would.
+  // These functions simulate actions of the user.
   void Click(int control);
   void Type(int control, std::string_view text);
   void Select(int control, int row);
-  // The option string after OK; "refused" when the page can't be left.
+  // Simulates a click on OK. Returns the option string, or "refused" if the page can't be closed because of
+  // an invalid value.
   std::string Accept();
 
   std::vector<std::string> asked;

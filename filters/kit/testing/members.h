@@ -1,7 +1,10 @@
-// The members of every block by name, for printing and for reading what was printed. A visitor has
-//   v(name, member)                        left out when it is zero
-//   v.Masked(mask, bit, name, member)      there when its bit is set
-// and takes numbers, texts, IDs, blocks, pointers to blocks and the three wrappers below.
+// Lists the names of all members of the structs that codes use, so that structs can be converted to text and
+// back. A visitor `v` has two functions:
+//
+//   v(name, member)                    for a member that is left out if it is zero
+//   v.Masked(mask, bit, name, member)  for a member that is present if its bit in the mask is set
+//
+// Members can be numbers, strings, IDs, structs, pointers to structs, and the three wrappers below.
 #pragma once
 
 #include "filters/kit/blocks.h"
@@ -145,8 +148,8 @@ void Visit(auto& v, FLTRECONCILEOPTION& b) {
 #undef PLAIN
 #undef MASKED
 
-// Calls `use` with a null pointer to what such a word points to. False for a word that is no pointer to one
-// thing.
+// Calls `use` with a null pointer whose type is that of the argument. Returns false if an argument of this
+// kind isn't a pointer to a single object.
 bool WithTypeOf(ArgumentKind kind, auto use) {
   const auto with = [&]<typename T>(const T* type) {
     use(type);
@@ -184,7 +187,7 @@ bool WithTypeOf(ArgumentKind kind, auto use) {
 #undef KIND
 }
 
-// Without "TF_" or "TFX_"; a code without a name is its number.
+// Returns the name of a code without "TF_" or "TFX_". If the code has no name, returns its number.
 inline std::string ShortName(TFCODE code) {
   const std::string name = GetCodeInfo(code).name;
   return name.empty() ? std::to_string(code) : name.substr(name.find('_') + 1);

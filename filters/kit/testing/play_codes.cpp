@@ -13,9 +13,9 @@ namespace {
 
 using namespace members;
 
-// A word, a text, a block or a list.
+// A parsed value: a word, a quoted string, a struct or a list.
 struct Value {
-  std::string name;  // as a member
+  std::string name;  // name of the member if the value is part of a struct
   std::string text = "-";
   bool quoted = false;
   std::vector<Value> inside;
@@ -75,10 +75,10 @@ class Scanner {
   std::string_view rest_;
 };
 
-// What the words of one code point to.
+// Owns the objects that the arguments of a code point to.
 using Store = std::vector<std::shared_ptr<void>>;
 
-// Fills the members that it visits.
+// Sets the members of a struct to parsed values.
 class Filler {
  public:
   void operator()(const char* name, auto&& member) { Take(name, member); }

@@ -28,7 +28,7 @@ std::string Quoted(std::string_view bytes) {
   return "'" + Escaped(bytes) + "'";
 }
 
-// Prints the members that it visits.
+// Converts the members of a struct to text.
 class Printer {
  public:
   void operator()(const char* name, const auto& member) {

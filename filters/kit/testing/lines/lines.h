@@ -1,5 +1,5 @@
-// A whole filter, as small as they come: text files in which each line is a record. Begin a new one with a
-// copy.
+// A complete but minimal example of a filter, for text files in which each line is a record. To create a new
+// filter, start with a copy of this folder.
 #pragma once
 
 #include <algorithm>
