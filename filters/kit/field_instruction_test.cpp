@@ -29,7 +29,7 @@ TEST(FieldInstructionTest, SplitsIntoArgumentsAndSwitches) {
   EXPECT_EQ(ParseFieldInstruction("REF " + QuoteFieldArgument(awkward)).GetArgument(), awkward);
 }
 
-TEST(FieldInstructionTest, KeepsTheTextOfAButton) {
+TEST(FieldInstructionTest, KeepsCaptionOfButton) {
   EXPECT_EQ(ParseFieldInstruction("GOTOBUTTON Top  Press \"here\"").remainingText, " Press \"here\"");
   EXPECT_EQ(ParseFieldInstruction("GOTOBUTTON Top").remainingText, "");
 }

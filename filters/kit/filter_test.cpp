@@ -18,7 +18,7 @@ using testing::ElementsAre;
 
 class FilterTest : public Bench {};
 
-TEST_F(FilterTest, AReaderSendsCodesAndLogsWithItsPlace) {
+TEST_F(FilterTest, ReaderSendsCodesAndLogsPositions) {
   EXPECT_EQ(Read<lines::Reader>("a\n\n100%s \n"), "RECORD_NEW 'a' RECORD_NEW RECORD_NEW '100%s '");
   EXPECT_THAT(TakeLog(), ElementsAre("Warning TavFlt:3000 (3, 1) A blank at the end"));
   EXPECT_EQ(Read<lines::Reader>("\na", "{Options:NoEmptyRecord=1}"), "RECORD_NEW 'a'");
@@ -28,7 +28,7 @@ TEST_F(FilterTest, AReaderSendsCodesAndLogsWithItsPlace) {
   EXPECT_EQ(Read<lines::Reader>("a\nb"), "RECORD_NEW 'a' => -906");
 }
 
-TEST_F(FilterTest, NoExceptionLeavesAFilter) {
+TEST_F(FilterTest, ExceptionsBecomeErrorCodes) {
   struct Thrower : CFromFilter {
     using CFromFilter::CFromFilter;
     int32_t Parse(const std::string& path) override {
@@ -46,14 +46,14 @@ TEST_F(FilterTest, NoExceptionLeavesAFilter) {
     EXPECT_EQ(InitFilter<Thrower>(version, Start(), &info), TFERR_VERSION);
 }
 
-TEST_F(FilterTest, AWriterCountsDisablingAndPassesOnWhatItDoesNotWrite) {
+TEST_F(FilterTest, WriterSkipsDisabledCodesAndForwardsUnknownOnes) {
   EXPECT_EQ(Write<lines::Writer>(
                 "ENABLE 'a' DISABLE DISABLE 'b' ENABLE 'c' ENABLE TEXT RECORD_NEW 'd' INCLUDE_DEF('f')"),
             "a\nd\n");
   EXPECT_EQ(frameworkCodes_.TakeText(), "INCLUDE_DEF('f')");
 }
 
-TEST_F(FilterTest, AFailedWriteStaysTheAnswerAndIsLoggedOnce) {
+TEST_F(FilterTest, WriteErrorIsKeptAndLoggedOnce) {
   struct FullDisk : platform::FileJournal {
     int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return platform::kDiskFull; }
     int OnCreate(const std::string&) override { return 0; }
@@ -77,7 +77,7 @@ TEST_F(FilterTest, AFailedWriteStaysTheAnswerAndIsLoggedOnce) {
   EXPECT_EQ(TakeLog().size(), 1u);
 }
 
-TEST_F(FilterTest, OutputCanBePatched) {
+TEST_F(FilterTest, OverwritesEarlierOutput) {
   OutputFile out(&tool_);
   out.Open("file");
   out << "????" << std::string(70000, '.') << "??";
@@ -88,7 +88,7 @@ TEST_F(FilterTest, OutputCanBePatched) {
   EXPECT_EQ(Get("file"), "?ab?" + std::string(70000, '.') + "z?!");
 }
 
-TEST_F(FilterTest, FilesAreCopiedToWhereAllHaveTheSameRights) {
+TEST_F(FilterTest, CopiesFilesToFoldersWithFixedPermissions) {
   std::filesystem::create_directory("server");
   platform::TestNetworkFolder disk("server", "disk");
   if (!disk.IsPossible()) GTEST_SKIP() << "this user cannot mount";
@@ -99,7 +99,7 @@ TEST_F(FilterTest, FilesAreCopiedToWhereAllHaveTheSameRights) {
   EXPECT_EQ(Get("disk/picture"), "new");
 }
 
-TEST_F(FilterTest, PrintedCodesPlayAsThemselves) {
+TEST_F(FilterTest, PrintedCodesCanBeReadBack) {
   const std::string codes =
       R"(RECORD_NEW('A', #5) 'it\'s \xE4\\' TABS(-, 3) REMAP_RECORD_NEW(-, END_PARA) COMMENT('a\x00b') )"
       "CHARFORMAT({bold=0 font='Arial' family=2 color=0xFF}) PARAFORMAT({tabs=[{position=5 kind=1} {}] "
@@ -117,7 +117,7 @@ TEST_F(FilterTest, PrintedCodesPlayAsThemselves) {
   EXPECT_EQ(printer_.TakeText(), "DEFINE_FIELD('F', {mode=1 type=1 indexOptions=5})");
 }
 
-TEST(FormatsTest, OnlyWhatTheMaskNamesIsMergedAndCompared) {
+TEST(FormatsTest, MergesAndComparesOnlyPropertiesInMask) {
   CFltChar target, source, other;
   target.setDefault();
   source.setFont(std::string(40, 'a'), 2, 3);
@@ -140,7 +140,7 @@ TEST(FormatsTest, OnlyWhatTheMaskNamesIsMergedAndCompared) {
   EXPECT_FALSE(FltIsEqualTableFormat(&a, &b));
 }
 
-TEST_F(FilterTest, ParagraphsAreCorrected) {
+TEST_F(FilterTest, CorrectsInvalidParagraphFormats) {
   CFltPara para;
   para.setAlign(4);
   para.setSpaceAfter(32768);
@@ -159,7 +159,7 @@ TEST_F(FilterTest, ParagraphsAreCorrected) {
   EXPECT_TRUE(FltCheckParaAttr(&hanging, true));
 }
 
-TEST(PathsTest, OnlyTheFilesNameHasAnExtension) {
+TEST(PathsTest, IgnoresDotsInFolderNames) {
   EXPECT_EQ(GiveNewExtension("name.old", "..txt"), "name.txt");
   EXPECT_EQ(GiveNewExtension("a.b/name", "txt"), "a.b/name.txt");
   EXPECT_EQ(GiveNewExtension("a.b/name.c.d", ""), "a.b/name.c");
@@ -168,7 +168,7 @@ TEST(PathsTest, OnlyTheFilesNameHasAnExtension) {
   EXPECT_FALSE(IsTempFileObjName("TMF1/TMF"));
 }
 
-TEST(MessagesTest, ThePlaceholderDecidesWhatAWordIs) {
+TEST(MessagesTest, PlaceholderDeterminesTypeOfArgument) {
   const auto line = [](const char* text, CodeArgument first, CodeArgument second) {
     const tagFLTPOSINFO position{.kind = FLTPOS_TEMPLATE, .file = "a/b", .item = 7, .text = "%f:%I%%%z"};
     return ParseMessage(text).FormatLine(&position,
@@ -190,14 +190,14 @@ std::vector<OptionPage> SomePage(const tagFLTOPTDATA&) {
                 TreeRow(11, "T", {{.children = {{"T1"}, {.value = "T2", .isCheckedByDefault = true}}}})}}};
 }
 
-TEST_F(FilterTest, AcceptingAPageChangesNothing) {
+TEST_F(FilterTest, ClosingUnchangedPageKeepsOptions) {
   for (const char* options :
        {"{Options: } ", "{Options: A=5; B=1; N=9999; R=7; L=z; Other=1; [S] D=yes; [T] T1=2; } "}) {
     EXPECT_EQ(FakePage(&tool_, SomePage, options).Accept(), options);
   }
 }
 
-TEST_F(FilterTest, RowsTieControlsToOptions) {
+TEST_F(FilterTest, RowsConnectControlsWithOptions) {
   FakePage page(&tool_, SomePage, "{Options:A=1;B=1}");
   EXPECT_TRUE(page[1].enabled && page[2].enabled && page[3].checked && page[5].enabled && page[6].checked);
   EXPECT_FALSE(page[7].enabled);

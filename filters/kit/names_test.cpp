@@ -5,7 +5,7 @@
 namespace flt {
 namespace {
 
-TEST(NamesTest, NamesThatLoseLettersStayApart) {
+TEST(NamesTest, AddsChecksumIfLettersAreLost) {
   EXPECT_EQ(MakeValidName(U" Überschrift\n1 "),
             "\xDC"
             "berschrift 1");
@@ -19,11 +19,11 @@ TEST(NamesTest, NamesThatLoseLettersStayApart) {
   EXPECT_EQ(MakeValidName(std::u32string(200, 'a')), std::string(127, 'a'));
 }
 
-TEST(NamesTest, AnObjectHasTheSameNameInEveryEdition) {
+TEST(NamesTest, SameContentGetsSameName) {
   EXPECT_EQ(MakeNameFromContent("_", "a"), "_0cc175b9-c0f1-b6a8-31c3-99e269772661");
 }
 
-TEST(NamesTest, HeadingsHaveTheirLevelInTheirName) {
+TEST(NamesTest, RecognizesHeadingStyles) {
   for (const char* name : {"heading 3", "HEADING 3", "Heading 3,h3,Chapter", "heading 3;"})
     EXPECT_EQ(GetHeadingLevel(name), 3) << name;
   for (const char* name : {"", "heading", "heading 0", "heading 10", "heading x", "Heading 3 Char"})

@@ -5,7 +5,7 @@
 namespace flt {
 namespace {
 
-TEST(NoteMark, IsRaisedOrStandsBehindAWord) {
+TEST(NoteMark, MustBeSuperscriptOrFollowWord) {
   for (const char* mark : {"1", "123", "[4]", "*", "**", "\x86", "\xB2"}) {
     EXPECT_TRUE(IsNoteMark(mark, true, ' ')) << mark;
     EXPECT_TRUE(IsNoteMark(mark, false, 'd')) << mark;

@@ -5,11 +5,11 @@
 namespace flt {
 namespace {
 
-TEST(NumberTextTest, EachFormHasItsTexts) {
+TEST(NumberTextTest, ConvertsNumbersToAllFormats) {
   const struct {
-    std::string (*form)(int32_t);
+    std::string (*convert)(int32_t);
     std::vector<std::pair<int32_t, std::string>> texts;
-  } kForms[] = {
+  } kFormats[] = {
       {IntToRoman,
        {{0, ""},
         {14, "xiv"},
@@ -29,8 +29,8 @@ TEST(NumberTextTest, EachFormHasItsTexts) {
         {101, "One hundred first"},
         {1000, "One thousandth"}}},
   };
-  for (const auto& [form, texts] : kForms)
-    for (const auto& [number, text] : texts) EXPECT_EQ(form(number), text) << number;
+  for (const auto& [convert, texts] : kFormats)
+    for (const auto& [number, text] : texts) EXPECT_EQ(convert(number), text) << number;
   EXPECT_EQ(CreateLinkNumber(4, kUpperRoman) + CreateLinkNumber(4, kUpperLetter) + CreateLinkNumber(4, 9),
             "IVD4");
 }

@@ -18,7 +18,7 @@ class OptionsTest : public Bench {
   const uikit::Key key_ = tool_.tools.GetSubkey("FromFlt\\Some");
 };
 
-TEST_F(OptionsTest, TheRunsStringHidesWhatIsRegistered) {
+TEST_F(OptionsTest, OptionStringOverridesRegisteredOptions) {
   EXPECT_EQ(OpenOptions(&key_, ""), nullptr);
   EXPECT_EQ(FltOptGetInt(nullptr, "TabSize", 3), 3);
   key_.GetSubkey("Options").Write("TabSize", "8");
@@ -45,7 +45,7 @@ TEST_F(OptionsTest, TheRunsStringHidesWhatIsRegistered) {
   }
 }
 
-TEST_F(OptionsTest, ASettingsFileHasSectionsAndComments) {
+TEST_F(OptionsTest, ReadsSectionsAndCommentsOfSettingsFile) {
   const OptionReader reader = MakeBlockOptionReader(
       *ParseINI(WriteTestFile("a.INI", "; a=b\r\n[Special Styles]\r\nHeading 1=<HR>;x\r\n")));
   EXPECT_THAT(FltOptGetEntries(reader.get(), ""), ElementsAre());
@@ -55,7 +55,7 @@ TEST_F(OptionsTest, ASettingsFileHasSectionsAndComments) {
   EXPECT_EQ(ParseINI("missing.ini"), std::nullopt);
 }
 
-TEST_F(OptionsTest, WhatIsWrittenIsReadBack) {
+TEST_F(OptionsTest, WrittenOptionsCanBeReadBack) {
   std::mt19937 random(1);
   const auto text = [&](std::string_view letters) {
     std::string made;
@@ -75,14 +75,14 @@ TEST_F(OptionsTest, WhatIsWrittenIsReadBack) {
   }
 }
 
-TEST_F(OptionsTest, AnAddressOrAWholePathIsWellFormed) {
+TEST_F(OptionsTest, AcceptsAddressesAndAbsolutePaths) {
   for (const char* url : {"https://example.org/a b", "FILE:///a.html", "/usr/share/a b.html"})
     EXPECT_TRUE(IsWellFormedUrl(url)) << url;
   for (const char* url : {"a.html", "http:/a", "https://", "http://a b/", ":a", ""})
     EXPECT_FALSE(IsWellFormedUrl(url)) << url;
 }
 
-TEST_F(OptionsTest, AnyTextCanBeRead) {
+TEST_F(OptionsTest, RandomTextCausesNoErrors) {
   constexpr std::string_view kPieces[] = {"{",  "}",  ":", ";", "=", "[",      "]",         " ",
                                           "\n", "\"", "@", "/", "1", "ftp://", "PassPhrase"};
   std::mt19937 random(1);
@@ -99,7 +99,7 @@ TEST_F(OptionsTest, AnyTextCanBeRead) {
   }
 }
 
-TEST_F(OptionsTest, PassPhrasesAreNotStored) {
+TEST_F(OptionsTest, DoesNotStorePassPhrases) {
   const auto writer = MakeKeyOptionWriter(key_);
   EXPECT_EQ(writer->WriteEntry("passphrase", "secret"), 0);
   EXPECT_EQ(writer->WriteInt("A", 1), 0);
@@ -108,7 +108,7 @@ TEST_F(OptionsTest, PassPhrasesAreNotStored) {
   EXPECT_EQ(StripPassPhrases("{Options:A=1}"), "{Options:A=1}");
 }
 
-TEST_F(OptionsTest, TheUrlHistoryIsNewestFirst) {
+TEST_F(OptionsTest, UrlHistoryBeginsWithNewestAddress) {
   EXPECT_TRUE(AddToUrlHistory(key_, {"a"}));
   EXPECT_THAT(ReadUrlHistory(key_), ElementsAre());
   key_.GetSubkey("Options").Write("HistoryCount", "11");
