@@ -1,4 +1,5 @@
-// Validate: the tools that check sources and infobases, and that leave bad links out of a build.
+// The tools of the validator. They check sources and infobases, and leave out bad links when an infobase is
+// built.
 #include "filters/flat/flat.enu.h"
 #include "filters/kit/entry_points.h"
 #include "validate/checking/drop_links.h"
@@ -11,7 +12,7 @@
 namespace validate {
 namespace {
 
-// Variants of the framework's own Create step.
+// Variants of the framework's step "Create" that leave out bad links.
 constexpr char kCreates[] = "{:Input=4;Output=1;Type=4}";
 constexpr tagFLTREGISTERTOOL aRegisterToolsTavFlt[] = {
     {FLTTYPE_STEP,
@@ -37,7 +38,7 @@ constexpr tagFLTREGISTERTOOL OfInfobase(const char* name, int title, const char*
   return {FLTTYPE_STEP, name, "ValToVDB", title, {}, "{:Input=1;Output=5;Type=8}", options};
 }
 
-// The options of a step that checks only the links which must lead somewhere.
+// The options of steps that check only links whose target must exist.
 #define REQUIRED_LINKS(options)                                                                         \
   "{Options:DoCounts=0;" options                                                                        \
   "[CustomizeRpt]ParaStyles=0;LinkStyles=0;CharStyles=0;Objects=0;InfoResources=0;PopupL=0;ProgramL=0;" \

@@ -56,7 +56,8 @@ std::vector<RowItem> DescribeItems(const Messages& texts) {
                box("XObjectL", msg::kExternalObjectLinks)})};
 }
 
-// A heading that is switched off takes the boxes right below it along, though they have no entries.
+// If the options turn off a heading, clears the check boxes directly below it, too, even if the options don't
+// mention them.
 void FollowHeadings(std::vector<RowItem>& items, const tagFLTOPTREAD* options) {
   for (RowItem& heading : items) {
     FollowHeadings(heading.children, options);
@@ -66,7 +67,8 @@ void FollowHeadings(std::vector<RowItem>& items, const tagFLTOPTREAD* options) {
   }
 }
 
-// Headings have entries too, which must follow their boxes. While no box changes, none is touched.
+// Headings in the tree have options, too, which depend on the check boxes below them. This class updates them
+// when the page is closed. If the user hasn't changed any check box, it writes nothing.
 class ItemsProcedure : public PageProcedure {
  public:
   ItemsProcedure(std::vector<RowItem> items, tagFLTOPTWRITE* writer)

@@ -5,7 +5,8 @@
 
 namespace validate {
 
-// Syntax, links and items; only the first for a step that checks nothing but the syntax.
+// Returns the pages for syntax, links and items. If the step checks only the syntax, returns only the first
+// page.
 std::vector<flt::OptionPage> ValidationPages(const tagFLTOPTDATA& data);
 
 }  // namespace validate

@@ -8,7 +8,7 @@
 namespace validate {
 namespace {
 
-constexpr uint32_t kValidatesInfobase = 8;  // a step's type
+constexpr uint32_t kValidatesInfobase = 8;  // value of tagTOOLSESSION::stepType
 constexpr uint32_t kFirstHalf = 0, kSecondHalf = 50, kHalves = 2;
 
 int32_t Convert(const flt::StepCall& call, const tagFLTFILELIST& input, const tagFLTFILELIST& output,

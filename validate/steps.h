@@ -1,4 +1,5 @@
-// The two steps of a validation. Each is a conversion with the validator at one end.
+// The two steps of a validation. Each one is a conversion. In the first step, the validator is the writer; in
+// the second, it is the reader.
 #pragma once
 
 #include "filters/kit/entry_points.h"
@@ -7,12 +8,15 @@ namespace validate {
 
 constexpr char kFilterName[] = "Validate";
 
-// Reads the input into the validation directory, which is the output. A run that fails leaves nothing there.
+// Checks the syntax of the input and saves all names in the validation directory, which is the output. If the
+// step fails, the directory is empty afterwards.
 int32_t RunValidation(const flt::StepCall& call);
-// Checks what that has left in the directory, which is the input now, and completes the report.
+// Checks the names that RunValidation has saved in the validation directory, which is now the input, and
+// completes the report.
 int32_t RunReport(const flt::StepCall& call);
 
-// The file of the framework that has made this session. The validator does not link it.
+// Returns the path of the framework's library that created this session. The validator loads this library at
+// run time, because it isn't linked to it.
 std::string GetFrameworkPath(const tagTOOLSESSION* tool);
 
 }  // namespace validate

@@ -315,8 +315,8 @@ struct tagFLTREGISTERTOOL {
   const char* postfix = nullptr;
   flt::TextOrNumber displayName;
   flt::TextOrNumber patterns;
-  const char* options =
-      nullptr;  // options of the tool: an option string, the entries of a block, or an .INI file
+  // Options of the tool: an option string, the entries of a block, or an .INI file.
+  const char* options = nullptr;
   const char* moreOptions = nullptr;  // an option string
 };
 

@@ -6,9 +6,10 @@
 namespace validate {
 namespace {
 
-constexpr size_t kAlwaysCounted = 128;  // the length of a long name
+// Queries and command lines of at least this length are always counted, even if the option "DoCounts" is off.
+constexpr size_t kAlwaysCounted = 128;
 
-// An empty one is a blank.
+// Removes blanks at the start of a query or command line. If nothing is left, returns a single blank.
 std::string_view LongKey(std::string_view name) {
   const size_t start = name.find_first_not_of(' ');
   return start == name.npos ? " " : name.substr(start);
@@ -93,7 +94,8 @@ TFRC BDataTree::GetUniqueRCT(Comparison comparison) {
   return static_cast<TFRC>(tables.size() - 1);
 }
 
-// The entries of families and infobases keep record classes in the place of counts.
+// The entries of object families and infobases use the members for counts (applied, defined, referenced) to
+// store record classes.
 
 TFRC ChkLksDataTree::RetrieveObjClass(std::string_view className, TFRC family) {
   const VDBDATAITEM* item = Retrieve(className, family);

@@ -1,5 +1,6 @@
-// The validation database: every name that the sources define, apply or link to. One step fills it, the next
-// marks what is bad, and DropLinks asks it.
+// The validation database. It contains every name that the sources define, use or link to. The first step of
+// a validation collects the names, and the second marks those that are bad. The filter DropLinks uses it to
+// leave out bad links.
 #pragma once
 
 #include <array>
@@ -13,7 +14,7 @@
 
 namespace validate {
 
-// The sources, when there are several. Records are counted over all of them.
+// The source documents of a validation. Records are numbered consecutively across all documents.
 class Documents {
  public:
   struct Document {
@@ -25,12 +26,13 @@ class Documents {
     documents_.push_back({std::move(path), recordsBefore});
   }
   const std::vector<Document>& GetAll() const { return documents_; }
-  // The place of what stands in the last document: the record, or the document when that does not have it.
+  // Returns the position of an item in the last document: the number of its record, or a number that stands
+  // for the document if the item isn't in one of its records.
   uint32_t Locate(uint32_t record) const;
   static bool IsRecord(uint32_t place) { return place < kFirstDocument; }
-  // Null when there is only one.
+  // Returns the document that contains a position, or null if there is only one document.
   const Document* Find(uint32_t place) const;
-  // The length of the folder that they share, with its slash.
+  // Returns the length of the path that all documents have in common, including the slash at its end.
   size_t GetSharedFolderLength() const;
 
  private:
@@ -43,20 +45,21 @@ class BDataTree {
  public:
   BDataTree();
 
-  // `record` may be any place of Documents; 0 is none. Without "DoCounts" only definitions are counted, and
-  // no records kept.
+  // Adds a name, or updates its entry. `flags` are values of TFCOUNT. `record` is a position from
+  // Documents::Locate, or 0 for none. If the option "DoCounts" is off, only definitions are counted, and
+  // positions are not stored.
   VDBDATAITEM& Add(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record = 0);
-  // For queries and command lines, whose leading blanks do not count.
+  // Adds a query or a command line. Blanks at its start are ignored.
   void AddLongName(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record);
-  // Null when there is none.
+  // These functions return null if there is no such name.
   VDBDATAITEM* Retrieve(std::string_view key, TFRC recordClass);
   VDBDATAITEM* RetrieveLongN(std::string_view key, TFRC recordClass);
-  // What the entry held; none when there was none.
+  // Removes a name and returns its data, or nullopt if there is no such name.
   std::optional<VDBDATAITEM> Remove(std::string_view key, TFRC recordClass);
-  // Adds to what the entry holds.
+  // Adds the data to the entry of this name, which is created if necessary.
   void Store(std::string_view key, TFRC recordClass, const VDBDATAITEM& item);
 
-  // `visit` gets each NameTable::Entry.
+  // Calls `visit` with the NameTable::Entry of each name.
   template <typename Visit>
   void ListAll(TFRC recordClass, Visit visit) {
     if (recordClass < tables.size()) tables[recordClass].ForEach(visit);
@@ -65,13 +68,14 @@ class BDataTree {
 
   WholeData data;
   Documents documents;
-  std::string source;            // the whole path of the first file that was read
-  std::string infobase;          // the same, when an infobase was validated
-  uint32_t locale = 0;           // of that infobase, in which its queries are written
-  std::deque<NameTable> tables;  // by record class
+  std::string source;            // full path of the first file that was read
+  std::string infobase;          // full path of the infobase if an infobase was validated; otherwise empty
+  uint32_t locale = 0;           // language of the infobase and its queries
+  std::deque<NameTable> tables;  // indexed by record class
 };
 
-// The record classes of what links name in one infobase, by kOtherJumps to kOtherObjects. 0 is none.
+// Record classes for the targets of links into another infobase, indexed by kOtherJumps to kOtherObjects. A
+// value of 0 means that there are no such links.
 using XLinkData = std::array<TFRC, 3>;
 
 // The infobase that a link leads to.
@@ -79,7 +83,7 @@ struct LinkTarget {
   template <typename Link>
   explicit LinkTarget(const Link& link) : name(flt::ToStringView(link.locator)), hasId(link.infobaseId) {}
   bool IsOwn() const { return name.empty() && !hasId; }
-  // An ID alone does not tell where to look.
+  // Returns false if the link contains only the ID of another infobase. An ID isn't enough to find the file.
   bool CanBeChecked() const { return !name.empty() || !hasId; }
 
   std::string_view name;
@@ -88,18 +92,20 @@ struct LinkTarget {
 
 class ChkLksDataTree : public BDataTree {
  public:
-  // The record class of a class of objects; 0 when it has none.
+  // Returns the record class for the objects of a class, such as "OLE 2", or 0 if there is none.
   TFRC RetrieveObjClass(std::string_view className, TFRC family);
-  // The same, which is made when it is missing.
+  // Returns the record class for the objects of a class, and creates it if necessary.
   TFRC StoreObjClass(std::string_view className, TFRC family);
   static TFRC GetObjClass(const VDBDATAITEM& item) { return static_cast<TFRC>(item.applied); }
 
   XLinkData RetrieveXLinkData(std::string_view infobaseName);
-  // The record class of one kind of link into an infobase, which is made when it is missing.
+  // Returns the record class for one kind of link into another infobase, and creates it if necessary. `kind`
+  // is kOtherJumps, kOtherQueries or kOtherObjects.
   TFRC StoreXLinkData(std::string_view infobaseName, TFRC kind);
   static XLinkData GetXLinkData(const VDBDATAITEM& item);
 
-  // False only for what is known to be bad.
+  // These functions return false only if the last validation found that the link is bad. Unknown links count
+  // as valid.
   bool IsValidJumpDest(std::string_view destination, const LinkTarget& target);
   bool IsValidQueryLink(std::string_view query, const LinkTarget& target);
   bool IsValidQueryTFRC(std::string_view query, TFRC recordClass);

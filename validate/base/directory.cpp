@@ -1,12 +1,18 @@
-// VDB.DAT. Numbers have 32 bits, sums 64; a text is its length and its bytes.
+// The format of VDB.DAT. Numbers have 32 bits, and checksums have 64. A string consists of its length and its
+// bytes.
 //
-//   version, sum of the VDB.VWD that belongs to it
-//   first source, infobase, its locale
-//   number of record classes, and for each: a byte for its comparison, number of entries, and for each:
-//     name, applied, defined, referenced, flags, a byte with the number of records (+ 128: overflow), records
-//     (a record from 2^31 on is a document, counted from there, of which no record is meant)
-//   number of documents, and for each: path, records before it
-//   sum of all that
+//   version, checksum of the VDB.VWD that was saved together with this file
+//   path of the first source, path of the infobase, language of the infobase
+//   number of record classes; for each class:
+//     a byte that says how names are compared (Comparison), number of entries; for each entry:
+//       name, applied, defined, referenced, flags
+//       a byte with the number of positions (+ 128 if there were more than could be stored), positions
+//   number of documents; for each document:
+//     path, number of records before it
+//   checksum of everything above
+//
+// A position is the number of a record. From 2^31 on, it stands for a document instead: 2^31 for the first
+// one, and so on.
 #include "validate/base/directory.h"
 
 #include <bit>
@@ -112,7 +118,8 @@ void TakeDatabase(Bytes bytes, Bytes wholeData, BDataTree& tree) {
 
 }  // namespace
 
-// Each step can be undone, so that a change within one word always shows.
+// All steps of the calculation are reversible. Therefore, a change within a single 8-byte word always changes
+// the checksum.
 uint64_t ComputeChecksum(Bytes bytes) {
   uint64_t sum = bytes.size();
   for (ByteReader in(bytes); !in.AtEnd();)

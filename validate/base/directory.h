@@ -1,5 +1,6 @@
-// The validation directory, through which the steps hand on what they have found: the database VDB.DAT, the
-// options and counters VDB.VWD, and the to-fix list. A failure is logged, and its result thrown.
+// The validation directory, which the steps of a validation use to exchange data. It contains the database
+// VDB.DAT, the options and counters VDB.VWD, and the to-fix list, which contains the names with errors. If a
+// function fails, it logs the reason and throws the error code.
 #pragma once
 
 #include <filesystem>
@@ -14,20 +15,20 @@ class ValidationDirectory {
   ValidationDirectory(const flt::Messages& messages, std::string path)
       : messages_(messages), path_(std::move(path)) {}
 
-  // For a validation with these options.
+  // Creates the directory for a validation with these options.
   void Create(const WholeData& data) const;
-  // After a run that checked only the syntax the tree has no names.
+  // Reads the results of a validation. If only the syntax was checked, `tree` contains no names.
   void Load(ChkLksDataTree& tree) const;
-  // The same for those who need the names.
+  // Like Load, but fails if the directory contains no names.
   void LoadNames(ChkLksDataTree& tree) const;
-  // When the names were saved.
+  // Returns the time at which the names were saved.
   std::filesystem::file_time_type GetTime() const;
   void Save(ChkLksDataTree& tree) const;
-  // Deletes what a validation has left.
+  // Deletes the files of an earlier validation.
   void Clear(std::string_view toFixExtension) const;
 
   std::string GetToFixPath(std::string_view extension) const;
-  // An empty list leaves no file.
+  // If the list is empty, its file is deleted.
   void SaveToFixList(std::string_view extension, std::string_view text) const;
 
  private:
@@ -45,10 +46,11 @@ class ValidationDirectory {
   std::string path_;
 };
 
-// The extension that an option asks for, or "FIX" when that would name another file.
+// Returns the file extension for the to-fix list. If the requested extension is unusable, for example because
+// it belongs to another file in the directory, returns "FIX".
 std::string GetToFixExtension(std::string_view requested);
 
-// The last bytes of VDB.DAT are this sum of all before them.
+// Returns the checksum that is stored at the end of VDB.DAT. It covers all bytes before it.
 uint64_t ComputeChecksum(common::Bytes bytes);
 
 }  // namespace validate

@@ -11,7 +11,8 @@ namespace {
 
 constexpr size_t kLongestName = 127;
 
-// Without case for both comparisons: what is equal has the same hash either way.
+// Ignores case, even in tables that distinguish it. Names that are equal in either comparison therefore have
+// the same hash.
 uint32_t Hash(std::string_view key) {
   uint64_t hash = 0xCBF29CE484222325;
   for (const char character : key)

@@ -1,4 +1,4 @@
-// The names of one record class, and what is known of each.
+// A table of all names in one record class, with the information that was collected about each name.
 #pragma once
 
 #include <cstdint>
@@ -9,15 +9,16 @@
 
 namespace validate {
 
-// What has happened to a name. The first three are counted too.
+// Flags of a name. The first three are also counted.
 enum TFCOUNT : uint32_t {
   kApplied = 0x1000,
   kDefined = 0x2000,
   kReferenced = 0x4000,
-  kImplicit = 0x1,    // with kDefined: it counts only as the first definition
-  kBad = 0x10,        // links to it lead nowhere
-  kProvided = 0x20,   // the infobase has it without a definition
-  kUsedEarly = 0x40,  // it was needed when the infobase would not have had it
+  // Used with kDefined: this definition is counted only if the name has no other definition yet.
+  kImplicit = 0x1,
+  kBad = 0x10,        // links to this name don't work
+  kProvided = 0x20,   // exists in the infobase without a definition
+  kUsedEarly = 0x40,  // was used at a point where it was not defined yet
 };
 
 struct VDBDATAITEM {
@@ -30,32 +31,34 @@ struct VDBDATAITEM {
 
   uint32_t applied = 0, defined = 0, referenced = 0;
   uint32_t flags = 0;
-  std::u32string records;  // a string, since it keeps the usual two or three without an allocation
+  // A string instead of a vector, because it stores two or three numbers without allocating memory.
+  std::u32string records;
   bool overflow = false;
 };
 
 enum class Comparison : uint8_t {
-  kAsNames,  // as an infobase compares names: the first 127 characters, without case
+  kAsNames,  // like names in an infobase: only the first 127 characters count, and case is ignored
   kExact,
 };
 
 class NameTable {
  public:
   struct Entry {
-    std::string name;  // as it was spelled first
-    VDBDATAITEM item;  // without flags: there is no such entry any more
+    std::string name;  // in the spelling of its first occurrence
+    VDBDATAITEM item;  // if its flags are 0, the name has been removed
   };
 
   explicit NameTable(Comparison comparison) : comparison_(comparison) {}
   Comparison GetComparison() const { return comparison_; }
 
-  // Null when there is none. Items never move.
+  // Returns null if there is no such name. The pointer stays valid when other names are added.
   VDBDATAITEM* Find(std::string_view name);
-  // A new item is cleared, and the caller must give it a flag.
+  // Returns the item for this name, and creates it if necessary. The caller must set a flag in a new item,
+  // because items without flags count as removed.
   VDBDATAITEM& Get(std::string_view name);
   void Reserve(size_t count);
 
-  // In the order of their arrival.
+  // Calls `visit` for each name, in the order in which the names were added.
   template <typename Visit>
   void ForEach(Visit visit) {
     for (Entry& entry : entries_)
@@ -65,17 +68,18 @@ class NameTable {
  private:
   struct Slot {
     uint32_t hash = 0;
-    uint32_t entry = 0;  // counted from 1
+    uint32_t entry = 0;  // index in `entries_` plus 1; 0 if the slot is empty
   };
   std::string_view GetKey(std::string_view name) const;
   Slot& FindSlot(std::string_view key, uint32_t hash);
 
   Comparison comparison_;
   std::deque<Entry> entries_;
-  std::vector<Slot> slots_;  // a power of two, and at most half of them are taken
+  // The hash table. Its size is a power of two, and at most half of the slots are used.
+  std::vector<Slot> slots_;
 };
 
-// The order of lists: without case, and then with it.
+// Defines the order of names in lists. Case matters only if the names are otherwise equal.
 bool IsListedBefore(std::string_view a, std::string_view b);
 
 }  // namespace validate

@@ -1,4 +1,4 @@
-// The kinds of name that the validator keeps apart.
+// The categories of names that the validator distinguishes, called record classes.
 #pragma once
 
 #include <cstdint>
@@ -9,13 +9,15 @@
 namespace validate {
 
 enum TFRC : uint32_t {
-  // Links into other infobases. These have no entries, and are only switched off.
+  // Links into other infobases. These three classes contain no names. They only exist so that users can turn
+  // off the check of such links.
   kOtherJumps = 0,
   kOtherQueries = 1,
   kOtherObjects = 2,
 
-  kInfobases = 5,  // that links name; each has classes of its own for those three
-  kLevels = 6,     // the definitions of a level's style count as references
+  // Infobases that links lead to; each has its own record classes for the three kinds of links above.
+  kInfobases = 5,
+  kLevels = 6,  // `referenced` is the number of definitions of the level's style
   kCharStyles = 7,
   kLinkStyles = 8,
   kParaStyles = 9,
@@ -23,7 +25,8 @@ enum TFRC : uint32_t {
   kFields = 11,
   kGroups = 12,
   kBookmarks = 13,
-  // Families: their entries are classes of objects, each with a record class of its own.
+  // Families of objects. They contain the names of object classes, each of which has its own record class for
+  // its objects.
   kHandlerObjects = 14,
   kOleObjects = 15,
   kVersion31Objects = 16,
@@ -45,7 +48,7 @@ enum TFRC : uint32_t {
 
 constexpr char kNormalLevel[] = "Normal Level";
 
-// The text that names such an item in messages.
+// Returns the number of the string that describes such an item in messages, for example "Field".
 constexpr uint32_t GetKindTextId(TFRC recordClass) {
   switch (recordClass) {
     case kLevels:

@@ -1,4 +1,5 @@
-// The way into the report, which is the session's log: an infobase, or lines for the application.
+// Writes the report. Its text goes to the log of the session, which is either an infobase or a callback that
+// passes lines to the application.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -8,10 +9,10 @@ namespace validate {
 
 class CFilterWriteLog : public flt::Messages {
  public:
-  // Throws TFERR_NO_LOG when the session has none.
+  // Throws TFERR_NO_LOG if the session has no log.
   explicit CFilterWriteLog(const flt::Messages& messages);
 
-  // The log's answer; a negative one is thrown.
+  // Returns the result of the log. Throws if it is negative.
   int32_t WriteCode(TFCODE code, const void* data = nullptr, flt::CodeArgument number = {}) const {
     return flt::Check(Tool()->report(code, data, number));
   }
@@ -19,17 +20,22 @@ class CFilterWriteLog : public flt::Messages {
   void WriteField(const char* field, std::string_view text) const;
   void WriteHeading(HeadingLevel level, std::string_view title) const;
 
-  // Shows the messages of a report level, each behind this code, and counts them from here on.
+  // Begins a part of the report that contains messages. The log displays messages up to this level, with the
+  // code `separator` before each one. The messages are counted from here on.
   void BeginMessages(uint32_t level, TFCODE separator);
-  // Stores what has been logged since then, shown or not, and begins to count anew.
+  // Stores how many messages have been logged since BeginMessages or the last call of this function,
+  // including those that are not displayed.
   void StoreCounts(WholeData& data, TFSC part);
   void EndMessages() const;
 
  private:
-  std::array<uint32_t, FLTLOG_WARNING + 1> counted_{};  // the log's own counts belong to the application
+  // The log's counts at the last call of StoreCounts. The log itself can't be reset, because its counts
+  // belong to the application.
+  std::array<uint32_t, FLTLOG_WARNING + 1> counted_{};
 };
 
-// Keeps what the framework says about loading and unloading the validator out of the report.
+// Hides notices. Otherwise, the report would contain the framework's messages about loading and unloading the
+// validator.
 void HideNotices(tagTOOLSESSION* tool);
 
 }  // namespace validate

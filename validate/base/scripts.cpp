@@ -28,7 +28,8 @@ constexpr TF_SCRIPT Summary(TFSC part, FLTLOGTYPE type) {
 constexpr uint32_t kQueryList = kShowLinks | kNoDefinitions | kToFix | kCheckQueries;
 constexpr uint32_t kUncheckedList = kShowLinks | kCheckNothing;
 
-// VDB.VWD has an action for each row of the first two.
+// VDB.VWD contains an action for each row of the following two scripts. Therefore, their number of rows must
+// not change.
 constexpr TF_SCRIPT kMain[] = {
     {kSilentHeading, msg::kInternalChecking, kSection, 0, "InternalCheck"},
     Heading(kSubSection, msg::kRecordAndTextCount),

@@ -1,4 +1,5 @@
-// What a report holds and in which order, as tables. A user switches rows off by their names.
+// Report scripts: tables that define the content of the report and its order. Users can turn off individual
+// rows by name.
 #pragma once
 
 #include <array>
@@ -12,32 +13,35 @@
 
 namespace validate {
 
-// VDB.VWD holds these numbers.
+// What to do with a row of a script. These numbers are stored in VDB.VWD.
 enum class DO_ACT : uint32_t {
   kEnd = 0,
   kCountLine = 1,
   kList = 2,
-  kOlderList = 3,    // only under "Rules31"
-  kCurrentList = 4,  // only without
-  kToFixList = 5,    // goes to the to-fix list alone
+  kOlderList = 3,    // a list that is included only with the option "Rules31"
+  kCurrentList = 4,  // a list that is included only without the option "Rules31"
+  kToFixList = 5,    // written to the to-fix list, not to the report
   kCountHeading = 6,
   kHeading = 7,
-  kSilentHeading = 8,  // it has been written already
-  kMessages = 10,      // the first of three messages, and the kind that they name, for the lists that follow
-  kLabel = 11,         // their column label; for summary lines the section that they lead to
+  kSilentHeading = 8,  // not written, because another part of the code has already written this heading
+  // Sets the messages for the following lists: the first of three, and the kind of item that they mention.
+  kMessages = 10,
+  // Sets the column label for the following lists, or the section to which the following summary lines lead.
+  kLabel = 11,
   kOff = 12,
   kListOff = 13,
-  kHeadingOff = 14,  // with all that stands below it
+  kHeadingOff = 14,  // turned off, including everything below this heading
   kSummaryLine = 16,
 };
 using Actions = std::vector<DO_ACT>;
 
 enum ListFlags : uint32_t {
-  // One of these says what is checked beside definition and use.
+  // A list contains one of the kCheck... values. It says what is checked in addition to whether a name is
+  // defined and used.
   kCheckMask = 0xF,
   kCheckLevels = 4,
   kCheckGroups = 7,
-  kCheckNothing = 8,  // and the report says so
+  kCheckNothing = 8,  // The report says that these names are not checked.
   kCheckObjects = 9,
   kCheckQueries = 10,
   kCheckNamedPopups = 11,
@@ -47,15 +51,15 @@ enum ListFlags : uint32_t {
 
   kOfObjectClasses = 0x10,
   kOfInfobases = 0x20,
-  kToFix = 0x100,  // its errors go to the to-fix list
+  kToFix = 0x100,  // names with errors are added to the to-fix list
   kTwoCounts = 0x200,
   kNoCounts = 0x400,
   kNoDefinitions = 0x800,
   kShowApplied = 0x1000,
-  kShowLinks = 0x4000,  // and a link counts as a use
+  kShowLinks = 0x4000,  // shows the number of links; names that are only used in links count as used
 };
 
-// The first of the messages "defined more than once", "not defined" and "never applied".
+// The first of the three messages "defined more than once", "not defined" and "never applied".
 enum MessageBase : uint32_t {
   kNoMessages = 0,
   kKindMessages = msg::kDefinedTwice,
@@ -68,28 +72,32 @@ enum MessageBase : uint32_t {
 enum HeadingLevel : uint32_t { kItem = 1, kSubSection, kSource, kSection };
 
 struct TF_SCRIPT {
-  // The level of a heading; 0 for any other row.
+  // Returns the level of a heading, or 0 if the row isn't a heading.
   uint32_t GetLevel() const { return action == DO_ACT::kHeading ? value : 0; }
 
   DO_ACT action;
-  uint32_t title = 0;          // the number of a text
-  uint32_t value = 0;          // a HeadingLevel, ListFlags, MessageBase or class of messages
-  uint32_t item = 0;           // a record class or counter
-  const char* name = nullptr;  // in "CustomizeRpt"; of a summary line the field that it looks for
+  uint32_t title = 0;  // number of a string
+  uint32_t value = 0;  // a HeadingLevel, ListFlags, a MessageBase, or the type of the counted messages
+  uint32_t item = 0;   // a record class or the number of a counter
+  // The name in the option section "CustomizeRpt". For a summary line, this is the field that marks the
+  // counted messages.
+  const char* name = nullptr;
 };
 using Script = std::span<const TF_SCRIPT>;
 
 extern const Script TfScriptMain, TfScriptUnusedDest, TfScriptXLinks, TfScriptSummary, TfScriptLinkSummary,
     TfScriptXLinkSummary;
-// Never run: it has the switches of the links into other infobases.
+// This script is never run. It only contains the rows with which users can turn off the check of links into
+// other infobases.
 extern const Script TfScriptDisable;
 
 Actions GetActions(Script script);
-// Whether customizing can have made these.
+// Returns whether these actions can result from turning off rows of this script.
 bool AreValidActions(Script script, const Actions& actions);
 
 using DisabledClasses = std::array<bool, 32>;
-// Switches off the row of this name, and gives its title. None when there is no such row.
+// Turns off the row with this name, and returns the number of its title. Returns nullopt if there is no such
+// row.
 std::optional<uint32_t> CustomizeScript(Script script, Actions& actions, std::string_view name,
                                         DisabledClasses& disabled);
 

@@ -1,13 +1,26 @@
-// VDB.VWD. Numbers have 32 bits, texts end with a zero.
+// The format of VDB.VWD. Numbers have 32 bits, and strings are null-terminated. Names in quotes are options.
+// Unused fields contain zeros.
 //
-//      0  version                       756  "DoCounts", "Stop", "ReportRecNum", "RptErrLev"
-//      4  168 counters, from code 1000  772  type of the step
-//    676  0                             776  title (128), 128 zeros
-//    680  32 bytes: class disabled     1032  extension of the to-fix list (16)
-//    712  "SyntaxOnly", 0, 0           1048  its path, the infobase's path, "VDBDLL" (250 each), 2 zeros
-//    724  "TAV", "Rules31"             1800  5 actions of the disable script
-//    732  link options, 0, 0, 0        1820  77 actions of the main script
-//    748  internal, external checking
+//   offset  size  content
+//        0     4  version
+//        4   672  168 counters, beginning with that of code 1000
+//      676     4  unused
+//      680    32  a byte for each record class: 1 if it is turned off
+//      712     4  "SyntaxOnly"
+//      716     8  unused
+//      724     8  "TAV", "Rules31"
+//      732     4  flags from LinkOption
+//      736    12  unused
+//      748     8  whether names in the source are checked, whether links into other infobases are checked
+//      756    16  "DoCounts", "Stop", "ReportRecNum", "RptErrLev"
+//      772     4  type of the step
+//      776   128  title
+//      904   128  unused
+//     1032    16  file extension of the to-fix list
+//     1048   750  path of the to-fix list, path of the infobase, "VDBDLL" (250 bytes each)
+//     1798     2  unused
+//     1800    20  actions for the 5 rows of TfScriptDisable
+//     1820   308  actions for the 77 rows of TfScriptMain
 #include "validate/base/whole_data.h"
 
 #include <algorithm>
@@ -18,7 +31,7 @@ namespace {
 constexpr uint32_t kFirstCounter = 1000;
 constexpr size_t kWord = 4, kTitleSize = 128, kExtensionSize = 16, kPathSize = 250;
 
-// The one description of the fields, for reading and for writing.
+// Describes all fields in their order. Used for both reading and writing.
 void VisitFields(auto& file, auto& data) {
   for (auto& counter : data.counters) file.Number(counter);
   file.Zeros(kWord);

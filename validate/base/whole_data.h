@@ -1,4 +1,4 @@
-// The options and counters of a validation, which its first step hands to the second.
+// The options and counters of a validation. The first step passes them to the second.
 #pragma once
 
 #include <array>
@@ -12,12 +12,12 @@
 
 namespace validate {
 
-// The counters beside those of the codes.
+// Counters in addition to those that count codes.
 enum TFSC : uint32_t {
   kTotalRecords = 1155,
   kEmptyRecords = 1156,
   kCharacters = 1158,
-  // Three each: failures, errors, warnings.
+  // Each of these is the first of three counters: failures, errors and warnings.
   kSyntaxMessages = 1159,
   kInternalMessages = 1162,
   kExternalMessages = 1165,
@@ -31,19 +31,20 @@ enum LinkOption : uint32_t {
   kUnusedJumpDest = 16,
 };
 
-// From this report level on every name is listed. The lower ones are classes of messages.
+// From this report level on, all names are listed. Lower levels only list names with messages of
+// FLTLOG_FAILURE, FLTLOG_ERROR or FLTLOG_WARNING.
 constexpr uint32_t kReportAll = 4;
 
 struct WholeData {
   static constexpr uint32_t kVersion = 1028;
   static constexpr size_t kSize = 2128;
 
-  // None when they are damaged. The version is the caller's to check.
+  // Returns nullopt if the data is damaged. The caller must check the version first.
   static std::optional<WholeData> FromBytes(common::Bytes bytes);
-  // Texts are cut to their fields.
+  // Strings that are too long for their field are cut off.
   std::vector<uint8_t> ToBytes() const;
 
-  // Other numbers than those of codes and counters are ignored, and read as 0.
+  // Numbers that belong neither to a code nor to a counter are ignored, and their count is always 0.
   void IncTfCodeCount(uint32_t code, uint32_t count = 1);
   uint32_t GetTfCodeCount(uint32_t code) const;
   void SetErrCount(TFSC part, FLTLOGTYPE type, uint32_t count);

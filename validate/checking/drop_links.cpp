@@ -35,7 +35,8 @@ bool Ends(TFCODE code, TFCODE opener) {
   }
 }
 
-// A reader that is refused one of these sends no end for it.
+// Returns whether the code begins a text outside the records, such as a header. If such a code is rejected,
+// the reader doesn't send the code that ends the text.
 bool BeginsTextAside(TFCODE code) {
   return code == TF_DEFINE_NAMED_POPUP || code == TF_RESERVED_D1 ||
          (flt::GetCodeInfo(code).classes & TFCLASS_RESOURCE);
@@ -62,7 +63,8 @@ void DropLinks::CheckValidationAge(const std::string& source) {
   FltLogMessage(msg::kChangedSinceValidation, {source});
 }
 
-// What is dropped is answered 0, or the reader would not send the end of its link.
+// Returns 0 for codes that are dropped. Otherwise, the reader would assume that the link was rejected, and
+// would not send its end.
 int32_t DropLinks::WriteCode(const flt::Code& code) {
   if (code.code == TF_TAV_PATHNAME) CheckValidationAge(std::string(code.SecondName()));
   if (code.code == TF_DISABLE) ++disableCount_;
@@ -72,7 +74,7 @@ int32_t DropLinks::WriteCode(const flt::Code& code) {
   Link& link = texts_.back().link;
   if (IsVisible(code.code)) return link == Link::kDropped && dropsText_ ? 0 : next_(code);
   if (code.code == TF_END_LINK) return std::exchange(link, Link::kNone) == Link::kDropped ? 0 : next_(code);
-  // In other texts it only ends a paragraph.
+  // In a nested text, this code only ends a paragraph, and the link continues.
   if (code.code == TF_RECORD_NEW && texts_.size() == 1) link = Link::kNone;
   if (code.code == TFX_CUSTOM_LINK || flt::FindDefaultLinkStyle(code.code)) return BeginLink(code);
   return ForwardNesting(code);
@@ -81,7 +83,7 @@ int32_t DropLinks::WriteCode(const flt::Code& code) {
 int32_t DropLinks::BeginLink(const flt::Code& link) {
   Link& state = texts_.back().link;
   if (IsBad(link)) {
-    // It would have ended the link before it.
+    // The dropped link would have ended the previous link. That link must now be ended explicitly.
     return std::exchange(state, Link::kDropped) == Link::kPassed ? std::min(next_(TF_END_LINK), 0) : 0;
   }
   const int32_t answer = next_(link);

@@ -1,4 +1,4 @@
-// The chain filter that leaves out the links which the last validation has found bad.
+// A chain filter that removes links which the last validation found to be bad.
 #pragma once
 
 #include <filesystem>
@@ -16,14 +16,14 @@ class DropLinks : public flt::ChainFilter {
 
  private:
   enum class Link { kNone, kPassed, kDropped };
-  // Records, or a text inside or beside them. Each has links of its own.
+  // A text that can contain links: the text of the records, or a nested text such as a popup or a header.
   struct Text {
     TFCODE opener = TF_NONE;
     Link link = Link::kNone;
   };
 
   void CheckValidationAge(const std::string& source);
-  // Logs a link that is bad.
+  // Returns whether a link is bad, and logs it if so.
   bool IsBad(const flt::Code& link);
   int32_t BeginLink(const flt::Code& link);
   int32_t ForwardNesting(const flt::Code& code);

@@ -12,10 +12,10 @@ using flt::ToStringView;
 
 constexpr char kNoteField[] = "Note", kPopupField[] = "Popup";
 
-// In the order of the codes that rename and remove them. Objects follow.
+// In the order of the codes that rename and remove such items. The codes for objects follow after these.
 constexpr TFRC kNamed[] = {kLevels, kParaStyles, kCharStyles, kLinkStyles, kFields, kHighlighters, kGroups};
 
-// Every infobase that the Create step makes has these.
+// Returns whether every infobase that the step "Create" builds contains this name.
 bool IsProvided(std::string_view name, TFRC recordClass) {
   if (recordClass == kLevels) return platform::EqualNoCase(name, kNormalLevel);
   return recordClass == kFields &&
@@ -51,7 +51,7 @@ bool NameRecorder::RecordDefinition(const flt::Code& code) {
       return define(kFields);
     case TF_DEFINE_PEN:
       return define(kHighlighters);
-    case TF_DEFINE_GROUP:  // those of an infobase come behind its last record
+    case TF_DEFINE_GROUP:  // An infobase sends its groups after the last record, so they belong to no record.
       Add(code.Name(), kGroups, kDefined | kImplicit, tree_.documents.Locate(0));
       return true;
     case TF_DEFINE_LEVEL_STYLE:
@@ -76,7 +76,7 @@ bool NameRecorder::RecordUse(const flt::Code& code) {
   switch (code.code) {
     case TF_RECORD_NEW:
     case TF_APPLY_LEVEL:
-      if (structure_.IsNested()) return true;  // only records have levels
+      if (structure_.IsNested()) return true;  // only records have levels, not nested texts such as popups
       if (!code.Name().empty()) return apply(kLevels);
       Add(kNormalLevel, kLevels, kApplied, 0);
       return true;
@@ -148,7 +148,7 @@ bool NameRecorder::RecordLink(const flt::Code& code) {
   return true;
 }
 
-// Gives the style that the link will have.
+// Records the style of a link, and returns the name of the style that the link will have in the infobase.
 std::string_view NameRecorder::RecordLinkStyle(const flt::Code& link) {
   const std::string_view given = flt::GetLinkStyleName(link);
   const char* const usual = messages_.GetString(flt::FindDefaultLinkStyle(link.code)->nameId);

@@ -1,5 +1,5 @@
-// Enters into the database what codes define, apply and link to. Where the infobase writer makes a name
-// itself, or would refuse one, the entry says so.
+// Adds the names that codes define, use or link to to the validation database. It follows the rules of the
+// infobase writer: names that the writer creates automatically and names that it would reject are marked.
 #pragma once
 
 #include "filters/kit/messages.h"
@@ -13,13 +13,14 @@ class NameRecorder {
   NameRecorder(const flt::Messages& messages, ChkLksDataTree& tree, const StructureChecker& structure)
       : messages_(messages), tree_(tree), data_(tree.data), structure_(structure) {}
 
-  // The answer to the code; none when it names nothing.
+  // Returns the result for the code, or nullopt if the code contains no name.
   std::optional<int32_t> RecordCode(const flt::Code& code);
 
  private:
-  // Where an object's name belongs. Without a class of objects: wherever in the family it is known.
+  // An object and the place where its name is recorded. If `className` is empty, the object is looked up in
+  // all classes of the family.
   struct ObjectName {
-    TFRC family;  // or the record class itself
+    TFRC family;  // for names outside the object families, the record class itself
     std::string_view className, name;
   };
 
@@ -36,10 +37,10 @@ class NameRecorder {
   void Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record);
   void AddPos(std::string_view name, TFRC recordClass, uint32_t flags);
   void AddLongName(const char* name, TFRC recordClass);
-  // For a name that must be defined by now.
+  // Records the use of a name. If the name isn't defined yet, this is an error, and the name is marked.
   void UseDefinedName(std::string_view name, TFRC recordClass, uint32_t flags);
   bool Exists(std::string_view name, TFRC recordClass);
-  // None when such links are not checked.
+  // Returns the record class for links into another infobase, or nullopt if such links are not checked.
   std::optional<TFRC> HandleXlink(const LinkTarget& target, TFRC kind);
 
   // recorder_objects.cpp
@@ -49,15 +50,20 @@ class NameRecorder {
   void HandleObject(const ObjectName& object, uint32_t flags);
   TFRC FindRecordClass(const ObjectName& object);
   TFRC DefaultFamily() const { return data_.rules31 ? kVersion31Objects : kHandlerObjects; }
-  // Of a code that defines, renames, removes or places objects, counted from that for those of handlers.
+  // Returns the object that a code defines, renames, removes or inserts. `firstCode` is the first of the
+  // codes for the same action, such as TF_DEFINE_BRIXA_OBJECT. The difference between the codes determines
+  // the kind of object.
   ObjectName GetObjectName(const flt::Code& code, TFCODE firstCode) const;
 
   flt::Messages messages_;
   ChkLksDataTree& tree_;
   const WholeData& data_;
   const StructureChecker& structure_;
-  std::optional<std::pair<TFCODE, std::string>>
-      lastQuestion_;  // the definition that would only repeat a question
+  // If the last code asked whether an object can be stored, the definition that may follow: its code and the
+  // name of the object. This definition must not be recorded again.
+  // If the last code asked whether an object can be stored, the definition that may follow: its code and the
+  // name of the object. This definition must not be recorded again.
+  std::optional<std::pair<TFCODE, std::string>> lastQuestion_;
 };
 
 }  // namespace validate

@@ -1,4 +1,4 @@
-// The part of Recorder that knows objects.
+// The part of NameRecorder that handles objects.
 #include <filesystem>
 #include <utility>
 
@@ -17,7 +17,8 @@ using platform::EqualNoCase;
 
 constexpr char kListedOleClass[] = "OLE 2";
 
-// The codes of each action come in this order.
+// The kinds of objects. For each action, their codes are in this order, for example from
+// TF_DEFINE_BRIXA_OBJECT to TF_DEFINE_CLASS_OBJECT.
 enum ObjectKind { kByHandler, kEmbedded, kOlder, kOfClass };
 
 bool IsFamily(TFRC recordClass) {
@@ -66,7 +67,9 @@ NameRecorder::ObjectName NameRecorder::GetObjectName(const flt::Code& code, TFCO
   return {kClassObjects, className, name};
 }
 
-// The question is enough: the answer spares the reader the object's data.
+// Records an object when it is defined, or already when the reader asks whether it can be stored
+// (TF_OK_BRIXA_OBJECT and similar codes). In the second case, the result tells the reader not to export the
+// object's data, which isn't needed here.
 int32_t NameRecorder::DefineObject(const flt::Code& code, TFCODE definition) {
   const bool isQuestion = code.code != definition, isOlder = definition == TF_DEFINE_31_OBJECT;
   if (isOlder != data_.rules31) return isOlder ? TFERR_NOT_HANDLED : TFERR_OK;
@@ -103,7 +106,7 @@ void NameRecorder::RecordObjectLink(const FLTOBJECTLINK& link) {
   } else if (EqualNoCase(className, kOleClass)) {
     HandleObject({kOleObjects, kListedOleClass, name}, kReferenced);
   } else {
-    // An infobase has one list of names for all handlers.
+    // In an infobase, objects with different handlers share a single list of names.
     HandleObject({kHandlerObjects, "", name}, kReferenced);
   }
 }
@@ -117,7 +120,7 @@ void NameRecorder::HandleObject(const ObjectName& object, uint32_t flags) {
   flags& kDefined ? AddPos(object.name, recordClass, flags) : UseDefinedName(object.name, recordClass, flags);
 }
 
-// 0 when there is none yet.
+// Returns 0 if the object's class hasn't been recorded yet.
 TFRC NameRecorder::FindRecordClass(const ObjectName& object) {
   if (!IsFamily(object.family)) return object.family;
   if (!object.className.empty()) return tree_.RetrieveObjClass(object.className, object.family);

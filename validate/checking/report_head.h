@@ -1,4 +1,4 @@
-// The options of a validation step, and the head of the report that shows them.
+// Reads the options of a validation step, and writes the beginning of the report, which lists them.
 #pragma once
 
 #include "validate/base/report_writer.h"
@@ -7,7 +7,8 @@ namespace validate {
 
 constexpr char kToFixExtensionOption[] = "OutputBadLinkExt", kItemsSection[] = "CustomizeRpt";
 
-// Reads the options of the step that runs, and writes the report up to the heading of the syntax messages.
+// Reads the options of the current step, and writes the report up to and including the heading "Syntax
+// Checking".
 WholeData BeginReport(const CFilterWriteLog& report);
 
 }  // namespace validate

@@ -5,7 +5,7 @@
 namespace validate {
 namespace {
 
-// In version 3.1.
+// maximum number of characters in version 3.1
 constexpr uint64_t kLargestPopup = 3900, kLargestResource = 4000;
 
 bool IsAttribute(TFCODE code) {
@@ -214,7 +214,8 @@ void StructureChecker::CloseResource() {
   if (data_.rules31 && size > kLargestResource) messages_.FltLogMessage(msg::kResourceTooLong, {*size});
 }
 
-// The reader has gone on by now, so that its own position would mislead.
+// Logs a message with the position of the current record. The reader has already continued, so its own
+// position would be misleading.
 void StructureChecker::LogForRecord(uint32_t messageId, flt::Inserts inserts) const {
   tagFLTPOSINFO position = GetPosition();
   if (const Documents::Document* document = documents_.Find(position.record)) {

@@ -1,5 +1,5 @@
-// Follows records, paragraphs and the texts inside and beside them, counts them, and logs what the infobase
-// would lose or refuse.
+// Keeps track of records, paragraphs and nested texts such as popups and headers. It counts them, and logs
+// problems that would make the infobase writer reject or lose content.
 #pragma once
 
 #include <optional>
@@ -12,17 +12,18 @@ namespace validate {
 
 class StructureChecker {
  public:
-  // A size of 0 is no limit.
+  // `largestRecord` is the maximum number of characters in a record, or 0 for no limit.
   StructureChecker(const flt::Messages& messages, BDataTree& tree, uint64_t largestRecord)
       : messages_(messages), data_(tree.data), documents_(tree.documents), maxRecordSize_(largestRecord) {}
 
-  // Whether the infobase writer refuses this code in the text that is open.
+  // Returns whether the infobase writer would reject this code in the current text, for example a bookmark in
+  // a header.
   bool Excludes(TFCODE code) const;
   void ProcessCode(const flt::Code& code);
   void Finish() { CloseRecord(); }
 
   bool IsNested() const { return texts_.size() > 1; }
-  // The records so far; 0 in a text that belongs to none.
+  // Returns the number of the current record, or 0 in a text outside the records, such as a header.
   uint32_t GetRecord() const {
     return texts_.back().isOutsideRecords ? 0 : data_.GetTfCodeCount(kTotalRecords);
   }
@@ -32,10 +33,10 @@ class StructureChecker {
   enum class Kind { kRecords, kPopup, kNote, kNamedPopup, kCapture, kPageLayout, kInformation };
   struct NestingItem {
     Kind kind = Kind::kRecords;
-    bool isOutsideRecords = false;  // it lies in no record
+    bool isOutsideRecords = false;
     uint64_t start = 0;
     bool paragraphHasText = false, awaitsLinkText = false;
-    uint32_t paraStyles = 0, notes = 0;  // of its paragraph
+    uint32_t paraStyles = 0, notes = 0;  // in the current paragraph
   };
 
   bool ProcessText(const flt::Code& code);
@@ -45,7 +46,8 @@ class StructureChecker {
   void CloseRecord();
   void CloseParagraph();
   void NestAttr(Kind kind);
-  // The size of the text that ends; none when no such text is open.
+  // Ends the current text and returns its size in characters. Returns nullopt if the current text is of
+  // another kind.
   std::optional<uint64_t> UnNestAttr(Kind kind);
   bool ClosePopup(Kind kind);
   void CloseResource();
@@ -56,7 +58,7 @@ class StructureChecker {
   const Documents& documents_;
   const uint64_t maxRecordSize_;
   std::vector<NestingItem> texts_{1};
-  uint64_t position_ = 0;  // in all texts together
+  uint64_t position_ = 0;  // number of characters in all texts so far
   uint64_t recordSize_ = 0;
   bool recordIsOpen_ = false, recordHasAttributes_ = false;
 };

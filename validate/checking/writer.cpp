@@ -16,14 +16,16 @@ uint64_t ReadLargestRecord(const tagFLTOPTREAD* options) {
   return std::max(flt::FltOptGetInt(options, "MaxRecordKB", 0), 0) * kKilobyte;
 }
 
-// A later step may run in another folder. What is no file's name stays as it is.
+// Returns the full path of a source, because a later step may run in another folder. If no such file exists,
+// returns the path unchanged.
 std::string WholePath(const std::string& path) {
   std::error_code error;
   const std::filesystem::path whole = std::filesystem::absolute(platform::ToNativePath(path), error);
   return std::filesystem::exists(whole, error) ? whole.string() : path;
 }
 
-// Codes without a name that the infobase writer takes. A reader may go another way when they are refused.
+// Returns whether this is a code without names that the infobase writer accepts. The validator must accept it
+// as well. Otherwise, a reader might send different codes than when it builds the infobase.
 bool IsText(TFCODE code) {
   return (code >= TF_END_PARA && code <= TF_HARD_SPACE) || code == TF_TEXT || code == TF_START_LINK_TEXT ||
          (code >= TF_END_LINK && code <= TF_ENABLE) || (code >= TF_BEGIN_TABLE && code <= TF_COLBRK) ||
@@ -53,7 +55,7 @@ int32_t ToCheckLks::WriteCode(const flt::Code& code) {
   if (structure_.Excludes(code.code)) return TFERR_REFUSED;
   if (const int32_t lack = code.CheckArguments()) return lack;
 
-  if (code.code == TF_TAV_PATHNAME && Session()->parseDepth == 0)  // and no include
+  if (code.code == TF_TAV_PATHNAME && Session()->parseDepth == 0)  // not an included file
     tree_.documents.Add(std::string(code.SecondName()), tree_.data.GetTfCodeCount(kTotalRecords));
   if (code.code <= flt::kLastNamedCode) tree_.data.IncTfCodeCount(code.code);
   structure_.ProcessCode(code);
@@ -61,7 +63,7 @@ int32_t ToCheckLks::WriteCode(const flt::Code& code) {
 }
 
 int32_t ToCheckLks::CheckCode(const flt::Code& code) {
-  // A text that is kept for later is checked where it stands.
+  // The content of a captured text is checked when it is captured, so TF_RESERVED_D1 needs no further checks.
   if (code.code == TF_TEXT || code.code == TF_RESERVED_D1) return 0;
   ProcessSource(code);
   if (const std::optional<int32_t> answer = recorder_.RecordCode(code)) return *answer;
@@ -82,7 +84,8 @@ int32_t ToCheckLks::CheckSyntaxOnly(const flt::Code& code) {
     case TF_OK_OLE_OBJECT:
     case TF_OK_CLASS_OBJECT:
       return countsObjects ? TFERR_TAKEN_WITHOUT_DATA : TFERR_NOT_HANDLED;
-    case TF_OK_31_OBJECT:  // such a run has no "Rules31"
+    // Objects of version 3.1 need the option "Rules31", which is ignored if only the syntax is checked.
+    case TF_OK_31_OBJECT:
     case TF_GET_BUILD_TO_TAV:
     case TF_GET_RECORD_COUNT:
       return TFERR_NOT_HANDLED;
@@ -99,7 +102,7 @@ int32_t ToCheckLks::ForwardCode(const flt::Code& code) {
   return answer;
 }
 
-// What the codes tell about the input as a whole.
+// Collects information about the source as a whole: its title, path and language.
 void ToCheckLks::ProcessSource(const flt::Code& code) {
   WholeData& whole = tree_.data;
   if (code.code == TF_TITLE && (whole.title.empty() || code.number == FLTDEF_REPLACE)) {

@@ -1,5 +1,5 @@
-// The To filter of the validation step. It writes the head of the report, checks the codes as they pass, and
-// leaves the database in the validation directory.
+// The writer of the validation step. It writes the beginning of the report, checks the codes that it
+// receives, and saves the database in the validation directory.
 #pragma once
 
 #include "validate/base/directory.h"
@@ -10,7 +10,7 @@ namespace validate {
 
 class ToCheckLks : public flt::CToFilter {
  public:
-  // Its options are those of the step that runs.
+  // Uses the options of the current build step, not those in `start`.
   explicit ToCheckLks(const flt::FilterStartInfo& start);
 
   int32_t Open(const std::string& directory) override;

@@ -6,7 +6,7 @@
 namespace validate {
 namespace {
 
-// Behind a MessageBase.
+// Offsets of the three messages that begin with a MessageBase.
 constexpr uint32_t kDefinedTwice = 0, kNotDefined = 1, kNeverApplied = 2;
 constexpr uint32_t kEmptyQueryText = 6400;
 
@@ -104,7 +104,7 @@ void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typedQuery
   if (typedQuery == " ") return faults.Add(msg::kParsingQuery, {messages_.GetString(kEmptyQueryText)});
   const NameCallback checkName = [&](query::QUERYTOKEN kind, const std::string& name, bool hasWildcards) {
     const std::optional<TFRC> recordClass = ClassOfName(kind);
-    // What is switched off has not been recorded.
+    // Names of classes that are turned off were not recorded, so they can't be checked.
     if (list.isExternal || hasWildcards || !recordClass || data_.IsDisabled(*recordClass)) return;
     if (!list.infobase) CheckExistance(name, *recordClass, faults);
     if (recordClass == kGroups) CountLinkTo(name);

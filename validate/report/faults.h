@@ -1,4 +1,5 @@
-// Finds what is wrong with a name. Showing, counting, flagging and the to-fix list all go by its answer.
+// Finds out what is wrong with a name. The report, the counts, the marks in the database and the to-fix list
+// all depend on this result.
 #pragma once
 
 #include "validate/base/data_tree.h"
@@ -8,18 +9,18 @@
 
 namespace validate {
 
-// One list of the report.
+// A list of names in the report, such as all fields.
 struct List {
   uint32_t Check() const { return flags & kCheckMask; }
 
   TFRC recordClass{};
   uint32_t flags = 0;  // ListFlags
   uint32_t messageBase = kNoMessages;
-  uint32_t kindTextId = 0, labelTextId = 0;  // the numbers of texts
-  TFRC family{};                             // these two: of a list of objects
+  uint32_t kindTextId = 0, labelTextId = 0;  // numbers of strings
+  TFRC family{};  // the family and class of the objects, if this is a list of objects
   std::string className;
-  bool isExternal = false;              // its names are those of another infobase
-  const XLinksChk* infobase = nullptr;  // in which they can be tried
+  bool isExternal = false;              // whether the names belong to another infobase
+  const XLinksChk* infobase = nullptr;  // the infobase in which the names can be checked, or null
 };
 
 class FaultFinder {
@@ -27,7 +28,8 @@ class FaultFinder {
   FaultFinder(const flt::Messages& messages, ChkLksDataTree& tree)
       : messages_(messages), tree_(tree), data_(tree.data), ownQueries_(tree.locale) {}
 
-  // A group that a query names is marked as linked to.
+  // Returns the messages about a name. If the name is a query that contains a group, the group is marked as
+  // linked to.
   CFltLogMessageDataList Find(const List& list, const NameTable::Entry& entry);
 
  private:

@@ -33,7 +33,8 @@ struct Title {
   std::string path, database;
 };
 
-// By the rules of the manager, which has looked there too but does not tell what it found.
+// Looks up the path of an infobase by its title, following the same rules as the manager. The manager has
+// already tried this, but it doesn't report which path it found.
 std::optional<Title> FindTitle(const std::string& title) {
   std::string settings;
   for (const auto root : {platform::SettingsRoot::kUser, platform::SettingsRoot::kMachine})
@@ -56,7 +57,8 @@ std::optional<Title> FindTitle(const std::string& title) {
 
 bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& passPhrase) {
   if (!report_.Tool()->manager) flt::Fail(TFERR_NO_MANAGER);
-  // The folder comes first, or the current one would decide. Links may leave out ".tav".
+  // Relative names are first looked up in the folder of the source. Otherwise, a file in the current working
+  // directory would be used. Links may omit the extension ".tav".
   const auto opens = [&](const std::string& locator) {
     const auto opensBeside = [&](const std::string& relative) {
       const std::string path = platform::FindForeignPath(folder_, relative);
@@ -152,7 +154,8 @@ bool XLinksChk::IsValidQueryTry(const std::string& serverText, CFltLogMessageDat
   auto count = flt::NewRecord<tagTAVCOUNT>();
   const bool isAnswered = Tav_ChangeQueryA(binder_, serverText.c_str(), goesOn, &progress_) == TAV_OK &&
                           Tav_GetCount(page_, &count) == TAV_OK;
-  progress_.SendStatusOrThrow();  // a query that was stopped is not a bad one
+  // If the user has canceled, this throws, so that an interrupted query isn't reported as bad.
+  progress_.SendStatusOrThrow();
   messages.Add(!isAnswered       ? msg::kCannotAskQuery
                : count.hits == 0 ? msg::kNoHits
                                  : msg::kRecordsWithHits,

@@ -1,4 +1,5 @@
-// An infobase in which links are tried: one that they lead to, or the one that is validated.
+// Checks links in an open infobase. This is either the target of the links, or the infobase that is being
+// validated.
 #pragma once
 
 #include <memory>
@@ -12,19 +13,20 @@ namespace validate {
 
 class XLinksChk {
  public:
-  // `folder` is where the validated infobase or the first source lies.
+  // `folder` contains the infobase that is being validated, or the first source.
   XLinksChk(const CFilterWriteLog& report, Progress& progress, std::string folder)
       : report_(report), progress_(progress), folder_(std::move(folder)) {}
 
-  // By the name that links have for it. The report says how it was found, or that it was not.
+  // Opens an infobase. `name` is the path or title that links use for it. The report says how the infobase
+  // was found, or that it could not be opened.
   bool bSuccessfullOpen(const std::string& name, const std::string& passPhrase = {});
   void ReportInfobaseVersion(std::string_view name) const;
 
-  // Each adds a message when the link leads nowhere.
+  // These functions add a message if the target of the link doesn't exist.
   bool IsValidJumpDest(const std::string& destination, CFltLogMessageDataList& messages) const;
   bool ObjectExists(const std::string& className, const std::string& name,
                     CFltLogMessageDataList& messages) const;
-  // This one tells the number of hits too.
+  // Also adds a message with the number of records found.
   bool IsValidQueryTry(const std::string& serverText, CFltLogMessageDataList& messages) const;
 
  private:
@@ -35,8 +37,8 @@ class XLinksChk {
   const CFilterWriteLog& report_;
   Progress& progress_;
   const std::string folder_;
-  std::string openError_;  // why a file that is there can't be opened
-  // Closing it ends binder and page too.
+  std::string openError_;  // reason why an existing file could not be opened
+  // Closing the infobase also closes `binder_` and `page_`.
   std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)> infobase_{nullptr, Tav_CloseInfobase};
   tagTAVBINDER* binder_ = nullptr;
   tagTAVPAGE* page_ = nullptr;

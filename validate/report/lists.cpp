@@ -13,7 +13,7 @@ constexpr uint32_t kLinkFlags = kShowLinks | kNoDefinitions;
 struct ExternalList {
   uint32_t title, label, flags;
 };
-// By kOtherJumps to kOtherObjects.
+// Indexed by kOtherJumps to kOtherObjects.
 constexpr ExternalList kExternalLists[] = {
     {msg::kExternalJumpLinks, msg::kDestinationName, kLinkFlags | kToFix | kCheckOtherJumps},
     {msg::kExternalQueryLinks, msg::kQuery, kLinkFlags | kToFix | kCheckQueries},
@@ -55,7 +55,8 @@ void ReportBuilder::DoList(const List& list) {
   report_.WriteString(report_.GetString(msg::kNoneFound));
 }
 
-// Only what has something to say is sorted: in a long list that is usually little.
+// Names without messages are left out before sorting, unless the report lists all names. In a long list, only
+// a few names usually remain.
 size_t ReportBuilder::ListNames(const List& list) {
   struct Found {
     const Entry* entry;
@@ -85,7 +86,7 @@ size_t ReportBuilder::ListNames(const List& list) {
 
 size_t ReportBuilder::ListObjClasses(const List& list) {
   std::vector<TFRC> families{list.recordClass};
-  // Objects of any other class have no list of their own.
+  // Objects of other classes have no list of their own, so they are included here.
   if (list.recordClass == kHandlerObjects) families.push_back(kClassObjects);
 
   size_t count = 0;

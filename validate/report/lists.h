@@ -1,4 +1,5 @@
-// Runs report scripts: headings, counts, and the lists of names with their faults.
+// Writes the parts of the report that are described by scripts: headings, counts, and lists of names with the
+// messages about them.
 #pragma once
 
 #include "validate/report/faults.h"
@@ -16,11 +17,11 @@ class ReportBuilder {
         sharedFolder_(tree.documents.GetSharedFolderLength()),
         faults_(report, tree) {}
 
-  // Its queries are tried in `infobase`, unless that is null.
+  // Runs a script. If `infobase` isn't null, the queries in links are tried in it.
   void DoScript(Script script, const Actions& actions, const XLinksChk* infobase = nullptr);
   void DoScript(Script script) { DoScript(script, GetActions(script)); }
 
-  // Null, with a message in the report, when it can't be opened.
+  // Returns null if the infobase can't be opened. The report then contains a message.
   std::unique_ptr<XLinksChk> OpenInfobase(const std::string& name, const std::string& passPhrase = {}) const;
   const ToFix& GetToFix() const { return toFix_; }
 
@@ -37,7 +38,7 @@ class ReportBuilder {
 
   // lists.cpp
   void DoList(const List& list);
-  // In the order of the report.
+  // Sorts items by name, as in the report.
   template <typename Item, typename Name>
   void Sort(std::vector<Item>& items, Name name);
   std::vector<const Entry*> GetSortedEntries(TFRC recordClass);
@@ -60,7 +61,7 @@ class ReportBuilder {
   ToFix toFix_;
 };
 
-// The report's paragraph styles with one count, two and none.
+// The report's paragraph styles for lists with one count, with two counts, and without counts.
 constexpr char kNameList[] = "Name List", kObjectList[] = "Object List",
                kPlainList[] = "Name List (No count)";
 

@@ -7,7 +7,8 @@
 namespace validate {
 namespace {
 
-// A message without a class is as slight as a notice.
+// Returns the severity of a message; lower numbers are more serious. Messages without a type are treated like
+// notices.
 uint32_t Rank(FLTLOGTYPE type) {
   return type == FLTLOG_PLAIN ? kReportAll : type;
 }

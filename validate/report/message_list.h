@@ -1,4 +1,4 @@
-// The messages about one name, which wait until it is known whether the name is shown.
+// Collects the messages about a name until it is known whether the report will list this name.
 #pragma once
 
 #include <string>
@@ -10,20 +10,21 @@ namespace validate {
 
 class CFltLogMessageDataList {
  public:
-  // Errors are always kept, since they count. Of the others only what this report level shows.
+  // Errors are always kept, because they are counted. Other messages are kept only if the report level
+  // displays them.
   CFltLogMessageDataList(const flt::Messages& messages, uint32_t level)
       : messages_(&messages), level_(level) {}
 
   void Add(uint32_t messageId, flt::Inserts inserts = {});
   bool IsSet() const { return !savedMessages_.empty(); }
   bool HasType(FLTLOGTYPE type) const;
-  // The gravest first.
+  // Logs the messages, the most serious ones first.
   void LogSavedMesList() const;
 
  private:
   struct CFltLogMessageData {
     FLTLOGTYPE type;
-    std::string text;  // with its header, and filled
+    std::string text;  // the message including its header, with all placeholders filled in
   };
 
   const flt::Messages* messages_;

@@ -1,4 +1,4 @@
-// The status of the report step, which is also where the user stops it.
+// Reports the progress of the report step, and stops the step if the user cancels it.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 namespace validate {
 
-// Each function but `GoesOn` throws TFERR_CANCELLED when the user has stopped the step.
+// All functions except ShouldContinue throw TFERR_CANCELLED if the user has canceled the step.
 class Progress {
  public:
   Progress(const flt::CFromFilter& reader, const std::string& directory)
@@ -16,13 +16,14 @@ class Progress {
         status_{
             .kind = FLTPOS_TEXT, .file = directory.c_str(), .text = reader.GetString(msg::kBuildingReport)} {}
 
-  // For each heading. How many there will be is not known.
+  // Call this for each heading. The number of headings isn't known in advance, so the percentage is only an
+  // estimate.
   void Advance() {
     percent_ = std::min(percent_ + 2, kMaxPercent);
     SendStatusOrThrow();
   }
   void SendStatusOrThrow() { flt::Check(SendStatus()); }
-  // For work that is too quick to ask each time.
+  // Call this in loops whose steps take very little time. Only every 256th call reports the progress.
   void Tick() {
     if (++ticks_ % kTicksInPoll == 0) SendStatusOrThrow();
   }

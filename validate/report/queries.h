@@ -1,4 +1,4 @@
-// What can be told of a query without an infobase: whether it can be read, and which names it needs.
+// Checks queries without an infobase: whether their syntax is valid, and which names they contain.
 #pragma once
 
 #include <functional>
@@ -8,26 +8,31 @@
 
 namespace validate {
 
-// For each field, highlighter, group, level, partition and level of headings, in their order.
+// Called for each field, highlighter, group, level, partition and heading level in a query, in the order in
+// which they appear.
 using NameCallback = std::function<void(query::QUERYTOKEN kind, const std::string& name, bool hasWildcards)>;
 
-// A faulty query names nothing.
+// Parses a query and calls `callback` for each name in it. If the query is invalid, returns the error without
+// calling `callback`.
 query::QUERYERROR TranslateValidateQuery(std::string_view typedQuery, const query::Vocabulary& vocabulary,
                                          const NameCallback& callback);
-// The same for a query of version 3.1, whose syntax is not checked.
+// Like TranslateValidateQuery, but for queries of version 3.1. Their syntax isn't checked.
 void ValidateQuery31(std::string_view typedQuery, const query::Vocabulary& vocabulary,
                      const NameCallback& callback);
 
-// The queries of one language. Their components stay started as long as this lives.
+// Parses queries in a certain language. The query components stay loaded as long as this object exists.
 class QueryReader {
  public:
   explicit QueryReader(uint32_t locale);
 
-  // Server text; for a faulty query its message, with a code other than 0.
+  // Translates a query to the syntax of the engine. If the query is invalid, `code` isn't 0 and `text`
+  // contains the error message.
   query::ComponentResult TavFlt_Translate(std::string_view typedQuery);
-  // The query as the infobase writer stores it, which takes one of version 3.1 in place of a faulty one.
+  // Returns the query as the infobase writer stores it. If the query is invalid in the current syntax but
+  // valid in that of version 3.1, this is the converted query.
   std::string GetStoredForm(std::string_view typedQuery);
-  // Only the advanced component's queries have names.
+  // These functions find names only in queries of the advanced component. Queries of other components contain
+  // no names.
   void FindNames(std::string_view typedQuery, const NameCallback& callback) const;
   void FindNames31(std::string_view typedQuery, const NameCallback& callback) const;
 

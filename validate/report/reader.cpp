@@ -15,7 +15,7 @@ class Report {
   Report(CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
       : report_(report), tree_(tree), whole_(tree.data), lists_(report, progress, tree) {}
 
-  // 0, or TFERR_VERSION when the infobase could not be checked by the rules asked for.
+  // Returns 0, or TFERR_VERSION if the infobase can't be checked according to the rules of version 3.1.
   int32_t Write() {
     report_.BeginMessages(whole_.reportLevel, TF_NEW_LINE);
     int32_t result = 0;
@@ -58,7 +58,8 @@ class Report {
       own = lists_.OpenInfobase(tree_.infobase, Build() ? Build()->passPhrase : "");
       if (own) own->ReportInfobaseVersion(whole_.title);
     }
-    // There is no engine for older infobases, so that each one that opens is current.
+    // Infobases of version 3.1 can't be opened, because there is no engine for them. So if the infobase is
+    // open, it has the current version, and the rules of version 3.1 don't apply.
     if (own && whole_.rules31) {
       report_.FltLogMessage(msg::kNotByOlderRules);
       return TFERR_VERSION;

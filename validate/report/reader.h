@@ -1,5 +1,5 @@
-// The From filter of the report step. Its one file is the validation directory; it checks what is recorded
-// there, writes the rest of the report, and saves what it has found bad.
+// The reader of the report step. Its input is the validation directory. It checks the names that were saved
+// there, writes the rest of the report, and marks the bad names in the directory.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -9,7 +9,7 @@ namespace validate {
 class FrCheckLks : public flt::CFromFilter {
  public:
   using CFromFilter::CFromFilter;
-  // TFERR_STEP_TEST when the option "Stop" is set and there are failures or errors.
+  // Returns TFERR_STEP_TEST if the option "Stop" is set and the validation has found failures or errors.
   int32_t Parse(const std::string& directory) override;
 };
 

@@ -1,4 +1,4 @@
-// The part of Lists that walks a script and writes its counts.
+// The part of ReportBuilder that runs scripts and writes counts.
 #include "filters/kit/formats.h"
 #include "query/literals.h"
 #include "validate/report/lists.h"
@@ -7,7 +7,8 @@
 namespace validate {
 namespace {
 
-// The records of a section that have a field, with the headings above them.
+// Finds all records in a section that contain a certain field, and the headings above them. The placeholders
+// stand for the section and the field.
 constexpr char kMessagesQuery[] =
     "[s][addparents,Section:[addparents,Source:[addparents,Item:[addparents,Sub Section:"
     "[and:[tocnode,%s][Field,%s:]]]]]]";
@@ -19,7 +20,8 @@ void ReportBuilder::DoScript(Script script, const Actions& actions, const XLinks
   uint32_t skipsBelow = 0;
   for (size_t i = 0; i < script.size(); ++i) {
     const TF_SCRIPT& row = script[i];
-    // Later sections count on these two, also when their own is switched off.
+    // These two rows also affect later sections. Therefore, they are processed even if their own section is
+    // turned off.
     if (row.action == DO_ACT::kMessages) {
       list.messageBase = row.value;
       list.kindTextId = row.title;

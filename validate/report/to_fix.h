@@ -1,4 +1,5 @@
-// The to-fix list: a text file of the names that links miss, for the producer's own tools.
+// The to-fix list: a text file with the names that need to be fixed, especially the missing targets of links.
+// Publishers can process it with their own tools. For example:
 //
 //   (empty line)
 //   [External Jump Links, "other.tav"]
@@ -13,7 +14,7 @@ namespace validate {
 
 class ToFix {
  public:
-  // A section that gets no name leaves no trace.
+  // Begins a new section. If no name is added to it, the section is left out.
   void NewSection(std::string_view title, std::string_view infobase = {}) {
     head_ = "\r\n[" + std::string(title) + (infobase.empty() ? "" : ", " + Quoted(infobase)) + "]\r\n";
   }

@@ -1,4 +1,4 @@
-// What the checking writer and DropLinks make of sequences of codes.
+// Tests how the validator's writer and the filter DropLinks handle sequences of codes.
 #include "filters/kit/testing/bench.h"
 #include "fixture.h"
 #include "validate/checking/writer.h"
@@ -84,7 +84,7 @@ TEST_F(ValidateTest, DropLinksKeepsAllThatIsNotTheLink) {
 
 class AnswersTest : public flt::Bench, CLogMessage {
  protected:
-  // To the last of these codes.
+  // Sends the codes to the validator's writer, and returns the result for the last one.
   int32_t Answer(std::string_view codes, std::string_view options) {
     const flt::FilterStartInfo start = Start(options);
     tool_.logObject = this;

@@ -1,4 +1,4 @@
-// Which names and links are found bad.
+// Tests which names and links the validator reports as bad.
 #include "fixture.h"
 #include "platform/settings.h"
 
@@ -92,7 +92,9 @@ TEST_F(ValidateTest, Queries) {
       {"[Field None: a]", "[CustomizeRpt]AttributeCodes=0", {}},
       {"[CQC:Brixa Advanced Query Component][Group None]", "", {"2422"}},
       {"[CQC:Brixa Natural Language Query Component]what is [Group None", "", {}},
-      {"[Field Year: a", "", {}},  // the builder closes it
+      {"[Field Year: a",
+       "",
+       {}},  // not an error, because the missing bracket is added when the query is parsed
       {"a & (", "", {"2550"}},
       {"  ", "", {"2550"}},
       {"[Group g] [Level None/a]", "Rules31=1", {"2421", "2422"}},

@@ -1,4 +1,5 @@
-// Validations of flat files, of printed codes (files that end in ".cod") and of infobases.
+// Test fixture for validations. The sources can be flat files, printed codes (files with the extension
+// ".cod") and infobases.
 #pragma once
 
 #include "framework_fixture.h"
@@ -44,7 +45,8 @@ class ValidateTest : public framework::FrameworkTest {
     return RunStep(step, nullptr, MakeFileList(names), {{infobase, nullptr}});
   }
 
-  // The log's messages up to a class as "name: number", with the name that each stands below.
+  // Returns the logged messages up to the type `highest` in the form "name: number". The name is the line
+  // above the message in the log.
   Lines GetFindings(FLTLOGTYPE highest = FLTLOG_ERROR) const {
     Lines found;
     std::string name;
@@ -57,7 +59,7 @@ class ValidateTest : public framework::FrameworkTest {
     }
     return found;
   }
-  // Those of a whole validation of a flat file.
+  // Validates a flat file and returns the messages, like GetFindings.
   Lines Check(std::string_view flat, const std::string& options = {}, FLTLOGTYPE highest = FLTLOG_ERROR) {
     WriteTestFile("in.tmf", flat);
     EXPECT_EQ(Validate("ValToVDB", "Stop=0;" + options, {"in.tmf"}), 0);

@@ -1,4 +1,4 @@
-// Sources with known faults among sound links.
+// Validates random documents in which some links are bad on purpose.
 #include <algorithm>
 #include <random>
 
@@ -53,7 +53,7 @@ struct Book {
   std::mt19937 random;
   bool hasFaults;
   std::string files[3];
-  std::set<std::string> bad[3];  // jumps, queries, end notes
+  std::set<std::string> bad[3];  // targets of the bad jump links, query links and end notes
   std::set<std::string> words, linkWords;
   size_t badLinks = 0;
 };

@@ -1,4 +1,4 @@
-// The report as a whole.
+// Tests the complete text of the report.
 #include "fixture.h"
 #include "query/binding/components.h"
 
@@ -214,7 +214,8 @@ TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
     Tav_GetCount(page, &count);
     hits.push_back(count.hits);
   }
-  // Each with its headings: a syntax warning; two errors and some warnings within; an infobase that is gone.
+  // The links in the summary find these records, including their headings: a syntax warning; two errors; some
+  // warnings about names; an infobase that doesn't exist.
   EXPECT_THAT(hits, ElementsAre(3, 8, 7, 3));
 }
 

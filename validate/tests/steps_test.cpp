@@ -1,4 +1,4 @@
-// The tools, their pages, and the files through which they hand on what they find.
+// Tests the validation steps, their option pages, and the files in the validation directory.
 #include <algorithm>
 #include <random>
 
@@ -73,7 +73,8 @@ class FilesTest : public ValidateTest {
     Check(kBroken, "OutputBadLinkFile=1");
   }
   bool HasFiles() const { return !std::filesystem::is_empty(build_.validatorDirectory); }
-  // The numbers of the messages with which both readers of the directory refuse it.
+  // Returns the numbers of the messages that are logged when the directory can't be used. The report step and
+  // DropLinks must log the same messages.
   std::string Refusal() {
     log_.clear();
     const int32_t result = RunReport();
