@@ -6,7 +6,7 @@
 namespace validate {
 namespace {
 
-TEST_F(ValidateTest, SyntaxMessages) {
+TEST_F(ValidateTest, LogsSyntaxProblems) {
   const auto text = [](size_t size) { return "'" + std::string(size, 'x') + "'"; };
   const std::string style = " PARA_STYLE('s') ", note = " NOTE 'n' END_NOTE ",
                     jump = " JUMP_LINK({destination='d'}) ";
@@ -46,7 +46,7 @@ TEST_F(ValidateTest, SyntaxMessages) {
   }
 }
 
-TEST_F(ValidateTest, ADefinitionAfterItsQuestionIsNoSecondOne) {
+TEST_F(ValidateTest, CountsQuestionAndDefinitionOfObjectOnce) {
   WriteTestFile("in.cod",
                 "OK_BRIXA_OBJECT('a', {handler='Picture'}) DEFINE_BRIXA_OBJECT('a', {handler='Picture'}) "
                 "DEFINE_BRIXA_OBJECT('b', {handler='Picture'}) DEFINE_BRIXA_OBJECT('b', {handler='Picture'}) "
@@ -55,7 +55,7 @@ TEST_F(ValidateTest, ADefinitionAfterItsQuestionIsNoSecondOne) {
   EXPECT_THAT(GetFindings(FLTLOG_WARNING), ElementsAre("b: 3414"));
 }
 
-TEST_F(ValidateTest, DropLinksKeepsAllThatIsNotTheLink) {
+TEST_F(ValidateTest, DropLinksRemovesOnlyBadLinks) {
   const std::string good = "JUMP_LINK({destination='good'})", bad = "JUMP_LINK({destination='bad'})";
   WriteTestFile("in.cod", "RECORD_NEW JUMPDEST('GOOD') " + bad);
   ASSERT_EQ(Validate("ValToVDB::Links", "", {"in.cod"}), 0);
@@ -82,10 +82,10 @@ TEST_F(ValidateTest, DropLinksKeepsAllThatIsNotTheLink) {
   EXPECT_EQ(ConvertCodes(bad + " 'a' END_LINK", nullptr, "{ChainFlt\\DropLinks:}"), ConvertCodes("'a'"));
 }
 
-class AnswersTest : public flt::Bench, CLogMessage {
+class ResultsTest : public flt::Bench, CLogMessage {
  protected:
   // Sends the codes to the validator's writer, and returns the result for the last one.
-  int32_t Answer(std::string_view codes, std::string_view options) {
+  int32_t GetLastResult(std::string_view codes, std::string_view options) {
     const flt::FilterStartInfo start = Start(options);
     tool_.logObject = this;
     tool_.stepOptions = start.options;
@@ -105,7 +105,7 @@ class AnswersTest : public flt::Bench, CLogMessage {
   void SetPreMessageTfCode(TFCODE) override {}
 };
 
-TEST_F(AnswersTest, AreThoseThatReadersCountOn) {
+TEST_F(ResultsTest, ReturnsResultsThatReadersExpect) {
   const struct {
     const char* codes;
     int32_t usual, older, syntaxOnly;
@@ -119,9 +119,9 @@ TEST_F(AnswersTest, AreThoseThatReadersCountOn) {
       {"OLE_OBJECT('o')", 0, 107, 0},          {"1154", 107, 107, 107},
   };
   for (const auto& [codes, usual, older, syntaxOnly] : cases) {
-    EXPECT_EQ(Answer(codes, ""), usual) << codes;
-    EXPECT_EQ(Answer(codes, "{Options:Rules31=1}"), older) << codes;
-    EXPECT_EQ(Answer(codes, "{Options:SyntaxOnly=1}"), syntaxOnly) << codes;
+    EXPECT_EQ(GetLastResult(codes, ""), usual) << codes;
+    EXPECT_EQ(GetLastResult(codes, "{Options:Rules31=1}"), older) << codes;
+    EXPECT_EQ(GetLastResult(codes, "{Options:SyntaxOnly=1}"), syntaxOnly) << codes;
   }
 }
 

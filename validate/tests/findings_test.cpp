@@ -5,7 +5,7 @@
 namespace validate {
 namespace {
 
-TEST_F(ValidateTest, ANameIsAnErrorExactlyWhenCreateRefusesIt) {
+TEST_F(ValidateTest, ReportsExactlyTheNamesThatCreateRejects) {
   WriteTestFile("data", "bytes");
   const struct {
     const char *definitions, *text;
@@ -41,7 +41,7 @@ TEST_F(ValidateTest, ANameIsAnErrorExactlyWhenCreateRefusesIt) {
   }
 }
 
-TEST_F(ValidateTest, RulesThatAreTheValidatorsOwn) {
+TEST_F(ValidateTest, ReportsProblemsThatCreateIgnores) {
   WriteTestFile("data", "bytes");
   WriteTestFile("in.def",
                 "<LN:Bare><OD:FO:o,Picture,\"data\"><OD:FO:O,Bitmap,\"data\"><ST:idle,CS><GR:empty>");
@@ -59,7 +59,7 @@ TEST_F(ValidateTest, RulesThatAreTheValidatorsOwn) {
   EXPECT_EQ(Validate("ValToVDB", "", {"in.cod"}), 0);
 }
 
-TEST_F(ValidateTest, TheNormalLevelMayHaveItsGermanName) {
+TEST_F(ValidateTest, AcceptsGermanNameOfNormalLevel) {
   tagTAV* infobase = nullptr;
   tagTAVRECORD* record = nullptr;
   ASSERT_EQ(Tav_CreateInfobaseA(manager_, "law.tav", nullptr, &infobase), 0) << Tav_GetErrorA();
@@ -73,14 +73,14 @@ TEST_F(ValidateTest, TheNormalLevelMayHaveItsGermanName) {
   EXPECT_THAT(GetFindings(FLTLOG_WARNING), IsEmpty());
 }
 
-TEST_F(ValidateTest, LevelsOfAWordProcessorAreDefined) {
+TEST_F(ValidateTest, AcceptsLevelsOfWordProcessors) {
   WriteTestFile(
       "in.rtf",
       R"({\rtf1{\stylesheet{\s1\outlinelevel0 heading 1;}}\s1\outlinelevel0 Title\par\pard text\par})");
   EXPECT_EQ(Validate("ValToVDB", "", {"in.rtf"}), 0) << GetLog();
 }
 
-TEST_F(ValidateTest, Queries) {
+TEST_F(ValidateTest, ChecksQueries) {
   WriteTestFile("in.def", "<FE:Year,TX><FE:Idle,TX><LE:Part;BD+>");
   const struct {
     std::string query, options;
@@ -109,7 +109,7 @@ TEST_F(ValidateTest, Queries) {
   EXPECT_THAT(GetLog(), AllOf(HasSubstr("Parsing Query: "), Not(HasSubstr("Empty Query"))));
 }
 
-TEST_F(ValidateTest, BadLinksOfWebPagesAreReportedAndDropped) {
+TEST_F(ValidateTest, ReportsAndDropsBadLinksOfWebPages) {
   WriteTestFile("a.html",
                 "<a href='b.html#gone'>bad</a> <a href='b.html#here'>good</a> <a href=c.html>no source</a>");
   WriteTestFile("b.html", "<p id=here>there");
@@ -146,7 +146,7 @@ class OtherInfobaseTest : public ValidateTest {
   const Lines kAll = {"Linked: 2412", "None: 2412", "a & (: 2550", "ash: 2420", "chart: 2418"};
 };
 
-TEST_F(OtherInfobaseTest, LinksAreTriedThereAndDropped) {
+TEST_F(OtherInfobaseTest, ChecksAndDropsLinks) {
   WriteTestFile("shelf/in.tmf", Links("C:\\Gone\\OTHER.TAV"));
   ASSERT_EQ(RunValidation("ValToVDB", "Stop=0;OutputBadLinkFile=1;OutputBadLinkExt=txt", {"shelf/in.tmf"}),
             0);
@@ -165,7 +165,7 @@ TEST_F(OtherInfobaseTest, LinksAreTriedThereAndDropped) {
   EXPECT_FALSE(std::filesystem::exists(GetDirectoryPath("VDB.txt")));
 }
 
-TEST_F(OtherInfobaseTest, ItsNameMayHaveUmlauts) {
+TEST_F(OtherInfobaseTest, AcceptsNamesWithUmlauts) {
   std::filesystem::rename("shelf/other.tav", "B\xC3\xA4ume.tav");
   WriteTestFile("in.tmf", "<RD>\xE4<JL:,None,\"B\xC3\xA4ume.tav\">a<EL><JL:,Gone,\"B\xE4ume.tav\">a<EL>");
   ASSERT_EQ(RunValidation("ValToVDB", "Stop=0;OutputBadLinkFile=1", {"in.tmf"}), 0);
@@ -174,7 +174,7 @@ TEST_F(OtherInfobaseTest, ItsNameMayHaveUmlauts) {
   EXPECT_EQ(Get(GetDirectoryPath("VDB.FIX")), title + "\"None\"\r\n" + title + "\"Gone\"\r\n");
 }
 
-TEST_F(OtherInfobaseTest, WhatIsNotOpenedIsNotJudged) {
+TEST_F(OtherInfobaseTest, ReportsNoBadLinksIfInfobaseIsNotOpened) {
   EXPECT_THAT(Check(Links("missing.tav")), ElementsAre("missing.tav: 2503", "a & (: 2550"));
   build_.passPhrase = "secret";
   ASSERT_EQ(RunStep("Create", "{Options:Security=1}", MakeFileList({"other.tmf"}), {{"locked.tav"}}), 0);
@@ -186,7 +186,7 @@ TEST_F(OtherInfobaseTest, WhatIsNotOpenedIsNotJudged) {
               ElementsAre("chart: 2418"));
 }
 
-TEST_F(OtherInfobaseTest, TitlesAreLookedUp) {
+TEST_F(OtherInfobaseTest, FindsInfobasesByTitle) {
   const std::string settings = platform::GetSettingsFolder(platform::SettingsRoot::kUser);
   std::filesystem::create_directories(settings);
   WriteTestFile(settings + "/brevio.ini",
@@ -200,7 +200,7 @@ TEST_F(OtherInfobaseTest, TitlesAreLookedUp) {
                                         "/shelf/lost.tav' for link checking because ")));
 }
 
-TEST_F(ValidateTest, TheQueriesOfAnInfobaseAreTriedInIt) {
+TEST_F(ValidateTest, TriesQueriesOfInfobaseInItself) {
   const std::string folder = std::string(200, 'd') + "/" + std::string(100, 'e'),
                     infobase = folder + "/own.tav";
   std::filesystem::create_directories(folder);

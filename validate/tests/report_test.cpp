@@ -19,7 +19,7 @@ class ReportTest : public ValidateTest {
   }
 };
 
-TEST_F(ReportTest, AsLines) {
+TEST_F(ReportTest, WritesCompleteReport) {
   EXPECT_EQ(Validate("ValToVDB", "[CustomizeRpt]OLE=0;Unknown=0", {"garden.tmf"}), TFERR_STEP_TEST);
   std::erase_if(log_, [](const auto& line) {
     return line.first == FLTLOG_SOURCE || line.second.starts_with("Notice TavFlt:");
@@ -149,7 +149,7 @@ Failure Validator:1912 Validate Step failed because of 3 Errors, process should 
 )");
 }
 
-TEST_F(ReportTest, OfSeveralSourcesNamesTheDocuments) {
+TEST_F(ReportTest, NamesDocumentsIfThereAreSeveral) {
   std::filesystem::create_directory("part");
   const std::string styled = "<CS:None>a</CS>";
   WriteTestFile("one.tmf", "<RD>" + styled + "<RD>" + styled);
@@ -163,7 +163,7 @@ TEST_F(ReportTest, OfSeveralSourcesNamesTheDocuments) {
                               HasSubstr("part/gr\u00F6\u00DFe.tmf\nWarning Validator:")));
 }
 
-TEST_F(ReportTest, WhatIsDefinedBetweenRecordsIsInNone) {
+TEST_F(ReportTest, ShowsNoRecordForDefinitionsBetweenRecords) {
   WriteTestFile("two.def", "<GR:Empty><ST:Idle,CS>");
   WriteTestFile("two.tmf", "<DI:\"two.def\"><RD>b");
   WriteTestFile("one.tmf", "<RD>a");
@@ -181,7 +181,7 @@ TEST_F(ReportTest, WhatIsDefinedBetweenRecordsIsInNone) {
 
 class ReportInfobaseTest : public ReportTest, public testing::WithParamInterface<uint32_t> {};
 
-TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
+TEST_P(ReportInfobaseTest, LinksInSummaryFindTheirMessages) {
   TavFlt_EndToolSession(tool_);
   ASSERT_EQ(TavFlt_BeginToolSession(manager_, nullptr, GetParam(), &tool_), 0);
   ASSERT_EQ(TavFlt_RegisterLogReportTavA(tool_, "report.tav"), 0);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr char kBroken[] = "<RD><JD:a><JL:,a>a<EL><JL:,none>b<EL><QL:,\"[Group g]\",\"other\">c<EL><OB:FO:o>";
 
-TEST_F(ValidateTest, EveryStepRuns) {
+TEST_F(ValidateTest, RunsEveryStep) {
   WriteTestFile("in.tmf", "<RD><JD:a><JL:,a>oak<EL>");
   ASSERT_EQ(Create("Create", {"in.tmf"}, "in.tav"), 0);
   const std::pair<uint32_t, Lines> types[] = {
@@ -41,7 +41,7 @@ TEST_F(ValidateTest, EveryStepRuns) {
   }
 }
 
-TEST_F(ValidateTest, TheLevelDecidesOnlyWhatIsShown) {
+TEST_F(ValidateTest, ReportLevelAffectsOnlyWhatIsDisplayed) {
   WriteTestFile("in.tmf", kBroken);
   EXPECT_EQ(
       Validate("ValToVDB::MinRpt", "Stop=1;OutputBadLinkFile=1;UnusedJumpDest=1", {"in.tmf", "gone.tmf"}),
@@ -53,7 +53,7 @@ TEST_F(ValidateTest, TheLevelDecidesOnlyWhatIsShown) {
   EXPECT_EQ(TavFltX_GetLogMessageClass(tool_)->GetHighestClass(), FLTLOG_ALL);
 }
 
-TEST_F(ValidateTest, FiftyRecordsAreNamed) {
+TEST_F(ValidateTest, ListsAtMostFiftyRecords) {
   std::string text;
   for (int record = 1; record <= 51; ++record)
     text += record > 1 ? "<RD><JL:,a>a<EL><JL:,b>b<EL>" : "<RD><JL:,a>a<EL>";
@@ -75,7 +75,7 @@ class FilesTest : public ValidateTest {
   bool HasFiles() const { return !std::filesystem::is_empty(build_.validatorDirectory); }
   // Returns the numbers of the messages that are logged when the directory can't be used. The report step and
   // DropLinks must log the same messages.
-  std::string Refusal() {
+  std::string GetRejectionMessages() {
     log_.clear();
     const int32_t result = RunReport();
     const Lines messages = TakeProblems();
@@ -88,7 +88,7 @@ class FilesTest : public ValidateTest {
   }
 };
 
-TEST_F(FilesTest, MissingForeignAndDamagedOnesAreRefused) {
+TEST_F(FilesTest, RejectsMissingForeignAndDamagedFiles) {
   const std::string wholePath = GetDirectoryPath("VDB.VWD"), databasePath = GetDirectoryPath("VDB.DAT");
   const std::string earlier = Get(databasePath);
   Check("<RD>another");
@@ -99,19 +99,19 @@ TEST_F(FilesTest, MissingForeignAndDamagedOnesAreRefused) {
     changed[sound.size() / 2] ^= 1;
     for (const std::string& bytes : {std::string(), sound.substr(0, 40), sound + "x", changed}) {
       WriteTestFile(path, bytes);
-      EXPECT_EQ(Refusal(), "1908 ");
+      EXPECT_EQ(GetRejectionMessages(), "1908 ");
     }
     WriteTestFile(path, "of another program");
-    EXPECT_EQ(Refusal(), "1909 1908 ");
+    EXPECT_EQ(GetRejectionMessages(), "1909 1908 ");
     std::filesystem::remove(path);
-    EXPECT_EQ(Refusal(), "1908 ");
+    EXPECT_EQ(GetRejectionMessages(), "1908 ");
     WriteTestFile(path, sound);
   }
   WriteTestFile(databasePath, earlier);
-  EXPECT_EQ(Refusal(), "1908 ");
+  EXPECT_EQ(GetRejectionMessages(), "1908 ");
 }
 
-TEST_F(FilesTest, DamageThatNoSumShowsIsSurvived) {
+TEST_F(FilesTest, SurvivesDamageWithValidChecksums) {
   const auto sum = [](std::string_view bytes) {
     const uint64_t value = ComputeChecksum({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     return std::string(reinterpret_cast<const char*>(&value), sizeof value);
@@ -134,7 +134,7 @@ TEST_F(FilesTest, DamageThatNoSumShowsIsSurvived) {
   }
 }
 
-TEST_F(FilesTest, ARunThatFailsLeavesNone) {
+TEST_F(FilesTest, LeavesNoFilesAfterFailure) {
   const std::pair<std::function<int32_t()>, int32_t> runs[] = {
       {[&] { return RunValidation("ValToVDB", "", {"gone.tmf"}); }, TFERR_NOT_FOUND},
       {[&] { return RunValidation("ValToVDB", "VDBDLL=other.dll", {"in.tmf"}); }, TFERR_NO_LIBRARY},
@@ -150,7 +150,7 @@ TEST_F(FilesTest, ARunThatFailsLeavesNone) {
   }
 }
 
-TEST_F(FilesTest, AFileThatCannotBeWrittenFailsTheStep) {
+TEST_F(FilesTest, FailsIfFileCannotBeWritten) {
   std::filesystem::remove(GetDirectoryPath("VDB.FIX"));
   std::filesystem::create_directory(GetDirectoryPath("VDB.FIX"));
   EXPECT_EQ(RunReport(), TFERR_FILE);
@@ -159,13 +159,13 @@ TEST_F(FilesTest, AFileThatCannotBeWrittenFailsTheStep) {
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1903")));
 }
 
-TEST_F(FilesTest, ASyntaxCheckGivesDropLinksNothing) {
+TEST_F(FilesTest, DropLinksNeedsMoreThanSyntaxCheck) {
   EXPECT_EQ(Validate("ValSynToVDB", "", {"in.tmf"}), 0);
   EXPECT_LT(Create("CreateDropLinks", {"in.tmf"}, "out.tav"), 0);
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("1908")));
 }
 
-TEST_F(ValidateTest, TheReportStopsInsideALongList) {
+TEST_F(ValidateTest, StopsReportWithinLongList) {
   constexpr int kLinks = 3000;
   std::string text;
   for (int link = 0; link < kLinks; ++link) text += "<RD><JL:," + std::to_string(link) + "x>a<EL>";
@@ -177,7 +177,7 @@ TEST_F(ValidateTest, TheReportStopsInsideALongList) {
   EXPECT_LT(GetFindings().size(), kLinks / 2);
 }
 
-TEST_F(ValidateTest, PagesChangeOnlyWhatTheUserChanges) {
+TEST_F(ValidateTest, PagesChangeOnlyOptionsThatUserChanged) {
   constexpr int kTree = 10092, kQueries = 10155, kHeaders = 7;
   const std::string options = "{Options:RptErrLev=4;[CustomizeRpt]InfoResources=0;CommandL=0;DataL=0;}";
   const auto read = [](const std::string& text, const char* name) {
