@@ -56,8 +56,8 @@ std::vector<RowItem> DescribeItems(const Messages& texts) {
                box("XObjectL", msg::kExternalObjectLinks)})};
 }
 
-// If the options turn off a heading, clears the check boxes directly below it, too, even if the options don't
-// mention them.
+// If the options turn off a heading, the check boxes directly below it are cleared by default, because they
+// may have no options of their own.
 void FollowHeadings(std::vector<RowItem>& items, const tagFLTOPTREAD* options) {
   for (RowItem& heading : items) {
     FollowHeadings(heading.children, options);
@@ -67,8 +67,8 @@ void FollowHeadings(std::vector<RowItem>& items, const tagFLTOPTREAD* options) {
   }
 }
 
-// Headings in the tree have options, too, which depend on the check boxes below them. This class updates them
-// when the page is closed. If the user hasn't changed any check box, it writes nothing.
+// Headings in the tree have options of their own, which depend on the check boxes below them. This class
+// updates these options when the user clicks OK. If no check box has changed, it writes nothing.
 class ItemsProcedure : public PageProcedure {
  public:
   ItemsProcedure(std::vector<RowItem> items, tagFLTOPTWRITE* writer)

@@ -265,13 +265,13 @@ struct Code {
     return reinterpret_cast<T*>(number);
   }
 
-  // Return the data and number arguments as strings. Null becomes an empty string.
+  // These functions return the data and number arguments as strings. Null becomes an empty string.
   std::string_view Name() const { return ToStringView(DataAs<char>()); }
   std::string_view SecondName() const { return ToStringView(NumberAs<const char>()); }
   // Returns the text of TF_TEXT or TF_COMMENT.
   std::string_view Text() const { return data && number ? std::string_view(DataAs<char>(), number) : Name(); }
-  // Return the definition that the number argument points to. The short form (tagFLTCHARDEF) or null is
-  // converted to the long form with default values.
+  // These functions return the style or field definition that the number argument points to. If it is null or
+  // points to the short form (tagFLTCHARDEF), the missing members get default values.
   tagFLTCHARPARADEF StyleDefinition() const;
   tagFLTFIELDDEF FieldDefinition() const;
 

@@ -8,14 +8,14 @@
 
 #include <cstdint>
 
-// The comments describe a code's arguments: "data" and "number". If an argument isn't mentioned, it is
-// unused. "mode" is a value of FLTDEF_*, such as FLTDEF_REPLACE.
+// The comments describe the two arguments of each code, "data" and "number". An argument that isn't mentioned
+// is unused.
 enum TFCODE : uint32_t {
-  TF_NONE = 0,  // Writers ignore this code. A chain filter then sends everything that it has held back.
-  TF_CUSTOM_HEADING = 1001,    // number: FLTHEADING_*
+  TF_NONE = 0,  // Writers ignore it. Chain filters must now send all codes that they have held back.
+  TF_CUSTOM_HEADING = 1001,    // number: FLTHEADING_ANNOUNCE, FLTHEADING_BEGIN or FLTHEADING_END
   TF_REMAP_RECORD_NEW = 1002,  // number: the code that replaces each later TF_RECORD_NEW; 0 for none
   TF_INSERT_NEXT_AFTER = 1003,
-  TF_RECORD_NEW = 1004,  // data: name of the level, or null; number: tagTAVID* or 0
+  TF_RECORD_NEW = 1004,  // data: name of the record's level, or null; number: pointer to its tagTAVID, or 0
   TF_REMOVE_RECORD = 1005,
   TF_SENT_PROXIMITY = 1006,
   TF_PARA_PROXIMITY = 1007,
@@ -26,145 +26,158 @@ enum TFCODE : uint32_t {
   TF_TAB = 1012,
   TF_TABS = 1013,  // number: count of tabs
   TF_HARD_SPACE = 1014,
-  TF_JUMPDEST = 1015,          // data: name; number: tagTAVID*
-  TF_BOOKMARK = 1016,          // data: name; number: tagTAVID*
-  TF_ADD_LEVEL = 1017,         // data: name
-  TF_JUMP_LINK = 1018,         // data: FLTJUMPLINK*; number: tagTAVID*
-  TF_OBJECT_LINK = 1019,       // data: FLTOBJECTLINK*
-  TF_POPUP_LINK = 1020,        // data: FLTPOPUPLINK* or null
+  TF_JUMPDEST = 1015,          // data: name of the destination; number: pointer to its tagTAVID
+  TF_BOOKMARK = 1016,          // data: name of the bookmark; number: pointer to its tagTAVID
+  TF_ADD_LEVEL = 1017,         // data: name of the level
+  TF_JUMP_LINK = 1018,         // data: pointer to FLTJUMPLINK; number: pointer to tagTAVID
+  TF_OBJECT_LINK = 1019,       // data: pointer to FLTOBJECTLINK
+  TF_POPUP_LINK = 1020,        // data: pointer to FLTPOPUPLINK, or null
   TF_START_LINK_TEXT = 1021,   // ends the content of a popup; the text of its link follows
-  TF_NAMED_POPUP_LINK = 1022,  // data: name of the popup; number: link style
-  TF_PROGRAM_LINK = 1023,      // data: FLTPROGRAMLINK*
-  TF_QUERY_LINK = 1024,        // data: FLTQUERYLINK*
-  TF_DATA_LINK = 1025,         // data: name of the object; number: link style
-  TF_SCRIPT_LINK = 1026,       // data: script; number: link style
-  TF_ENDNOTE_LINK = 1027,      // data: FLTQUERYNOTE*; number: link style
-  TFX_CUSTOM_LINK = 1028,      // data: type of the link; number: its parameters, a string
-  TFX_TAVLINK = 1029,          // data: tagTAVLINKA*; number: link style
+  TF_NAMED_POPUP_LINK = 1022,  // data: name of the popup; number: name of the link style
+  TF_PROGRAM_LINK = 1023,      // data: pointer to FLTPROGRAMLINK
+  TF_QUERY_LINK = 1024,        // data: pointer to FLTQUERYLINK
+  TF_DATA_LINK = 1025,         // data: name of the object; number: name of the link style
+  TF_SCRIPT_LINK = 1026,       // data: script; number: name of the link style
+  TF_ENDNOTE_LINK = 1027,      // data: pointer to FLTQUERYNOTE; number: name of the link style
+  TFX_CUSTOM_LINK = 1028,      // data: type of the link; number: string with its parameters
+  TFX_TAVLINK = 1029,          // data: pointer to tagTAVLINKA; number: name of the link style
   TF_END_LINK = 1030,
-  TF_DEFINE_NAMED_POPUP = 1031,  // data: FLTNOTE*; number: mode
+  TF_DEFINE_NAMED_POPUP = 1031,  // data: pointer to FLTNOTE; number: FLTDEF_REPLACE or another FLTDEF_*
   TF_END_NAMED_POPUP = 1032,
-  TF_NOTE = 1033,  // data: FLTNOTE* or null
+  TF_NOTE = 1033,  // data: pointer to FLTNOTE, or null
   TF_END_NOTE = 1034,
-  TF_COMMENT = 1035,  // data: characters; number: their count
-  TF_HEADER = 1036,   // number: mode
-  TF_FOOTER = 1037,   // number: mode
+  TF_COMMENT = 1035,  // data: text of the comment; number: its length
+  // Headers and footers. number: what to do if one already exists (FLTDEF_*)
+  TF_HEADER = 1036,
+  TF_FOOTER = 1037,
   TF_END_HEADER = 1038,
   TF_END_FOOTER = 1039,
-  TF_GENERATE = 1040,       // number: kind of generated text, such as kGeneratedPageNumber
-  TF_ABSTRACT = 1041,       // number: mode
-  TF_AUTHOR = 1042,         // number: mode
-  TF_DEFAULT_QUERY = 1043,  // number: mode
-  TF_REMARK = 1044,         // number: mode
-  TF_SUBJECT = 1045,        // number: mode
-  TF_END_RESOURCE = 1046,   // number: the code that began this information, such as TF_AUTHOR
-  TF_TITLE = 1047,          // data: text; number: mode
-  TF_TITLE_PAGE = 1048,     // data: name of the object; number: mode
-  TF_REV_DATE = 1049,       // data: text; number: mode
+  TF_GENERATE = 1040,  // number: kind of generated text, such as kGeneratedPageNumber
+  // Information about the infobase. The text follows, up to TF_END_RESOURCE. number: what to do if the
+  // information already exists (FLTDEF_*)
+  TF_ABSTRACT = 1041,
+  TF_AUTHOR = 1042,
+  TF_DEFAULT_QUERY = 1043,
+  TF_REMARK = 1044,
+  TF_SUBJECT = 1045,
+  TF_END_RESOURCE = 1046,  // number: the code that began the information, such as TF_AUTHOR
+  TF_TITLE = 1047,         // data: title; number: FLTDEF_REPLACE or another FLTDEF_*
+  TF_TITLE_PAGE = 1048,    // data: name of an object; number: FLTDEF_REPLACE or another FLTDEF_*
+  TF_REV_DATE = 1049,      // data: date as text; number: FLTDEF_REPLACE or another FLTDEF_*
   TF_ENDALL_INFO_RES = 1050,
-  TF_END_LIST = 1051,  // ends a list of levels, which consists of TF_ADD_LEVEL codes
+  TF_END_LIST = 1051,  // ends a list of levels, that is, of TF_ADD_LEVEL codes
   TF_DISABLE = 1052,
   TF_ENABLE = 1053,
-  TF_LEVEL_STYLE = 1054,         // data: name
-  TF_STATUS_UPDATE = 1055,       // data: tagFLTPOSINFO* or null; number: percent
-  TF_TEXT = 1056,                // data: characters; number: their count, or 0 if the text is null-terminated
-  TF_INCLUDE_DEF = 1057,         // data: path of the definition file
-  TF_INCLUDE_TMF = 1058,         // data: path of the flat file
-  TF_INCLUDE_FILE = 1059,        // data: name of the import filter; number: path of the file
-  TF_TAV_PATHNAME = 1060,        // data: name of the import filter; number: path of the source that it reads
-  TF_PARA_ATTR_FLAGS = 1061,     // data: tagTAVPARA*
-  TF_CHAR_ATTR_FLAGS = 1062,     // data: tagTAVCHARA*, which contains only the changes
-  TF_PARAFORMAT = 1063,          // data: tagTAVPARA*
-  TF_CHARFORMAT = 1064,          // data: tagTAVCHARA*, which contains the complete format
-  TFX_EXTENSION = 1065,          // data: type of the extension; number: its parameters, a string
-  TFX_UNHANDLED_DATA = 1066,     // data: format of the source; number: text
-  TF_BEGIN_TABLE = 1067,         // data: tagTAVTABLE* or null; number: FLTTABLE_* | (count of columns - 1)
-  TF_END_TABLE = 1068,           // data: tagTAVTABLE*
-  TF_BEGIN_ROW = 1069,           // number: FLTCELL_HEADER_ROW or 0
-  TF_ROWBRK = 1070,              // number: FLTCELL_HEADER_ROW or 0
-  TF_BEGIN_CELL = 1071,          // data: tagTAVCELL* or null; number: flt::CellAttributes
-  TF_CELLFORMAT = 1072,          // data: tagTAVCELL*; number: flt::CellAttributes
-  TF_COLBRK = 1073,              // data, number: like TF_CELLFORMAT, for the cell that ends
-  TF_OK_BRIXA_OBJECT = 1074,     // data: name; number: FLTOBJECTDEF*
-  TF_OK_OLE_OBJECT = 1075,       // data: name; number: FLTOBJECTDEF*
-  TF_OK_31_OBJECT = 1076,        // data: name; number: FLTOBJECTDEF*
-  TF_OK_CLASS_OBJECT = 1077,     // data: FLTOBJECTNAME*; number: FLTOBJECTDEF*
-  TF_DEFINE_LEVEL_STYLE = 1078,  // data: name, or null for the normal level; number: tagFLTCHARPARADEF*
-  TF_DEFINE_PARA_STYLE = 1079,   // data: name; number: tagFLTCHARPARADEF*
-  TF_DEFINE_CHAR_STYLE = 1080,   // data: name; number: tagFLTCHARDEF*
-  TF_DEFINE_LINK_STYLE = 1081,   // data: name; number: tagFLTCHARDEF*
-  TF_DEFINE_FIELD = 1082,        // data: name; number: tagFLTFIELDDEF*
-  TF_DEFINE_PEN = 1083,          // data: name; number: tagFLTCHARDEF*
-  TF_DEFINE_GROUP = 1084,        // data: name; number: tagTAVID*
-  TF_DEFINE_BRIXA_OBJECT = 1085,  // data: name; number: FLTOBJECTDEF*
-  TF_DEFINE_OLE_OBJECT = 1086,    // data: name; number: FLTOBJECTDEF*
-  TF_DEFINE_31_OBJECT = 1087,     // data: name; number: FLTOBJECTDEF*
-  TF_DEFINE_CLASS_OBJECT = 1088,  // data: FLTOBJECTNAME*; number: FLTOBJECTDEF*
-  TF_RENAME_LEVEL = 1089,         // data: old name; number: new name
-  TF_RENAME_PARA_STYLE = 1090,    // data: old name; number: new name
-  TF_RENAME_CHAR_STYLE = 1091,    // data: old name; number: new name
-  TF_RENAME_LINK_STYLE = 1092,    // data: old name; number: new name
-  TF_RENAME_FIELD = 1093,         // data: old name; number: new name
-  TF_RENAME_PEN = 1094,           // data: old name; number: new name
-  TF_RENAME_GROUP = 1095,         // data: old name; number: new name
-  TF_RENAME_BRIXA_OBJECT = 1096,  // data: old name; number: new name
-  TF_RENAME_OLE_OBJECT = 1097,    // data: old name; number: new name
-  TF_RENAME_31_OBJECT = 1098,     // data: FLTOBJECTNAME*; number: new name
-  TF_RENAME_CLASS_OBJECT = 1099,  // data: FLTOBJECTNAME*; number: new name
-  TF_REMOVE_LEVEL = 1100,         // data: name
-  TF_REMOVE_PARA_STYLE = 1101,    // data: name
-  TF_REMOVE_CHAR_STYLE = 1102,    // data: name
-  TF_REMOVE_LINK_STYLE = 1103,    // data: name
-  TF_REMOVE_FIELD = 1104,         // data: name
-  TF_REMOVE_PEN = 1105,           // data: name
-  TF_REMOVE_GROUP = 1106,         // data: name
-  TF_REMOVE_BRIXA_OBJECT = 1107,  // data: name
-  TF_REMOVE_OLE_OBJECT = 1108,    // data: name
-  TF_REMOVE_31_OBJECT = 1109,     // data: FLTOBJECTNAME*
-  TF_REMOVE_CLASS_OBJECT = 1110,  // data: FLTOBJECTNAME*
-  TF_APPLY_LEVEL = 1111,          // data: name
-  TF_PARA_STYLE = 1112,           // data: name; number: tagFLTCHARPARADEF*
-  TF_CHAR_STYLE = 1113,           // data: name; number: tagFLTCHARDEF*
-  TF_RESERVED3 = 1114,            // uses a link style; data: name; number: tagFLTCHARDEF*
-  TF_FIELD = 1115,                // data: name; number: tagFLTCHARDEF*
-  TF_PEN = 1116,                  // data: name; number: tagFLTCHARDEF*
-  TF_GROUP = 1117,                // data: name; number: tagTAVID*
-  TF_BRIXA_OBJECT = 1118,         // data: name; number: tagTAVXPICTURE*
-  TF_OLE_OBJECT = 1119,           // data: name; number: tagTAVXPICTURE*
-  TF_31_OBJECT = 1120,            // data: FLTOBJECTNAME*; number: tagTAVXPICTURE*
-  TF_CLASS_OBJECT = 1121,         // data: FLTOBJECTNAME*; number: tagTAVXPICTURE*
+  TF_LEVEL_STYLE = 1054,      // data: name of the level
+  TF_STATUS_UPDATE = 1055,    // data: pointer to tagFLTPOSINFO, or null; number: percentage
+  TF_TEXT = 1056,             // data: text; number: its length, or 0 if it is null-terminated
+  TF_INCLUDE_DEF = 1057,      // data: path of a definition file
+  TF_INCLUDE_TMF = 1058,      // data: path of a flat file
+  TF_INCLUDE_FILE = 1059,     // data: name of the import filter; number: path of the file
+  TF_TAV_PATHNAME = 1060,     // data: name of the import filter; number: path of the source
+  TF_PARA_ATTR_FLAGS = 1061,  // data: pointer to tagTAVPARA
+  TF_CHAR_ATTR_FLAGS = 1062,  // data: pointer to tagTAVCHARA with only the changed properties
+  TF_PARAFORMAT = 1063,       // data: pointer to tagTAVPARA
+  TF_CHARFORMAT = 1064,       // data: pointer to tagTAVCHARA with the complete format
+  TFX_EXTENSION = 1065,       // data: type of the extension; number: string with its parameters
+  TFX_UNHANDLED_DATA = 1066,  // data: format of the source ("HTML"); number: text that could not be converted
+  TF_BEGIN_TABLE = 1067,  // data: pointer to tagTAVTABLE, or null; number: FLTTABLE_*, number of columns - 1
+  TF_END_TABLE = 1068,    // data: pointer to tagTAVTABLE
+  TF_BEGIN_ROW = 1069,    // number: FLTCELL_HEADER_ROW or 0
+  TF_ROWBRK = 1070,       // number: FLTCELL_HEADER_ROW or 0
+  TF_BEGIN_CELL = 1071,   // data: pointer to tagTAVCELL, or null; number: flt::CellAttributes
+  TF_CELLFORMAT = 1072,   // data: pointer to tagTAVCELL; number: flt::CellAttributes
+  TF_COLBRK = 1073,       // same arguments as TF_CELLFORMAT, for the cell that ends
+  // Asks the writer whether it can store an object, before the object is defined. data: name of the object,
+  // or a pointer to FLTOBJECTNAME for TF_OK_CLASS_OBJECT; number: pointer to FLTOBJECTDEF
+  TF_OK_BRIXA_OBJECT = 1074,
+  TF_OK_OLE_OBJECT = 1075,
+  TF_OK_31_OBJECT = 1076,
+  TF_OK_CLASS_OBJECT = 1077,
+  TF_DEFINE_LEVEL_STYLE = 1078,  // data: name (null: normal level); number: pointer to tagFLTCHARPARADEF
+  TF_DEFINE_PARA_STYLE = 1079,   // data: name of the style; number: pointer to tagFLTCHARPARADEF
+  TF_DEFINE_CHAR_STYLE = 1080,   // data: name of the style; number: pointer to tagFLTCHARDEF
+  TF_DEFINE_LINK_STYLE = 1081,   // data: name of the style; number: pointer to tagFLTCHARDEF
+  TF_DEFINE_FIELD = 1082,        // data: name of the field; number: pointer to tagFLTFIELDDEF
+  TF_DEFINE_PEN = 1083,          // data: name of the highlighter; number: pointer to tagFLTCHARDEF
+  TF_DEFINE_GROUP = 1084,        // data: name of the group; number: pointer to its tagTAVID
+  // Defines an object. data: name of the object, or a pointer to FLTOBJECTNAME for TF_DEFINE_CLASS_OBJECT;
+  // number: pointer to FLTOBJECTDEF
+  TF_DEFINE_BRIXA_OBJECT = 1085,
+  TF_DEFINE_OLE_OBJECT = 1086,
+  TF_DEFINE_31_OBJECT = 1087,
+  TF_DEFINE_CLASS_OBJECT = 1088,
+  // Renames an item. data: old name, or a pointer to FLTOBJECTNAME for the last two codes; number: new name
+  TF_RENAME_LEVEL = 1089,
+  TF_RENAME_PARA_STYLE = 1090,
+  TF_RENAME_CHAR_STYLE = 1091,
+  TF_RENAME_LINK_STYLE = 1092,
+  TF_RENAME_FIELD = 1093,
+  TF_RENAME_PEN = 1094,
+  TF_RENAME_GROUP = 1095,
+  TF_RENAME_BRIXA_OBJECT = 1096,
+  TF_RENAME_OLE_OBJECT = 1097,
+  TF_RENAME_31_OBJECT = 1098,
+  TF_RENAME_CLASS_OBJECT = 1099,
+  // Deletes an item. data: name, or a pointer to FLTOBJECTNAME for the last two codes
+  TF_REMOVE_LEVEL = 1100,
+  TF_REMOVE_PARA_STYLE = 1101,
+  TF_REMOVE_CHAR_STYLE = 1102,
+  TF_REMOVE_LINK_STYLE = 1103,
+  TF_REMOVE_FIELD = 1104,
+  TF_REMOVE_PEN = 1105,
+  TF_REMOVE_GROUP = 1106,
+  TF_REMOVE_BRIXA_OBJECT = 1107,
+  TF_REMOVE_OLE_OBJECT = 1108,
+  TF_REMOVE_31_OBJECT = 1109,
+  TF_REMOVE_CLASS_OBJECT = 1110,
+  TF_APPLY_LEVEL = 1111,  // data: name of the level
+  TF_PARA_STYLE = 1112,   // data: name of the style; number: pointer to its definition, a tagFLTCHARPARADEF
+  TF_CHAR_STYLE = 1113,   // data: name of the style; number: pointer to its definition, a tagFLTCHARDEF
+  TF_RESERVED3 = 1114,    // link style; data: its name; number: pointer to its definition, a tagFLTCHARDEF
+  TF_FIELD = 1115,        // data: name of the field; number: pointer to its definition, a tagFLTCHARDEF
+  TF_PEN = 1116,          // data: name of the highlighter; number: pointer to its definition, a tagFLTCHARDEF
+  TF_GROUP = 1117,        // data: name of the group; number: pointer to its tagTAVID
+  // Inserts an object into the text. data: name of the object, or a pointer to FLTOBJECTNAME for the last two
+  // codes; number: pointer to tagTAVXPICTURE
+  TF_BRIXA_OBJECT = 1118,
+  TF_OLE_OBJECT = 1119,
+  TF_31_OBJECT = 1120,
+  TF_CLASS_OBJECT = 1121,
   TF_END_RESERVED0 = 1122,
   TF_END_RESERVED1 = 1123,
-  TF_END_CHAR_STYLE = 1124,  // data: name
-  TF_END_FIELD = 1125,       // data: name
-  TF_END_PEN = 1126,         // data: name
+  TF_END_CHAR_STYLE = 1124,  // data: name of the style
+  TF_END_FIELD = 1125,       // data: name of the field
+  TF_END_PEN = 1126,         // data: name of the highlighter
   TF_END_RESERVED5 = 1127,
   TF_END_RESERVED6 = 1128,
   TF_END_RESERVED7 = 1129,
   TF_END_RESERVED8 = 1130,
   TF_END_RESERVED9 = 1131,
-  TF_RECONCILE_OPTION = 1132,   // data: FLTRECONCILEOPTION*; number: mode
-  TF_DEFAULT_PARTITION = 1133,  // data: name of the level; number: mode
-  TF_DEFINE_PROPERTY = 1134,    // data: name; number: FLTPROPERTYDEF*
-  TF_PROPERTY_HITLIST = 1135,   // data: array of FLTHITLISTCOLUMN; number: flt::HitListSettings
-  TF_PROPERTY_TAV_FONT = 1136,  // data: name; number: flt::FontAttributes
+  TF_RECONCILE_OPTION = 1132,   // data: pointer to FLTRECONCILEOPTION; number: a value of FLTDEF_*
+  TF_DEFAULT_PARTITION = 1133,  // data: name of the level; number: FLTDEF_REPLACE or another FLTDEF_*
+  TF_DEFINE_PROPERTY = 1134,    // data: name of the property; number: pointer to FLTPROPERTYDEF
+  TF_PROPERTY_HITLIST = 1135,   // data: pointer to an array of FLTHITLISTCOLUMN; number: flt::HitListSettings
+  TF_PROPERTY_TAV_FONT = 1136,  // data: name of the font; number: flt::FontAttributes
   TF_PROPERTY_RESERVED2 = 1137,
   TF_PROPERTY_RESERVED3 = 1138,
-  // Begins a captured text, which can be inserted later; data: uintptr_t* that receives its handle.
+  // Begins a captured text, which can be inserted later. data: pointer to a uintptr_t that receives its
+  // handle
   TF_RESERVED_D1 = 1139,
   TF_RESERVED_D2 = 1140,  // ends the captured text
   TF_RESERVED_D3 = 1141,  // inserts a captured text; number: its handle
   TF_RESERVED_D4 = 1142,  // frees a captured text; number: its handle
   TF_RESERVED_D5 = 1143,
-  TF_COMMAND_LINK = 1144,      // data: command; number: link style
-  TF_WWW_URL_LINK = 1145,      // data: address; number: link style
-  TF_LINK_RESERVED = 1146,     // 1147 and 1148 are reserved, too
-  TF_WAYPOST_DATA = 1149,      // data: FLTWAYPOST_INFOBASE, cast to a pointer; number: tagTAV*
-  TF_31_TITLE_PAGE = 1150,     // data: FLTOBJECTNAME* whose className is the object handler; number: mode
-  TF_WALLPAPER = 1151,         // data: name of the object; number: flt::WallpaperSettings
-  TF_PARA_EXTRAINFO = 1152,    // number: count of line ends << 16 | count of tabs
+  TF_COMMAND_LINK = 1144,   // data: command; number: name of the link style
+  TF_WWW_URL_LINK = 1145,   // data: address; number: name of the link style
+  TF_LINK_RESERVED = 1146,  // 1147 and 1148 are reserved, too
+  TF_WAYPOST_DATA = 1149,   // data: FLTWAYPOST_INFOBASE as a pointer; number: the infobase, a tagTAV*
+  TF_31_TITLE_PAGE = 1150,  // data: pointer to FLTOBJECTNAME, with the handler as className; number: FLTDEF_*
+  TF_WALLPAPER = 1151,      // data: name of the object; number: flt::WallpaperSettings
+  TF_PARA_EXTRAINFO = 1152,    // number: line ends in the paragraph << 16 | tabs in the paragraph
   TF_GET_BUILD_TO_TAV = 1153,  // data: tagTAV** that receives the infobase being written
-  // Data: uint32_t* that receives the count, or null. GetCodeInfo has no name for this code.
+  // Returns the number of records. data: pointer to a uint32_t that receives it, or null. This code has no
+  // entry in the table of GetCodeInfo.
   TF_GET_RECORD_COUNT = 1154,
 };
 

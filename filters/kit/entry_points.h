@@ -51,7 +51,7 @@ struct StepCall {
   STEPBUILDTYPE buildType;
   const tagFLTFILELIST *input, *output;  // may be null
 
-  // Return the first file of each list, or an empty node if there is none.
+  // These functions return the first file of each list, or an empty node if there is none.
   tagFLTFILENODE Input() const { return input && input->first ? *input->first : tagFLTFILENODE{}; }
   tagFLTFILENODE Output() const { return output && output->first ? *output->first : tagFLTFILENODE{}; }
 };
@@ -81,7 +81,7 @@ int32_t InitFilter(uint32_t version, const FilterStartInfo& start, Info* info) {
 
 int32_t GetPages(std::vector<OptionPage> (*describe)(const tagFLTOPTDATA&), const tagFLTOPTDATA* data,
                  OptionPage* pages, uint32_t maxPages, uint32_t* flags, int32_t* count);
-// Makes the framework register the library that contains this code. Returns 0, or 1 if that fails.
+// Registers the library that contains this code with the framework. Returns 0, or 1 if that fails.
 int32_t RegisterOwnLibrary();
 
 }  // namespace flt

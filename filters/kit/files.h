@@ -50,9 +50,10 @@ class WatchedFile {
   const struct stat initialStatus_;
 };
 
-// Open a file as a stream. If reading or writing fails, GetError of the stream returns the complete message.
-// If the file can't be opened, these functions return null, and `error` receives the platform::FileError. If
-// `shownPath` isn't empty, messages mention this path instead of `path`, which may be a temporary file.
+// These functions open a file as a stream. If reading or writing fails later, GetError of the stream returns
+// the complete message. If the file can't be opened, they return null, and `error` receives the
+// platform::FileError. Messages mention `shownPath` instead of `path` if it isn't empty. Use this for
+// temporary files that will be renamed.
 uikit::StreamPtr OpenInputStream(const Messages& messages, const std::string& path, int* error);
 uikit::StreamPtr CreateOutputStream(const Messages& messages, const std::string& path, int* error,
                                     const std::string& shownPath = {});
@@ -63,7 +64,8 @@ class OutputFile {
  public:
   explicit OutputFile(const Messages& messages) : messages_(messages) {}
 
-  // Start a new output. The previous one must have been closed. For `shownPath`, see CreateOutputStream.
+  // These functions start a new output. The previous one must have been closed. For `shownPath`, see
+  // CreateOutputStream.
   int32_t Open(const std::string& path, const std::string& shownPath = {});
   void Attach(uikit::IZRStream* stream);
   bool IsOpen() const { return stream_ != nullptr; }

@@ -62,7 +62,7 @@ class CFilter : public Messages {
   tagFLTOPTREAD* Options() const { return options_; }
   const std::string& Name() const { return name_; }
 
-  // Sends a code to the framework, which reads included files and reports progress.
+  // Sends a code to the framework, which handles included files and progress.
   int32_t TavFltWriteCode(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return session_->sink(code, data, number);
   }
@@ -93,15 +93,15 @@ class CFromFilter : public CFilter {
   void SetWriteCode(const CodeSink& next) { next_ = next; }
   const CodeSink& Next() const { return next_; }
 
-  // These functions return the result of the writer.
+  // These functions send a code to the writer and return its result.
   int32_t SendCode(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return next_(code, data, number);
   }
   int32_t WriteString(std::string_view text) const { return next_.Text(text); }
-  // Control characters are rejected.
+  // Returns TFERR_REFUSED for control characters.
   int32_t WriteChar(char character) const;
 
-  // These functions throw if the result of the writer is negative. This ends Parse.
+  // These functions send a code to the writer, too, but throw if its result is negative. This ends Parse.
   int32_t Send(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
     return Check(next_(code, data, number));
   }
@@ -133,7 +133,8 @@ class CToFilter : public CFilter {
 
  protected:
   // Provides the temporary path to which an output file must be written. The framework moves the file to
-  // `path` when the whole output is complete. If this fails, the error is logged.
+  // `path` when the whole output is complete. If no temporary file can be created, logs the reason and
+  // returns TFERR_FILE.
   int32_t GetTemporaryPath(const std::string& path, std::string* temporaryPath) const;
 };
 

@@ -33,7 +33,7 @@ TEST_F(FilterTest, ExceptionsBecomeErrorCodes) {
     using CFromFilter::CFromFilter;
     int32_t Parse(const std::string& path) override {
       if (Get(path) == "memory") throw std::bad_alloc();
-      if (Get(path) == "number") throw 7;  // no result
+      if (Get(path) == "number") throw 7;  // not a result code
       throw std::runtime_error("it is broken");
     }
   };
@@ -154,7 +154,7 @@ TEST_F(FilterTest, CorrectsInvalidParagraphFormats) {
   EXPECT_EQ(std::tuple(para.alignment, para.spaceAfter, para.firstIndent, para.tabCount),
             std::tuple(0u, 0, -100, 40u));
 
-  CFltPara hanging;  // from the left indent of a style
+  CFltPara hanging;  // The left indent isn't set, so it comes from the style.
   hanging.setFirstIndent(-360);
   EXPECT_TRUE(FltCheckParaAttr(&hanging, true));
 }

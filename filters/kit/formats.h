@@ -17,24 +17,25 @@ struct FLTRGB {
   uint8_t automatic = 0;
 };
 
-// Fill a format with default values. Its mask is empty.
+// These functions fill a format with default values. Its mask is empty.
 void FltSetDefaultCharAttr(tagTAVCHARA* format);
 void FltSetDefaultParaAttr(tagTAVPARA* format);
-// Copy the properties in the mask of `source`.
+// These functions copy the properties in the mask of `source` to `target`.
 void FltMergeCharAttr(tagTAVCHARA* target, const tagTAVCHARA* source);
 void FltMergeParaAttr(tagTAVPARA* target, const tagTAVPARA* source);
-// Return whether two formats have the same mask and the same values for all properties in it.
+// These functions return whether two formats have the same mask and the same values for all properties in it.
 bool FltIsEqualCharAttr(const tagTAVCHARA* a, const tagTAVCHARA* b);
 bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b);
-// Ignores the borders between rows and columns.
+// Like FltIsEqualCharAttr, but ignores the borders between rows and columns.
 bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b);
 // Returns whether the alignment, the lengths and the number of tabs are within their limits. If `correct` is
 // true, invalid values are replaced.
 bool FltCheckParaAttr(tagTAVPARA* format, bool correct);
 // Returns whether word processors draw a single box around two adjacent paragraphs with these formats. They
-// do if the paragraphs have the same borders and indents. The masks are ignored.
+// do if the paragraphs have the same borders, at least one of them visible, and the same indents. The masks
+// are ignored.
 bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b);
-// Only the first 40 tabs are used.
+// If there are more than 40 tabs, only the first 40 are used.
 void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
 // Adds a tab stop at the left indent if the first line starts further to the left. In such a line, word
 // processors always have a tab stop there, but infobases don't. Nothing is added if the paragraph already has
@@ -98,8 +99,8 @@ struct CFltChar : tagTAVCHARA {
   void setBgColorRaw(uint32_t color) { Set(TAVCHAR_BACKCOLOR, backColor, color); }
   void setOffset(int32_t twips) { Set(TAVCHAR_OFFSET, offset, twips); }
   void unsetOffset() { mask &= ~TAVCHAR_OFFSET; }
-  // Call this for formats in style definitions. A text in Western letters may use a style with the same name,
-  // and would be displayed in Greek or Cyrillic letters, for example.
+  // Removes a Greek, Cyrillic or other foreign character set from the format of a style. Other text may use a
+  // style of the same name, and its letters would be displayed as letters of this character set.
   void dropForeignCharacterSet() {
     if (FltForeignCodePage(charSet)) charSet = 0;
   }
@@ -148,7 +149,7 @@ struct CFltPara : tagTAVPARA {
   // gap.
   void joinBorders(bool above, bool below, const tagTAVBORDER& between) {
     const bool hasSides = leftBorder.width || rightBorder.width;
-    // Whether the line between two paragraphs is the top border of the lower one, instead of the bottom
+    // True if the line between two paragraphs is the top border of the lower one. Otherwise, it is the bottom
     // border of the upper one.
     const bool isAbove = topBorder.width && !bottomBorder.width;
     const auto join = [&](uint32_t bit, tagTAVBORDER& border, bool isBetween, int32_t& space) {

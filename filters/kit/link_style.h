@@ -1,4 +1,3 @@
-// Which style a link gets.
 #pragma once
 
 #include "filters/kit/blocks.h"

@@ -29,7 +29,7 @@ class Messages {
   Messages(tagFLTSESSION* session) : tool_(session->tool), session_(session) {}
 
   tagTOOLSESSION* Tool() const { return tool_; }
-  // Returns an empty string if there is no string with this number.
+  // Returns the string with this number, or an empty string if there is none.
   const char* GetString(uint32_t id) const;
   // Returns the error message for a negative result, or "General error" if there is no specific message.
   const char* ResultText(int32_t result) const;

@@ -56,7 +56,8 @@ int32_t FltOptGetSectionInt(const tagFLTOPTREAD* reader, std::string_view sectio
                             int32_t defaultValue);
 // Returns all entries of a section, or an empty list if the section doesn't exist.
 OptionEntries FltOptGetEntries(const tagFLTOPTREAD* reader, std::string_view section);
-// Return the entries of a section one by one. FltOptFindSection returns false if the section doesn't exist.
+// These functions return the entries of a section one by one. FltOptFindSection returns false if the section
+// doesn't exist.
 bool FltOptFindSection(tagFLTOPTREAD* reader, std::string_view section);
 std::optional<OptionEntry> FltOptGetNextEntry(tagFLTOPTREAD* reader);
 

@@ -48,7 +48,7 @@ struct tagFLTPOSINFO {
   const char* file = nullptr;
   uint32_t line = 0, column = 0, record = 0, item = 0;
   const char* text = nullptr;         // the position as text, or a template for it
-  const char* programLink = nullptr;  // template for a command that opens the file at this position
+  const char* programLink = nullptr;  // template for a command that opens the input at this position
   uint64_t offset = 0;
   // Percentage of the file that has been read; if above 100, the number argument of TF_STATUS_UPDATE is used
   // instead.
@@ -201,7 +201,7 @@ struct tagFLTSESSION {
   FLTSESSIONKIND kind = FLTSESSION_CONVERSION;
   tagTOOLSESSION* tool = nullptr;
   void (*log)(tagFLTSESSION*, const tagFLTPOSINFO*, const char* text, uintptr_t, uintptr_t) = nullptr;
-  flt::CodeSink sink;  // The framework handles these codes itself, especially included files and progress.
+  flt::CodeSink sink;  // receives codes for the framework, especially included files and progress
 
   std::string toName;  // name of the writer; empty in an import session
   tagFLTOPTREAD* toOptions = nullptr;

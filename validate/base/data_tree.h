@@ -26,8 +26,8 @@ class Documents {
     documents_.push_back({std::move(path), recordsBefore});
   }
   const std::vector<Document>& GetAll() const { return documents_; }
-  // Returns the position of an item in the last document: the number of its record, or a number that stands
-  // for the document if the item isn't in one of its records.
+  // Returns the position of an item in the last document. `record` is the number of records so far, or 0 if
+  // the item is in no record. If the last document has no such record, the position stands for the document.
   uint32_t Locate(uint32_t record) const;
   static bool IsRecord(uint32_t place) { return place < kFirstDocument; }
   // Returns the document that contains a position, or null if there is only one document.

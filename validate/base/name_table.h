@@ -17,8 +17,8 @@ enum TFCOUNT : uint32_t {
   // Used with kDefined: this definition is counted only if the name has no other definition yet.
   kImplicit = 0x1,
   kBad = 0x10,        // links to this name don't work
-  kProvided = 0x20,   // exists in the infobase without a definition
-  kUsedEarly = 0x40,  // was used at a point where it was not defined yet
+  kProvided = 0x20,   // The infobase contains this name without a definition.
+  kUsedEarly = 0x40,  // The name was used before it was defined.
 };
 
 struct VDBDATAITEM {

@@ -76,9 +76,9 @@ struct TF_SCRIPT {
   uint32_t GetLevel() const { return action == DO_ACT::kHeading ? value : 0; }
 
   DO_ACT action;
-  uint32_t title = 0;  // number of a string
-  uint32_t value = 0;  // a HeadingLevel, ListFlags, a MessageBase, or the type of the counted messages
-  uint32_t item = 0;   // a record class or the number of a counter
+  uint32_t title = 0;  // number of a string in the resources
+  uint32_t value = 0;  // depends on `action`: a HeadingLevel, ListFlags, a MessageBase, or a type of messages
+  uint32_t item = 0;   // depends on `action`: a record class, or the number of a counter
   // The name in the option section "CustomizeRpt". For a summary line, this is the field that marks the
   // counted messages.
   const char* name = nullptr;
@@ -92,7 +92,7 @@ extern const Script TfScriptMain, TfScriptUnusedDest, TfScriptXLinks, TfScriptSu
 extern const Script TfScriptDisable;
 
 Actions GetActions(Script script);
-// Returns whether these actions can result from turning off rows of this script.
+// Returns whether `actions` can be the result of turning off rows in this script. This detects damaged files.
 bool AreValidActions(Script script, const Actions& actions);
 
 using DisabledClasses = std::array<bool, 32>;

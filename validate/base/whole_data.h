@@ -31,8 +31,8 @@ enum LinkOption : uint32_t {
   kUnusedJumpDest = 16,
 };
 
-// From this report level on, all names are listed. Lower levels only list names with messages of
-// FLTLOG_FAILURE, FLTLOG_ERROR or FLTLOG_WARNING.
+// The lowest report level that lists all names. Lower levels are values of FLTLOGTYPE, from FLTLOG_FAILURE to
+// FLTLOG_WARNING: the report then shows only messages up to this type.
 constexpr uint32_t kReportAll = 4;
 
 struct WholeData {

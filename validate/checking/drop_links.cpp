@@ -74,7 +74,7 @@ int32_t DropLinks::WriteCode(const flt::Code& code) {
   Link& link = texts_.back().link;
   if (IsVisible(code.code)) return link == Link::kDropped && dropsText_ ? 0 : next_(code);
   if (code.code == TF_END_LINK) return std::exchange(link, Link::kNone) == Link::kDropped ? 0 : next_(code);
-  // In a nested text, this code only ends a paragraph, and the link continues.
+  // In a nested text such as a popup, TF_RECORD_NEW only ends a paragraph, and the link continues.
   if (code.code == TF_RECORD_NEW && texts_.size() == 1) link = Link::kNone;
   if (code.code == TFX_CUSTOM_LINK || flt::FindDefaultLinkStyle(code.code)) return BeginLink(code);
   return ForwardNesting(code);

@@ -12,7 +12,8 @@ using flt::ToStringView;
 
 constexpr char kNoteField[] = "Note", kPopupField[] = "Popup";
 
-// In the order of the codes that rename and remove such items. The codes for objects follow after these.
+// Record classes in the order of the codes that rename or remove their items, from TF_RENAME_LEVEL and
+// TF_REMOVE_LEVEL on. The codes for objects follow after these.
 constexpr TFRC kNamed[] = {kLevels, kParaStyles, kCharStyles, kLinkStyles, kFields, kHighlighters, kGroups};
 
 // Returns whether every infobase that the step "Create" builds contains this name.

@@ -1,5 +1,6 @@
-// Adds the names that codes define, use or link to to the validation database. It follows the rules of the
-// infobase writer: names that the writer creates automatically and names that it would reject are marked.
+// Adds all names that codes define, use or link to to the validation database. It follows the rules of the
+// infobase writer: names that the writer creates automatically are marked, and so are names that it would
+// reject.
 #pragma once
 
 #include "filters/kit/messages.h"
@@ -24,7 +25,7 @@ class NameRecorder {
     std::string_view className, name;
   };
 
-  // recorder.cpp
+  // Defined in recorder.cpp:
   bool RecordDefinition(const flt::Code& code);
   bool RecordUse(const flt::Code& code);
   bool RecordLink(const flt::Code& code);
@@ -37,13 +38,13 @@ class NameRecorder {
   void Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record);
   void AddPos(std::string_view name, TFRC recordClass, uint32_t flags);
   void AddLongName(const char* name, TFRC recordClass);
-  // Records the use of a name. If the name isn't defined yet, this is an error, and the name is marked.
+  // Records the use of a name that must already be defined. If it isn't, its entry is marked with kUsedEarly.
   void UseDefinedName(std::string_view name, TFRC recordClass, uint32_t flags);
   bool Exists(std::string_view name, TFRC recordClass);
   // Returns the record class for links into another infobase, or nullopt if such links are not checked.
   std::optional<TFRC> HandleXlink(const LinkTarget& target, TFRC kind);
 
-  // recorder_objects.cpp
+  // Defined in recorder_objects.cpp:
   std::optional<int32_t> RecordObject(const flt::Code& code);
   int32_t DefineObject(const flt::Code& code, TFCODE definition);
   void RecordObjectLink(const FLTOBJECTLINK& link);
@@ -59,8 +60,6 @@ class NameRecorder {
   ChkLksDataTree& tree_;
   const WholeData& data_;
   const StructureChecker& structure_;
-  // If the last code asked whether an object can be stored, the definition that may follow: its code and the
-  // name of the object. This definition must not be recorded again.
   // If the last code asked whether an object can be stored, the definition that may follow: its code and the
   // name of the object. This definition must not be recorded again.
   std::optional<std::pair<TFCODE, std::string>> lastQuestion_;

@@ -24,8 +24,8 @@ std::string WholePath(const std::string& path) {
   return std::filesystem::exists(whole, error) ? whole.string() : path;
 }
 
-// Returns whether this is a code without names that the infobase writer accepts. The validator must accept it
-// as well. Otherwise, a reader might send different codes than when it builds the infobase.
+// Returns whether the infobase writer accepts this code and it contains no names to check. The validator must
+// accept such codes, too. Otherwise, a reader might send different codes than when it builds the infobase.
 bool IsText(TFCODE code) {
   return (code >= TF_END_PARA && code <= TF_HARD_SPACE) || code == TF_TEXT || code == TF_START_LINK_TEXT ||
          (code >= TF_END_LINK && code <= TF_ENABLE) || (code >= TF_BEGIN_TABLE && code <= TF_COLBRK) ||
@@ -63,7 +63,8 @@ int32_t ToCheckLks::WriteCode(const flt::Code& code) {
 }
 
 int32_t ToCheckLks::CheckCode(const flt::Code& code) {
-  // The content of a captured text is checked when it is captured, so TF_RESERVED_D1 needs no further checks.
+  // Text needs no check of its names. TF_RESERVED_D1 begins a captured text, whose content is checked
+  // immediately.
   if (code.code == TF_TEXT || code.code == TF_RESERVED_D1) return 0;
   ProcessSource(code);
   if (const std::optional<int32_t> answer = recorder_.RecordCode(code)) return *answer;

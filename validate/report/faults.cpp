@@ -6,7 +6,7 @@
 namespace validate {
 namespace {
 
-// Offsets of the three messages that begin with a MessageBase.
+// Offsets to add to a MessageBase, which is the first of three messages.
 constexpr uint32_t kDefinedTwice = 0, kNotDefined = 1, kNeverApplied = 2;
 constexpr uint32_t kEmptyQueryText = 6400;
 

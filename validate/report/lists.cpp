@@ -13,7 +13,7 @@ constexpr uint32_t kLinkFlags = kShowLinks | kNoDefinitions;
 struct ExternalList {
   uint32_t title, label, flags;
 };
-// Indexed by kOtherJumps to kOtherObjects.
+// Lists of links into another infobase, indexed by kOtherJumps to kOtherObjects.
 constexpr ExternalList kExternalLists[] = {
     {msg::kExternalJumpLinks, msg::kDestinationName, kLinkFlags | kToFix | kCheckOtherJumps},
     {msg::kExternalQueryLinks, msg::kQuery, kLinkFlags | kToFix | kCheckQueries},

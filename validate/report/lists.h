@@ -28,7 +28,7 @@ class ReportBuilder {
  private:
   using Entry = NameTable::Entry;
 
-  // script_runner.cpp
+  // Defined in script_runner.cpp:
   void WriteRow(const TF_SCRIPT& row, DO_ACT action, List list);
   void DoTfCodeCount(const TF_SCRIPT& row) const;
   void DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const;
@@ -36,9 +36,9 @@ class ReportBuilder {
   void WriteCount(uint32_t count) const;
   void BeginColumnHeads(const char* style) const;
 
-  // lists.cpp
+  // Defined in lists.cpp:
   void DoList(const List& list);
-  // Sorts items by name, as in the report.
+  // Sorts items by name, in the order that the report uses.
   template <typename Item, typename Name>
   void Sort(std::vector<Item>& items, Name name);
   std::vector<const Entry*> GetSortedEntries(TFRC recordClass);
