@@ -81,7 +81,7 @@ enum TFCODE : uint32_t {
   TF_CHARFORMAT = 1064,       // data: pointer to tagTAVCHARA with the complete format
   TFX_EXTENSION = 1065,       // data: type of the extension; number: string with its parameters
   TFX_UNHANDLED_DATA = 1066,  // data: format of the source ("HTML"); number: text that could not be converted
-  TF_BEGIN_TABLE = 1067,  // data: pointer to tagTAVTABLE, or null; number: FLTTABLE_*, number of columns - 1
+  TF_BEGIN_TABLE = 1067,  // data: pointer to tagTAVTABLE, or null; number: FLTTABLE_* | (column count - 1)
   TF_END_TABLE = 1068,    // data: pointer to tagTAVTABLE
   TF_BEGIN_ROW = 1069,    // number: FLTCELL_HEADER_ROW or 0
   TF_ROWBRK = 1070,       // number: FLTCELL_HEADER_ROW or 0

@@ -17,7 +17,7 @@ struct FLTRGB {
   uint8_t automatic = 0;
 };
 
-// These functions fill a format with default values. Its mask is empty.
+// These functions fill a format with default values. The mask of the format is empty afterwards.
 void FltSetDefaultCharAttr(tagTAVCHARA* format);
 void FltSetDefaultParaAttr(tagTAVPARA* format);
 // These functions copy the properties in the mask of `source` to `target`.
@@ -47,9 +47,9 @@ void FltAddHangingTab(tagTAVPARA* format);
 uint32_t FltForeignCodePage(uint8_t characterSet);
 // The reverse of FltForeignCodePage. Returns 0 for any other code page.
 uint8_t FltForeignCharacterSet(uint32_t codePage);
+constexpr uint8_t kSymbolCharacterSet = 3;  // value of tagTAVCHARA::charSet for the font "Symbol"
 // Describes how to store a letter or symbol that doesn't exist in Windows-1252: as a byte in a font with the
-// Greek or Cyrillic character set, or in the font "Symbol" (kSymbolCharacterSet).
-constexpr uint8_t kSymbolCharacterSet = 3;  // value in tagTAVCHARA::charSet
+// Greek or Cyrillic character set, or in the font "Symbol".
 struct ForeignCharacter {
   uint8_t characterSet;
   char byte;
@@ -137,8 +137,9 @@ struct CFltPara : tagTAVPARA {
     mask &= ~(TAVPARA_LEFTBORDER | TAVPARA_TOPBORDER | TAVPARA_RIGHTBORDER | TAVPARA_BOTTOMBORDER);
   }
   void setShading(const tagTAVSHADE& shading) { Set(TAVPARA_SHADE, shade, shading); }
-  // Removes the space before or after a paragraph. This is for styles without space between paragraphs of the
-  // same style: `above` and `below` say on which sides there is such a paragraph.
+  // Removes the space between a paragraph and its neighbors, for styles that have no space between paragraphs
+  // of the same style. `above` and `below` say whether the previous and the next paragraph have the same
+  // style.
   void removeSpacing(bool above, bool below) {
     if (above) setSpaceBefore(0);
     if (below) setSpaceAfter(0);

@@ -74,8 +74,9 @@ class BDataTree {
   std::deque<NameTable> tables;  // indexed by record class
 };
 
-// Record classes for the targets of links into another infobase, indexed by kOtherJumps to kOtherObjects. A
-// value of 0 means that there are no such links.
+// For another infobase that links lead to: the record classes that contain the names of its destinations,
+// queries and objects. The index is kOtherJumps, kOtherQueries or kOtherObjects. 0 means that there are no
+// such links.
 using XLinkData = std::array<TFRC, 3>;
 
 // The infobase that a link leads to.

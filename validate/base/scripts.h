@@ -23,7 +23,7 @@ enum class DO_ACT : uint32_t {
   kToFixList = 5,    // written to the to-fix list, not to the report
   kCountHeading = 6,
   kHeading = 7,
-  kSilentHeading = 8,  // not written, because another part of the code has already written this heading
+  kSilentHeading = 8,  // not written here, because the heading is already in the report
   // Sets the messages for the following lists: the first of three, and the kind of item that they mention.
   kMessages = 10,
   // Sets the column label for the following lists, or the section to which the following summary lines lead.

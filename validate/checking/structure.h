@@ -12,7 +12,7 @@ namespace validate {
 
 class StructureChecker {
  public:
-  // `largestRecord` is the maximum number of characters in a record, or 0 for no limit.
+  // `maxRecordSize` is the maximum number of characters in a record, or 0 for no limit.
   StructureChecker(const flt::Messages& messages, BDataTree& tree, uint64_t largestRecord)
       : messages_(messages), data_(tree.data), documents_(tree.documents), maxRecordSize_(largestRecord) {}
 
