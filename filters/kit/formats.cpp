@@ -169,27 +169,27 @@ bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b) {
 
 bool FltCheckParaAttr(tagTAVPARA* format, bool correct) {
   constexpr uint32_t kAlignments = 4;
-  tagTAVPARA sound = *format;
+  tagTAVPARA corrected = *format;
   const auto checkMeasure = [&](uint32_t bit, int32_t& twips) {
-    if (sound.mask & bit && (twips < 0 || twips > INT16_MAX)) twips = 0;
+    if (corrected.mask & bit && (twips < 0 || twips > INT16_MAX)) twips = 0;
   };
-  if (sound.mask & TAVPARA_ALIGNMENT && sound.alignment >= kAlignments) sound.alignment = 0;
-  checkMeasure(TAVPARA_LINEHEIGHT, sound.lineHeight);
-  checkMeasure(TAVPARA_WIDTH, sound.width);
-  checkMeasure(TAVPARA_SPACEBEFORE, sound.spaceBefore);
-  checkMeasure(TAVPARA_SPACEAFTER, sound.spaceAfter);
-  checkMeasure(TAVPARA_LEFTINDENT, sound.leftIndent);
-  checkMeasure(TAVPARA_RIGHTINDENT, sound.rightIndent);
+  if (corrected.mask & TAVPARA_ALIGNMENT && corrected.alignment >= kAlignments) corrected.alignment = 0;
+  checkMeasure(TAVPARA_LINEHEIGHT, corrected.lineHeight);
+  checkMeasure(TAVPARA_WIDTH, corrected.width);
+  checkMeasure(TAVPARA_SPACEBEFORE, corrected.spaceBefore);
+  checkMeasure(TAVPARA_SPACEAFTER, corrected.spaceAfter);
+  checkMeasure(TAVPARA_LEFTINDENT, corrected.leftIndent);
+  checkMeasure(TAVPARA_RIGHTINDENT, corrected.rightIndent);
   // This is only checked if both indents are set. Otherwise, the left indent comes from the style and isn't
   // known here.
   constexpr uint32_t kIndents = TAVPARA_LEFTINDENT | TAVPARA_FIRSTINDENT;
-  if ((sound.mask & kIndents) == kIndents && int64_t{sound.firstIndent} + sound.leftIndent < 0) {
-    sound.firstIndent = -std::max(sound.leftIndent, -INT32_MAX);
+  if ((corrected.mask & kIndents) == kIndents && int64_t{corrected.firstIndent} + corrected.leftIndent < 0) {
+    corrected.firstIndent = -std::max(corrected.leftIndent, -INT32_MAX);
   }
-  if (sound.mask & TAVPARA_TABS) sound.tabCount = static_cast<uint32_t>(TabsOf(&sound).size());
+  if (corrected.mask & TAVPARA_TABS) corrected.tabCount = static_cast<uint32_t>(TabsOf(&corrected).size());
 
-  const bool valid = memcmp(&sound, format, sizeof sound) == 0;
-  if (correct) *format = sound;
+  const bool valid = memcmp(&corrected, format, sizeof corrected) == 0;
+  if (correct) *format = corrected;
   return valid;
 }
 
@@ -227,11 +227,11 @@ uint8_t FltForeignCharacterSet(uint32_t codePage) {
 std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint8_t currentSet) {
   static const auto* const kCharacters = new std::map<char32_t, ForeignCharacter>(MapForeign());
   const auto found = kCharacters->find(character);
-  const auto usual = found == kCharacters->end() ? std::nullopt : std::optional(found->second);
+  const auto defaultForm = found == kCharacters->end() ? std::nullopt : std::optional(found->second);
   const uint32_t page = character < 0x80 ? 0 : FltForeignCodePage(currentSet);
-  if (!page || (usual && usual->characterSet == currentSet)) return usual;
+  if (!page || (defaultForm && defaultForm->characterSet == currentSet)) return defaultForm;
   const std::string byte = platform::Encode(character, page);
-  return byte.size() == 1 ? ForeignCharacter{currentSet, byte[0]} : usual;
+  return byte.size() == 1 ? ForeignCharacter{currentSet, byte[0]} : defaultForm;
 }
 
 uint8_t FltNextCharacterSet(char32_t character, const std::optional<ForeignCharacter>& foreign,

@@ -19,8 +19,8 @@ inline int32_t OpenInfobase(tagTAVSESSION* manager, const std::string& locator, 
     return Tav_OpenInfobaseA(manager, locator.c_str(), &options, infobase);
   };
   const int32_t result = open(passPhrase);
-  const std::string older = platform::ToUtf8(passPhrase);
-  return result == TAV_PASS_PHRASE && older != passPhrase ? open(older) : result;
+  const std::string utf8PassPhrase = platform::ToUtf8(passPhrase);
+  return result == TAV_PASS_PHRASE && utf8PassPhrase != passPhrase ? open(utf8PassPhrase) : result;
 }
 
 }  // namespace flt

@@ -3,11 +3,12 @@
 namespace flt {
 namespace {
 
-OptionRow TwoValues(int control, std::string option, std::string otherwise, std::string off, std::string on) {
+OptionRow TwoValues(int control, std::string option, std::string defaultValue, std::string off,
+                    std::string on) {
   return {.kind = OptionRow::kCheck,
           .control = control,
           .option = std::move(option),
-          .defaultValue = std::move(otherwise),
+          .defaultValue = std::move(defaultValue),
           .items = {{std::move(off)}, {std::move(on)}}};
 }
 

@@ -152,13 +152,13 @@ bool NameRecorder::RecordLink(const flt::Code& code) {
 // Records the style of a link, and returns the name of the style that the link will have in the infobase.
 std::string_view NameRecorder::RecordLinkStyle(const flt::Code& link) {
   const std::string_view given = flt::GetLinkStyleName(link);
-  const char* const usual = messages_.GetString(flt::FindDefaultLinkStyle(link.code)->nameId);
-  if (Exists(given, kLinkStyles) || !flt::UsesDefaultLinkStyle(link, usual)) {
+  const char* const defaultStyle = messages_.GetString(flt::FindDefaultLinkStyle(link.code)->nameId);
+  if (Exists(given, kLinkStyles) || !flt::UsesDefaultLinkStyle(link, defaultStyle)) {
     UseDefinedName(given, kLinkStyles, kApplied);
     return given;
   }
-  AddPos(usual, kLinkStyles, kApplied | kProvided);
-  return usual;
+  AddPos(defaultStyle, kLinkStyles, kApplied | kProvided);
+  return defaultStyle;
 }
 
 void NameRecorder::RecordJump(const FLTJUMPLINK& link) {

@@ -13,8 +13,8 @@ namespace validate {
 class StructureChecker {
  public:
   // `maxRecordSize` is the maximum number of characters in a record, or 0 for no limit.
-  StructureChecker(const flt::Messages& messages, BDataTree& tree, uint64_t largestRecord)
-      : messages_(messages), data_(tree.data), documents_(tree.documents), maxRecordSize_(largestRecord) {}
+  StructureChecker(const flt::Messages& messages, BDataTree& tree, uint64_t maxRecordSize)
+      : messages_(messages), data_(tree.data), documents_(tree.documents), maxRecordSize_(maxRecordSize) {}
 
   // Returns whether the infobase writer would reject this code in the current text, for example a bookmark in
   // a header.

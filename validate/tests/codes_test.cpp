@@ -82,10 +82,10 @@ TEST_F(ValidateTest, DropLinksRemovesOnlyBadLinks) {
   EXPECT_EQ(ConvertCodes(bad + " 'a' END_LINK", nullptr, "{ChainFlt\\DropLinks:}"), ConvertCodes("'a'"));
 }
 
-class ResultsTest : public flt::Bench, CLogMessage {
+class AnswersTest : public flt::Bench, CLogMessage {
  protected:
   // Sends the codes to the validator's writer, and returns the result for the last one.
-  int32_t GetLastResult(std::string_view codes, std::string_view options) {
+  int32_t Answer(std::string_view codes, std::string_view options) {
     const flt::FilterStartInfo start = Start(options);
     tool_.logObject = this;
     tool_.stepOptions = start.options;
@@ -105,10 +105,10 @@ class ResultsTest : public flt::Bench, CLogMessage {
   void SetPreMessageTfCode(TFCODE) override {}
 };
 
-TEST_F(ResultsTest, ReturnsResultsThatReadersExpect) {
+TEST_F(AnswersTest, ReturnsResultsThatReadersExpect) {
   const struct {
     const char* codes;
-    int32_t usual, older, syntaxOnly;
+    int32_t expected, older, syntaxOnly;
   } cases[] = {
       {"GENERATE(-, 1)", 101, 101, 101},       {"END_HEADER", 101, 101, 101},
       {"HEADER GENERATE(-, 1)", 0, 0, 0},      {"FOOTER END_FOOTER", 0, 0, 0},
@@ -118,10 +118,10 @@ TEST_F(ResultsTest, ReturnsResultsThatReadersExpect) {
       {"OK_31_OBJECT", 107, 0, 107},           {"OK_31_OBJECT('o', {mode=1})", 107, 116, 107},
       {"OLE_OBJECT('o')", 0, 107, 0},          {"1154", 107, 107, 107},
   };
-  for (const auto& [codes, usual, older, syntaxOnly] : cases) {
-    EXPECT_EQ(GetLastResult(codes, ""), usual) << codes;
-    EXPECT_EQ(GetLastResult(codes, "{Options:Rules31=1}"), older) << codes;
-    EXPECT_EQ(GetLastResult(codes, "{Options:SyntaxOnly=1}"), syntaxOnly) << codes;
+  for (const auto& [codes, expected, older, syntaxOnly] : cases) {
+    EXPECT_EQ(Answer(codes, ""), expected) << codes;
+    EXPECT_EQ(Answer(codes, "{Options:Rules31=1}"), older) << codes;
+    EXPECT_EQ(Answer(codes, "{Options:SyntaxOnly=1}"), syntaxOnly) << codes;
   }
 }
 

@@ -14,7 +14,7 @@ struct Book {
     for (int record = 0; record < kRecords; ++record) {
       std::string& text = files[record * std::size(files) / kRecords];
       text += "\n<RD" + std::string(record % 10 ? "" : ":Chapter") + "><GR:All><JD:\"" +
-              AnyCase(DestinationName(record)) + "\">";
+              AnyCase(Place(record)) + "\">";
       text += "<FD:Year>" + Word() + "</FD:Year>" + Link();
       if (Pick(3) == 0) text += "<PW>" + Word() + Link() + "<LT>" + Word() + "<EL>";
       if (Pick(3) == 0) text += "<NT>" + Link() + "</NT>";
@@ -24,7 +24,7 @@ struct Book {
   }
 
   int Pick(int count) { return static_cast<int>(random() % count); }
-  static std::string DestinationName(int number) { return "\xC4pfel " + std::to_string(number); }
+  static std::string Place(int number) { return "\xC4pfel " + std::to_string(number); }
   std::string AnyCase(const std::string& name) {
     return Pick(2) ? platform::ToUpper(name) : platform::ToLower(name);
   }
@@ -37,7 +37,7 @@ struct Book {
     const bool isBad = hasFaults && Pick(4) == 0;
     const std::string number = std::to_string(Pick(kRecords));
     const int kind = Pick(3);
-    std::string target = kind == 0 ? AnyCase(DestinationName(std::stoi(number)))
+    std::string target = kind == 0 ? AnyCase(Place(std::stoi(number)))
                          : Pick(2) ? "[Group all]"
                                    : "[Field Year: w*]";
     if (isBad) target = kind == 0 ? "Apfel " + number : "[Group None" + number + "]";

@@ -75,7 +75,7 @@ class FilesTest : public ValidateTest {
   bool HasFiles() const { return !std::filesystem::is_empty(build_.validatorDirectory); }
   // Returns the numbers of the messages that are logged when the directory can't be used. The report step and
   // DropLinks must log the same messages.
-  std::string GetRejectionMessages() {
+  std::string Refusal() {
     log_.clear();
     const int32_t result = RunReport();
     const Lines messages = TakeProblems();
@@ -99,16 +99,16 @@ TEST_F(FilesTest, RejectsMissingForeignAndDamagedFiles) {
     changed[sound.size() / 2] ^= 1;
     for (const std::string& bytes : {std::string(), sound.substr(0, 40), sound + "x", changed}) {
       WriteTestFile(path, bytes);
-      EXPECT_EQ(GetRejectionMessages(), "1908 ");
+      EXPECT_EQ(Refusal(), "1908 ");
     }
     WriteTestFile(path, "of another program");
-    EXPECT_EQ(GetRejectionMessages(), "1909 1908 ");
+    EXPECT_EQ(Refusal(), "1909 1908 ");
     std::filesystem::remove(path);
-    EXPECT_EQ(GetRejectionMessages(), "1908 ");
+    EXPECT_EQ(Refusal(), "1908 ");
     WriteTestFile(path, sound);
   }
   WriteTestFile(databasePath, earlier);
-  EXPECT_EQ(GetRejectionMessages(), "1908 ");
+  EXPECT_EQ(Refusal(), "1908 ");
 }
 
 TEST_F(FilesTest, SurvivesDamageWithValidChecksums) {
