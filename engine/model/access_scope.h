@@ -1,4 +1,4 @@
-// Puts back what an infobase was open for.
+// Restores the open type of an infobase after an operation.
 #pragma once
 
 #include "common/exception.h"
@@ -6,7 +6,9 @@
 
 namespace engine {
 
-// Made before something asks for more: others are kept out no longer than it takes, unless it is kept.
+// Create this object before an operation that may need a higher open type, such as exclusive access. The
+// destructor restores the old open type, so that others can edit the infobase again, unless `KeepAccess` was
+// called.
 class RestoreAccessScope {
  public:
   explicit RestoreAccessScope(CInfobase& infobase)
@@ -15,15 +17,17 @@ class RestoreAccessScope {
     if (isKept_ || infobase_.GetFileTransaction().GetAccess() == originalAccess_) return;
     try {
       if (originalAccess_ == storage::kOpenForReading)
-        infobase_.CheckIsSaved();  // reading drops what was changed
+        // Changing to read-only access would discard unsaved changes, so this function throws if there are
+        // any.
+        infobase_.CheckIsSaved();
       infobase_.ChangeAccess(originalAccess_);
-    } catch (const common::CException&) {  // then the file stays with us until the infobase is closed
+    } catch (const common::CException&) {  // the infobase keeps the higher open type until it is closed
     }
   }
   RestoreAccessScope(const RestoreAccessScope&) = delete;
   RestoreAccessScope& operator=(const RestoreAccessScope&) = delete;
 
-  void KeepAccess() { isKept_ = true; }  // until the infobase is saved
+  void KeepAccess() { isKept_ = true; }  // keeps the new open type until the infobase is saved
 
  private:
   CInfobase& infobase_;

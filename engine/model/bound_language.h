@@ -1,4 +1,5 @@
-// The language module that an open infobase names, as the pages below and the model above know it.
+// The language module of an open infobase. The storage layer uses it through the interface
+// `storage::LanguageInfo`, and the model through `GetModule`.
 #pragma once
 
 #include "engine/storage/items/item_names.h"

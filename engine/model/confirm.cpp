@@ -34,7 +34,7 @@ constexpr uint32_t kReportLine = 0xFFFFFFFF;
 constexpr uint16_t kFreePage = 1;
 constexpr size_t kLeafRoom = 4086;
 
-// What can be wrong. The number of the first fault goes with the message.
+// Types of errors. The message contains the number of the first error that was found.
 enum class Fault : uint32_t {
   kRecordTrees = 421,
   kHeadingRange = 506,
@@ -50,7 +50,8 @@ enum class Fault : uint32_t {
   kPartition = 1448,
 };
 
-// The caller's procedure, and what it is told. Whatever is looked at again, the percentage never falls.
+// Calls the client's progress callback. The percentage never decreases, even if a part of the check is
+// repeated.
 class Progress {
  public:
   Progress(TavProgressProc proc, void* user) : proc_(proc), user_(user) {}
@@ -81,7 +82,7 @@ class Progress {
   bool isCanceled_ = false;
 };
 
-// Nobody else changes the file meanwhile, when that can be had.
+// Prevents others from changing the file while this object exists, if this is possible.
 class AloneWithFile {
  public:
   explicit AloneWithFile(storage::CPageFileTransaction& file) : file_(file), before_(file.GetAccess()) {
@@ -91,7 +92,8 @@ class AloneWithFile {
   ~AloneWithFile() { Change(before_); }
 
  private:
-  // A folder may take no lock file. Else the file stays with us until the infobase is closed.
+  // Ignores errors. They occur if the folder doesn't allow the creation of a lock file, for example. If the
+  // old open type can't be restored, others can't edit the infobase until it is closed here.
   void Change(storage::TAV_OPENTYPE access) noexcept {
     try {
       file_.ChangeAccess(access);
@@ -103,8 +105,8 @@ class AloneWithFile {
   const storage::TAV_OPENTYPE before_;
 };
 
-// Whether what is found in the file may come from a save of somebody else, who writes pages before the
-// version and frees others after it.
+// Reports whether an apparent error may have been caused by another user's save. Such a save writes pages
+// before the new version number, and frees pages after it.
 class OthersSaves {
  public:
   explicit OthersSaves(storage::CPageFileView& view) : view_(view) {
@@ -130,8 +132,8 @@ class OthersSaves {
   uint32_t version_;
 };
 
-// Gives the pages that can't be read. A save that broke off may have taken a page and never written it, or a
-// power loss have torn one that was free.
+// Returns the pages that can't be read. They are not necessarily errors: an interrupted save may have
+// allocated a page without writing it, or a power loss may have damaged a page that was free.
 std::vector<uint32_t> ReadAllPages(storage::CPageFileView& view, Progress& progress) {
   view.GetTitle();
   view.ReadIdentity();
@@ -153,13 +155,13 @@ std::vector<uint32_t> ReadAllPages(storage::CPageFileView& view, Progress& progr
   return unreadable;
 }
 
-// Follows everything that the infobase's own file holds. What a shadow has of its masters is theirs.
+// Checks everything that the infobase's own file contains. The masters of a shadow are not checked.
 class Confirmation {
  public:
   Confirmation(CInfobase& infobase, Progress& progress, bool hasUnreadablePages);
   void Run();
   bool HasFault() const { return firstFault_ != Fault{}; }
-  void Report();  // and fails when there is a fault
+  void Report();  // throws if an error was found
 
  private:
   void Fail(Fault fault);
@@ -196,7 +198,8 @@ class Confirmation {
   Progress& progress_;
   const bool hasUnreadablePages_;
   ConfirmInfo info_;
-  std::vector<std::vector<bool>> blocks_;  // of each page of records: the slots that somebody has
+  // For each page with stored records, the slots that belong to one of the checked records.
+  std::vector<std::vector<bool>> blocks_;
   Fault firstFault_{};
   bool isEnding_ = false;
 };
@@ -215,7 +218,8 @@ Confirmation::Confirmation(CInfobase& infobase, Progress& progress, bool hasUnre
   blocks_.resize(info_.owners.size());
 }
 
-// With a detailed report everything is looked at before the fault is told.
+// Throws immediately, unless a detailed report was requested. In this case, the error is thrown after the
+// whole file has been checked.
 void Confirmation::Fail(Fault fault) {
   if (firstFault_ == Fault{}) firstFault_ = fault;
   if (info_.isDetailed && !isEnding_) return;
@@ -223,7 +227,8 @@ void Confirmation::Fail(Fault fault) {
   CException::Throw(TAV_FAILED, msg::kConfirmFoundErrors, {static_cast<uint32_t>(firstFault_)});
 }
 
-// Damage that others meet while they read is a fault of what is being looked at.
+// Runs a part of the check. If it throws because some data can't be read, this is treated as the given type
+// of error.
 template <class Work>
 void Confirmation::Try(Fault fault, Work&& work) {
   try {
@@ -234,7 +239,7 @@ void Confirmation::Try(Fault fault, Work&& work) {
   }
 }
 
-// ---- Who owns which page.
+// ---- Owners of pages.
 
 bool Confirmation::Claim(uint32_t page, uint8_t owner) {
   const bool exists = page >= storage::kFirstDataPage && page < info_.owners.size();
@@ -284,7 +289,8 @@ void Confirmation::TestContainer(const STAVID& id, VSTREAM_PARTITION partition, 
 
 // ---- Items.
 
-// Looks at every item of a tree, and at what it refers to. Gives their number.
+// Checks all records to which the items of a tree refer, and calls `look` for each item. Returns the number
+// of items.
 template <class Item, class Look>
 uint64_t Confirmation::Walk(size_t tree, Look&& look) {
   const auto& [root, elements] = Item::kKind.trees[tree];
@@ -302,7 +308,7 @@ uint64_t Confirmation::Walk(size_t tree, Look&& look) {
   return count;
 }
 
-// Items that stand in one tree.
+// Checks items that are stored in only one tree.
 template <class Item, class Look>
 void Confirmation::CheckKind(uint32_t from, uint32_t to, const char* step, Look&& look) {
   progress_.Begin(from, to, step);
@@ -312,7 +318,8 @@ void Confirmation::CheckKind(uint32_t from, uint32_t to, const char* step, Look&
   });
 }
 
-// Items that stand in two trees, of which `whole` holds what they refer to.
+// Checks items that are stored in two trees. Only the tree with the index `whole` contains their references
+// to other data.
 template <class Item, class Look>
 void Confirmation::CheckPair(uint32_t from, uint32_t to, const char* step, size_t whole, Fault fault,
                              Look&& look) {
@@ -359,7 +366,8 @@ void Confirmation::CheckDefinitions() {
   });
 }
 
-// A shadow has a heading of its master in one tree when only its range is another.
+// In a shadow, the two trees may contain different numbers of headings: if only the range of a master's
+// heading has changed, the shadow contains the heading in just one of the trees.
 void Confirmation::CheckHeadings() {
   using storage::CBHeading;
   progress_.Begin(44, 46, "Heading");
@@ -383,7 +391,7 @@ void Confirmation::CheckTerms() {
                       storage::Fields::All, stored);
     info_.headingBytes += stored.Size();
   });
-  // A value that was only counted has no records.
+  // If a term occurs in any records, it must have a set of these records.
   const auto hasRecords = [this](const auto& term) {
     Require(term.count == 0 || !term.set.IsNull(), Fault::kNoStream);
   };
@@ -400,14 +408,15 @@ void Confirmation::CheckRest() {
     CheckPagesWithRoom();
   });
   CheckKind<storage::CBRegistryEntry>(86, 90, "Registry", nothingElse);
-  // What waits for the index, and what a shadow remembers.
+  // Old texts that must still be removed from the index, and what a shadow stores about its master's records.
   CheckKind<storage::CBUnindexRecord>(90, 90, "Registry", nothingElse);
   CheckKind<storage::CBOldRecord>(90, 90, "Registry", nothingElse);
   CheckKind<storage::CBShadowRecordPosition>(90, 90, "Registry", nothingElse);
 }
 
-// A save that broke off may have left a page in the chain that is in use, or torn: the rest is then out of
-// reach until the infobase is optimized, and no harm is done.
+// An interrupted save may have left a page in the list of free pages that is in use or damaged. The rest of
+// the list can't be used then until the infobase is optimized. This does no harm, so it is not reported as an
+// error.
 void Confirmation::CheckFreePages() {
   progress_.Begin(85, 86, "Free page list");
   if (const uint32_t lists = file_.GetAddress(storage::kFreeListsName))
@@ -427,8 +436,8 @@ void Confirmation::CheckFreePages() {
   }
 }
 
-// Those of the record store are linked, and each must be there for the next save, even if it holds nothing
-// now.
+// Checks the lists of pages that have space for more records. The next save may use any of these pages.
+// Therefore, all of them must be readable, even if they are empty now.
 void Confirmation::CheckPagesWithRoom() {
   const uint32_t lists = file_.GetAddress(storage::kFreeListsName);
   if (!hasUnreadablePages_ || lists == 0) return;
@@ -488,7 +497,7 @@ void Confirmation::Report() {
   if (HasFault()) Fail(firstFault_);
 }
 
-// False when others have saved meanwhile, so that nothing is known of what looked like damage.
+// Returns false if others have saved in the meantime, because this may be the reason for the apparent errors.
 bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
   storage::CPageFileView& view = infobase.GetView();
   const OthersSaves saves(view);
@@ -506,7 +515,8 @@ bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
     if (progress.IsCanceled()) throw;
     if (saves.MayHaveInterfered()) return false;
     std::array<uint8_t, kPageSize> bytes;
-    for (const uint32_t page : unreadable) view.ReadPage(page, bytes.data());  // says which one it is
+    // Throws an error that contains the page number.
+    for (const uint32_t page : unreadable) view.ReadPage(page, bytes.data());
     throw;
   }
 }

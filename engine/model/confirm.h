@@ -1,4 +1,4 @@
-// Finds out whether everything stored in an infobase hangs together.
+// Checks whether an infobase is consistent.
 #pragma once
 
 #include "engine/model/infobase.h"
@@ -7,10 +7,10 @@ namespace engine {
 
 enum class Check { kPages, kEverything };
 
-// Reads every page and, unless only the pages are asked for, follows every item to what it refers to. The
-// first fault throws msg::kConfirmFoundErrors; with the option "ConfirmReport" the whole file is looked
-// through first. Report lines reach `progress` with the percentage 0xFFFFFFFF. Throws msg::kMustBeSavedFirst
-// when there are unsaved changes.
+// Reads all pages. If `scope` is kEverything, also checks all references between items. Throws
+// msg::kConfirmFoundErrors as soon as an error is found. If the option "ConfirmReport" is set, checks the
+// entire file before throwing. `progress` receives each line of the report with the percentage 0xFFFFFFFF.
+// Throws msg::kMustBeSavedFirst if there are unsaved changes.
 void Confirm(CInfobase& infobase, Check scope, TavProgressProc progress, void* user);
 
 }  // namespace engine

@@ -28,7 +28,7 @@ const char* GetVRTLTypeString(size_t partition) {
   return kNames[partition] ? kNames[partition] : "Unknown VRTL Type";
 }
 
-// Pages by what they are used for.
+// The number of pages for each purpose.
 struct PageCounts {
   uint64_t trees = 0, nodes = 0, leaves = 0, records = 0, free = 0, unknown = 0;
   std::array<uint64_t, 16> byItem{}, byPartition{};
@@ -148,7 +148,8 @@ void Report::Summary() {
   share("Relevance Ranking:", Bytes(ranking), 100 * static_cast<double>(ranking) / all);
   share("Fast Phrase:", Bytes(pages_.byPartition[5]), 100 * static_cast<double>(pages_.byPartition[5]) / all);
 
-  // With its part of what the pages of words hold besides words.
+  // Pages with index entries also contain other data. A share of it is added to the size of the heading
+  // index.
   const auto words = static_cast<double>(info_.items[kTextTerms].bytes);
   const auto headings = static_cast<double>(info_.headingBytes);
   const double rest = static_cast<double>(Bytes(pages_.byItem[kTextTerms])) - words;

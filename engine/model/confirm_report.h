@@ -1,4 +1,4 @@
-// What a check of an infobase has counted, and the lines in which it is told.
+// The data that is collected while an infobase is checked, and the report about it.
 #pragma once
 
 #include <array>
@@ -9,14 +9,15 @@
 
 namespace engine {
 
-// Who a page belongs to, in one byte: in the two low bits a kind of page, in the four high ones the kind of
-// items of a tree, or the partition of records. Nobody: 0.
+// What a page is used for. The two lowest bits contain one of the first three values. The four highest bits
+// contain the kind of the items in a tree, or the partition of the stored records. 0 means that the page
+// doesn't belong to anything.
 enum PageOwner : uint8_t {
   kTreePage = 1,
   kRecordsPage = 2,
   kUnusedPage = 3,
   kOwnerMask = 3,
-  kLeaf = 8,  // of a tree
+  kLeaf = 8,  // additional flag for the leaves of a tree
 };
 constexpr uint8_t MakeOwnerByte(PageOwner owner, uint32_t itemKind) {
   return static_cast<uint8_t>(itemKind << 4 | owner);
@@ -25,15 +26,15 @@ constexpr uint8_t MakeOwnerByte(PageOwner owner, uint32_t itemKind) {
 struct StorageUsage {
   uint64_t count = 0;
   uint64_t bytes = 0;
-  uint64_t free = 0;  // bytes in their pages
+  uint64_t free = 0;  // unused bytes in the pages
 };
 
 struct ConfirmInfo {
-  std::vector<uint8_t> owners;           // of each page
-  std::array<StorageUsage, 16> items;    // by their kind
-  std::array<StorageUsage, 16> records;  // by their partition
-  uint64_t headingBytes = 0;             // of the words that stand for headings
-  uint64_t textBytes = 0;                // of all record texts, expanded
+  std::vector<uint8_t> owners;           // for each page, its `PageOwner`
+  std::array<StorageUsage, 16> items;    // for each kind of item
+  std::array<StorageUsage, 16> records;  // for each partition
+  uint64_t headingBytes = 0;             // size of the index entries for headings
+  uint64_t textBytes = 0;                // total size of all record texts after decompression
   bool isShadow = false;
   bool isDetailed = false;
   bool hasTextBytes = false;

@@ -1,4 +1,3 @@
-// The check finds each kind of damage, and none where there is none.
 #include "engine/model/confirm.h"
 
 #include <fstream>
@@ -82,7 +81,7 @@ TEST_F(ConfirmTest, TellsWhatItDoes) {
   EXPECT_THAT(error, HasSubstr("The infobase must be saved before calling this function."));
 }
 
-// What a progress procedure wrote would look like damage.
+// During the check, the progress callback can only read the infobase, because changes would look like errors.
 TEST_F(ConfirmTest, OnlyReadingGoesOnMeanwhile) {
   const TavProgressProc write = [](void* user, uint32_t, const char*) -> int32_t {
     auto* tav = static_cast<tagSRVTAV*>(user);
@@ -105,7 +104,7 @@ TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
   };
   const auto edit = [&] {
     int saves = 0;
-    // Where there was no moment for it between the checks, some come behind them.
+    // If there was no opportunity to save between the checks, some saves are made after them.
     for (STAVID last = second; steady_clock::now() < end || saves < 10;) {
       const STAVID next = Write(edited, last, std::string(5000, 'b') + " word" + std::to_string(saves));
       if (result == 0 && saves % 3) Destroy(edited, last);
@@ -113,7 +112,7 @@ TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
       if (result == 0) {
         last = next;
         ++saves;
-      } else {  // it is just being checked with nobody else editing
+      } else {  // the other program is just checking the infobase and doesn't allow others to edit it
         Srv_Rollback(edited, nullptr, error);
       }
     }
@@ -121,13 +120,14 @@ TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
     return saves;
   };
   platform::TestProcess other({open, edit});
-  ASSERT_EQ(other.RunStep(0), 0);  // nobody gets in during a check
+  ASSERT_EQ(other.RunStep(0), 0);  // opened in advance, because this is not possible during a check
   tav = Open("Law.tav");
   other.StartStep(1);
   int checks = 0, corrupt = 0;
   for (; steady_clock::now() < end; ++checks) {
     corrupt += RecordsTest::Confirm(tav).find("corrupt") != std::string::npos;
-    std::this_thread::sleep_for(std::chrono::milliseconds(3));  // else nobody gets to edit
+    // Otherwise, the other program could never edit.
+    std::this_thread::sleep_for(std::chrono::milliseconds(3));
   }
   EXPECT_EQ(corrupt, 0) << "of " << checks;
   EXPECT_GE(other.WaitForResult(), 10);
@@ -139,7 +139,8 @@ TEST_F(ConfirmTest, WorksInAReadOnlyFolder) {
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
 }
 
-// A power loss may tear any page that is written. One that was free is not needed, and stays so for ever.
+// A power loss can damage any page that is being written. If the page was free, it isn't needed. It may
+// remain damaged forever.
 TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
   const auto tear = [](uint32_t page) {
     std::fstream file("Law.tav", std::ios::in | std::ios::out | std::ios::binary);
@@ -175,7 +176,7 @@ TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
   Commit(tav);
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
 
-  // One with room for more records must be there for them.
+  // If a page has space for more records, it must be readable.
   const uint32_t roomy = findPage([](const storage::PageHandle& page) {
     const uint16_t kind = storage::GetPageKind(page.Bytes());
     return kind >= storage::kFirstRecordPage && kind < storage::kFirstRecordPage + storage::kPartitionCount &&
@@ -266,7 +267,7 @@ TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
     Srv_CloseInfobase(tav);
   }
 
-  // A page that was changed outside.
+  // A page was changed by a different program.
   std::filesystem::copy_file("Sound.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
   std::fstream("Law.tav", std::ios::in | std::ios::out | std::ios::binary).seekp(4096 * 5 + 100).put('!');
   tav = Open("Law.tav");

@@ -1,14 +1,15 @@
-// More that definitions do with the blocks of bytes under their IDs.
+// Further operations on containers (`CInfobase::CreateContainer`).
 #pragma once
 
 #include "engine/model/infobase.h"
 
 namespace engine {
 
-// Nothing happens when there is none.
+// Does nothing if there is no container with this ID.
 void RemoveContainer(CInfobase& infobase, const STAVID& id);
 
-// A shadow gets a copy of its own of what it has seen in its master so far.
+// In a shadow, copies a container that only the master contains. Later changes in the master then no longer
+// affect the shadow.
 void CopyContainerFromMaster(CInfobase& infobase, const STAVID& id);
 
 }  // namespace engine

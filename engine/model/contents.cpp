@@ -28,9 +28,10 @@ namespace {
 
 constexpr char kSeparator = '\1';
 constexpr uint32_t kPhraseFlags = NL_COMPLETE | NL_QUERY | 2;
-constexpr size_t kMaxIndexed = 49;  // longer texts are compared with the headings themselves
+// Longer texts are not looked up in the index, but compared with the headings.
+constexpr size_t kMaxIndexed = 49;
 
-// A text of a path in each of its spellings, first as it was asked for.
+// A text in a path, with all its possible spellings. The first one is the text that was requested.
 using HeadingText = std::vector<std::string>;
 
 std::vector<HeadingText> SplitPath(CInfobase& infobase, std::string_view path) {
@@ -46,8 +47,8 @@ std::vector<HeadingText> SplitPath(CInfobase& infobase, std::string_view path) {
   return components;
 }
 
-// Visits the headings directly below another one, or those at the top, until `visit` returns false. It gets
-// the heading and the end of its range.
+// Calls `visit` for each heading directly below `parent`, or for the headings at the top if `parent` is
+// empty. Stops if `visit` returns false. `visit` receives the heading and the end of its range.
 template <class Visit>
 void ForEachChild(CInfobase& infobase, const CTumbler& parent, Visit&& visit) {
   Headings& headings = infobase.Get<Headings>();
@@ -125,7 +126,8 @@ std::string GetNormalizedHeading(CInfobase& infobase, const CTumbler& position) 
 
 namespace {
 
-// A long heading goes by all of its text, and by as much of it as lists show.
+// Reports whether `fits` returns true for the text of a heading. Long headings can be found by their complete
+// text, and also by the part of it that lists show.
 template <class Fits>
 bool GoesBy(CInfobase& infobase, const CTumbler& position, Fits&& fits) {
   const std::string heading = GetHeading(infobase, position);
@@ -133,7 +135,8 @@ bool GoesBy(CInfobase& infobase, const CTumbler& position, Fits&& fits) {
          (heading.size() > kMaxHeading && fits(NormalizeHeading(infobase, heading)));
 }
 
-// Looks below every heading that fits, since several may have the same text.
+// Searches for a heading by its path. Several headings can have the same text, so the search continues below
+// each of them.
 class PathSearch {
  public:
   PathSearch(CInfobase& infobase, const std::vector<HeadingText>& path, bool usesIndex)
@@ -158,8 +161,8 @@ class PathSearch {
   const std::string& GetMissing() const { return path_[deepest_][0]; }
 
  private:
-  // Saves reading the texts of all children, of which there may be very many. False when too many headings
-  // have this text.
+  // Uses the index to find the children with this text. This avoids reading the texts of all children,
+  // because there may be very many. Returns false if too many headings have this text.
   template <class Visit>
   bool ForEachIndexedChild(const CTumbler& parent, const HeadingText& text, Visit&& visit) {
     constexpr uint32_t kFew = 100;
@@ -193,7 +196,8 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
   for (HeadingText& text : asWritten) text.resize(1);
   std::string missing;
   for (const auto& texts : {asWritten, components}) {
-    // A few texts are not in the index as they are read, such as those with a field that keeps its words.
+    // In rare cases, the index doesn't contain a heading as it is read here, for example if it contains a
+    // field whose words are indexed only for this field. Therefore, the second search doesn't use the index.
     PathSearch indexed(infobase, texts, true), search(infobase, texts, false);
     if (HasIndexedHeadings(infobase) && indexed.Find({})) return indexed.GetFound();
     if (search.Find({})) return search.GetFound();
@@ -205,7 +209,8 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
 
 // ---- Sets.
 
-// What the index says is out of date while records wait for it; the headings themselves never are.
+// The sets in the index are outdated if some records have not been indexed yet. In this case, collects the
+// headings from the tree of headings, which is always up to date.
 Set CreateLevelSet(CInfobase& infobase, const STAVID& level) {
   if (!IsIndexBehind(infobase.GetWorkingTransaction()))
     return LoadLevelSet(infobase, level, storage::NextId(level));
@@ -228,7 +233,7 @@ Set CreateHeadingSet(CInfobase& infobase, const STAVID& level) {
 
 namespace {
 
-// The headings of a level that the index knows by this text.
+// Returns the headings of a level that have this text according to the index.
 Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& text) {
   const LanguageInfo& language = infobase.GetLanguageInfo();
   CTransaction& work = infobase.GetWorkingTransaction();

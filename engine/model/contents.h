@@ -1,7 +1,8 @@
-// The headings of an infobase as its readers address them: by their texts, from the top down.
+// Finds headings by their texts, and lists the headings below them.
 //
-// A contents path holds the texts of a heading's ancestors and its own, separated by the byte 1. Texts are
-// the same when their words are, whatever their capitals.
+// A contents path specifies a heading. It contains the texts of its ancestors, starting at the top, and the
+// text of the heading itself. They are separated by the byte 1. Two texts are treated as equal if they have
+// the same words, ignoring case.
 #pragma once
 
 #include <memory>
@@ -12,26 +13,31 @@
 
 namespace engine {
 
-std::string NormalizeHeading(CInfobase& infobase, std::string_view text);  // at most 127 characters
+// Returns the words of the text in lower case, with at most 127 characters in total.
+std::string NormalizeHeading(CInfobase& infobase, std::string_view text);
 std::string GetNormalizedHeading(CInfobase& infobase, const storage::CTumbler& position);
 
-// The heading that a path names: the zero ID for an empty one. Throws TAV_NOT_FOUND when there is none.
+// Returns the record ID of the heading with this path, or zero if the path is empty. Throws TAV_NOT_FOUND if
+// there is no such heading.
 STAVID FindHeadingId(CInfobase& infobase, std::string_view path);
 
-// Whether the index has the headings' texts as they are now.
+// Reports whether the index contains the current texts of all headings.
 bool HasIndexedHeadings(CInfobase& infobase);
 
-// Headings of a level, and of a level and all higher ones.
+// `CreateLevelSet` returns all headings of a level. `CreateHeadingSet` also includes those of all higher
+// levels.
 storage::Set CreateLevelSet(CInfobase& infobase, const STAVID& level);
 storage::Set CreateHeadingSet(CInfobase& infobase, const STAVID& level);
-// The headings that a path names, its first text being one of the given level. Texts may hold wildcards; an
-// empty one stands for every heading. `lastLevel` receives the level of what was found.
+// Returns the headings with this path. The first text in the path belongs to a heading of the given level.
+// The texts can contain wildcards, and an empty text stands for all headings. `lastLevel` receives the level
+// of the returned headings.
 storage::Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view path,
                            STAVID* lastLevel = nullptr);
 
 enum class ChildDepth { kChildren, kAll };
-// What stands under the heading at a position, or under none when that is empty. `within`: only what has one
-// of these records in its range.
+// Returns the headings below the one at the position `parent`, or those at the top if `parent` is empty.
+// `depth` specifies whether only direct children are included. If `filter` is given, headings are included
+// only if their ranges contain one of these records.
 storage::Set CreateChildSet(CInfobase& infobase, const storage::CTumbler& parent, ChildDepth depth,
                             const storage::Set* filter = nullptr);
 

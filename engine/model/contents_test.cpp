@@ -1,4 +1,3 @@
-// Headings as readers find and list them.
 #include "engine/model/contents.h"
 
 #include "engine/model/test_records.h"
@@ -29,7 +28,7 @@ class ContentsTest : public RecordsTest {
     return last = Write(tav, last, IsNone(level) ? "text" : '\7' + heading + "\7 text", level);
   }
 
-  // The names delivered, each with its flags.
+  // Returns the listed names, each followed by a slash and its flags.
   std::vector<std::string> List(uint32_t kind, const char* scope, const char* path, const char* start,
                                 uint32_t before = 0, int32_t forward = 1) {
     std::vector<std::string> names;
@@ -50,7 +49,7 @@ class ContentsTest : public RecordsTest {
 TEST_F(ContentsTest, PathsNameHeadings) {
   EXPECT_EQ(Find(""), STAVID{});
   EXPECT_EQ(Find("zeta\1more OF zeta!"), last);
-  // The second of two headings with the same text has what is looked for.
+  // If two headings have the same text, the requested one can be below the second one.
   const STAVID twin = Add("Abacus", chapter);
   const STAVID below = Add("Only here", section);
   EXPECT_NE(Find("abacus"), twin);
@@ -87,7 +86,7 @@ TEST_F(ContentsTest, HeadingsUnderAPathAreListedByTheirTexts) {
   Add("More", section);
   EXPECT_THAT(List(SRV_HEADINGS, "Section", "more*", nullptr, 0, 0),
               ElementsAre("more of zeta/5", "more of abbey/0", "more/2"));
-  // Downwards, too, the start is the first text at or after the one that is asked for.
+  // A list in the opposite direction also starts at the first text at or after the requested one.
   EXPECT_THAT(List(SRV_HEADINGS, "Section", "more*", "more of a", 0, 0),
               ElementsAre("more of abbey/1", "more/2"));
 }

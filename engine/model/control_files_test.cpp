@@ -1,4 +1,5 @@
-// An infobase from anybody names its lock and undo files: none of anybody else's is written or deleted.
+// An infobase contains the names of its lock file and its undo files. These tests check that an infobase from
+// an untrusted source can't cause any other files to be changed or deleted.
 #include <fstream>
 #include <iterator>
 #include <map>
@@ -81,7 +82,7 @@ TEST_F(ControlFilesTest, AStrangersInfobaseNamesNoFileOutside) {
   }
 }
 
-// Zeros pass for what a power cut has left.
+// The target of the link contains only zeros, like a file after a power failure.
 TEST_F(ControlFilesTest, ALinkInAStrangersFolderLeadsToNoFileOutside) {
   std::ofstream("home/rc") << std::string(2000, 0);
   for (const char* link : {"sent/Law.LCK", "sent/Law.000", "sent/.Law.tav.editor"}) {
@@ -102,7 +103,7 @@ TEST_F(ControlFilesTest, ALinkInAStrangersFolderLeadsToNoFileOutside) {
   }
 }
 
-// Ends the process once the first page would be overwritten.
+// Ends the process when the first page is about to be overwritten.
 struct DeathInSave : FailingDisk {
   DeathInSave() : FailingDisk(0, 0) {}
   int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
@@ -124,7 +125,7 @@ TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
   EXPECT_EQ(other.RunStep(kEdit), 0);
   EXPECT_TRUE(std::filesystem::exists("home/Law.LCK"));
   EXPECT_THROW(other.RunStep(kSave), std::runtime_error);
-  other.Kill();  // returns when it is gone
+  other.Kill();  // returns when the process has ended
   EXPECT_TRUE(std::filesystem::exists("home/Law.000"));
 
   const auto before = ReadAll();
@@ -144,7 +145,7 @@ TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
   EXPECT_TRUE(std::filesystem::is_empty("home"));
 }
 
-// A lock file names undo files of its own.
+// A lock file is a page file itself, and also contains the names of its undo files.
 TEST_F(ControlFilesTest, AForgedLockFileNamesNoFileOutsideEither) {
   Srv_CloseInfobase(CreateSaved(kName));
   tagSRVTAV* tav = Open(kName, 2);
@@ -168,7 +169,8 @@ TEST_F(ControlFilesTest, AForgedLockFileNamesNoFileOutsideEither) {
   EXPECT_THAT(created.names, testing::UnorderedElementsAre("Law.000", "Law.U00"));
 }
 
-// They hold names in plain text.
+// Lock files and undo files contain names in plain text. Therefore, if the infobase is encrypted, only users
+// who can write to it may read them.
 TEST_F(ControlFilesTest, OfAnEncryptedInfobaseOnlyItsWritersSeeThem) {
   const auto modeOf = [](const std::string& path) {
     return static_cast<unsigned>(std::filesystem::status(path).permissions());

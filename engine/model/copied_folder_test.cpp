@@ -1,4 +1,5 @@
-// A folder with a book and a reader's notes is copied, and one of the two gets another edition.
+// A folder with an infobase (the book) and its shadow (a reader's notes) is copied. Then the book in one of
+// the two folders is replaced by a different edition.
 #include <fstream>
 
 #include "engine/model/test_records.h"
@@ -12,7 +13,8 @@ using testing::HasSubstr;
 
 class CopiedFolder : public RecordsTest {
  protected:
-  // In 2026 lie a book and its notes, in the folder "editions" others that continue the book.
+  // Creates a book and its notes in the folder "2026". The folder "editions" contains other editions of the
+  // book, one with a lower and one with a higher version.
   void MakeFolders(const std::string& passPhrase = "") {
     for (const char* folder : {"2026", "2027", "editions"}) {
       fs::remove_all(folder);
@@ -114,7 +116,7 @@ TEST_F(CopiedFolder, HasItsOwnBook) {
   }
 }
 
-// Also while the other folder's book is open here.
+// This also works while the book in the other folder is open.
 TEST_F(CopiedFolder, AsksForThePassPhraseOfItsOwnBook) {
   MakeFolders("secret");
   CopyNotes();

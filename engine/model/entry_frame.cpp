@@ -14,7 +14,8 @@ using common::CException;
 
 namespace {
 
-// The changes of one call, in the file's transaction (where its item locks stand) and in the working one.
+// Undoes the changes of a call if it fails. There are changes in two transactions: the file's transaction
+// holds the locks on items, and the working transaction contains the changed data.
 class ChangeScope {
  public:
   explicit ChangeScope(CInfobase& infobase) : infobase_(infobase), file_(infobase.GetFileTransaction()) {
@@ -39,7 +40,8 @@ class ChangeScope {
   bool isDone_ = false;
 };
 
-// Who is refused keeps nobody else out afterwards.
+// Runs work that changes something. If it fails, the infobase returns to its old open type, so that it
+// doesn't keep others from editing.
 int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32_t(CInfobase&)>& work) {
   RestoreAccessScope access(infobase);
   try {
@@ -53,7 +55,7 @@ int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32
     changes.Commit();
   } catch (const CException& failure) {
     if (failure.GetCode() == TAV_CHANGED && kind == EntryKind::kChange)
-      access.KeepAccess();  // it begins again
+      access.KeepAccess();  // the work is started again and needs the same open type
     throw;
   }
   access.KeepAccess();
@@ -68,8 +70,10 @@ int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
   return result;
 }
 
-// Another edition may have been copied over a file that is only read. Its pages need not be newer, and look
-// damaged beside what is known of the old one: then the work has to begin again.
+// Called if the work has found damaged data. If a file is open for reading only, another edition may have
+// been copied over it. Its pages may have lower versions than the cached pages of the old edition, so they
+// are not recognized as newer, and both together look like damaged data. In this case, throws TAV_CHANGED, so
+// that the work is started again.
 void CheckEdition(const CInfobase& infobase) {
   const storage::CTransaction* changed = nullptr;
   for (storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster()) {
@@ -88,8 +92,8 @@ void CopyText(const std::string& text, char* error) {
   if (error) common::CopyErrorText(text, error, SRV_ERROR_SIZE);
 }
 
-// Runs the work under the lock until it ends in another way than with TAV_CHANGED. `mayRestart` decides
-// whether it begins again.
+// Runs the work while holding the server lock. If the work throws TAV_CHANGED, `mayRestart` decides whether
+// it is started again.
 template <class Work, class MayRestart>
 int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
   for (;; ServerLock::Get().StampDateThrown()) {
@@ -113,8 +117,8 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
   }
 }
 
-// Runs the work again when it failed because the connection to a network folder broke, and `reconnect` says
-// that it may.
+// Runs the work, and repeats it if it has failed because the connection to a network folder was lost.
+// `reconnect` restores the connection. If it returns false, the work is not repeated.
 template <class Work, class Reconnect>
 int32_t RunConnected(Work&& work, Reconnect&& reconnect) {
   constexpr int kMostTries = 5;
@@ -144,13 +148,15 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
   if (!infobase) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
   int restarts = 0;
   uint32_t seen = 0;
-  bool isEditionKnown = false;  // looked at once: others may save as often as this finds damage
+  // Whether `CheckEdition` was called. It is called only once, because otherwise the work could be repeated
+  // forever if others keep replacing the file.
+  bool isEditionKnown = false;
   const auto run = [&] {
     try {
       return RunWork(kind, *infobase, version, work);
     } catch (const common::DamagedBytes&) {
       if (!std::exchange(isEditionKnown, true)) CheckEdition(*infobase);
-      // Whoever found it knows no page.
+      // The exception doesn't contain the number of the damaged page, so the message contains 0.
       CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
     } catch (const storage::DamagedPage&) {
       if (!std::exchange(isEditionKnown, true)) CheckEdition(*infobase);
@@ -168,7 +174,8 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
             if (failure.GetCode() == TAV_FAILED) infobase->CheckMastersNotReplaced();
             throw;
           }
-          throw CException(TAV_FAILED, failure.GetText());  // a callback has closed it: it can't begin again
+          // A callback has closed the infobase, so the work must not be started again.
+          throw CException(TAV_FAILED, failure.GetText());
         }
       },
       [&] {

@@ -1,12 +1,17 @@
-// The frame in which every entry point of engine/srv.h runs.
+// These functions run the work of the entry points in engine/srv.h.
 //
 //   int32_t Srv_ReadLevel(tagSRVTAV* tav, const tagTAVID* id, ..., uint32_t* version, char* error) {
-//     return engine::ReadEntry(tav, version, error, [&](engine::CInfobase& infobase) { ... });
+//     return engine::RunForReading(tav, version, error, [&](engine::CInfobase& infobase) { ... });
 //   }
 //
-// The work returns nothing, or a result code whose text it has put into `error`. What it throws becomes code
-// and text. On TAV_CHANGED, others having saved meanwhile, it runs again from its start: whatever it writes
-// outside the infobase must bear that, and results are handed out last.
+// While the work is running, they hold the lock that protects all infobases of the process. If the work
+// changes something and then fails, the changes are undone. Exceptions are converted to an error code and a
+// message.
+//
+// The work returns nothing or a result code. If it returns an error code, it must write the message to
+// `error` itself. If it throws TAV_CHANGED, because others have saved in the meantime, it is started again
+// from the beginning. Therefore, it must be possible to repeat everything that the work does outside the
+// infobase, and results should be passed to the client at the very end.
 #pragma once
 
 #include <cstdint>
@@ -20,15 +25,16 @@ namespace engine {
 
 enum class EntryKind {
   kRead,
-  kChange,     // opens the infobase for editing; failing undoes what the work changed
-  kExclusive,  // the same, with nobody else editing
+  kChange,     // opens the infobase for editing; if the work fails, its changes are undone
+  kExclusive,  // like kChange, but nobody else may be editing the infobase
 };
 
-// Entry points that open or create try this often altogether. The others give up, with msg::kStampOutOfDate,
-// when they had to begin again as often without anybody having saved.
+// Entry points that open or create an infobase are started again at most this many times. All other entry
+// points fail with msg::kStampOutOfDate if they were started again this many times although nobody has saved.
 constexpr int kMaxRestarts = 50;
 
-// Clients keep what they have read for as long as it stays the same: a shadow changes with its masters too.
+// Returns a number that changes with each save of the infobase or of one of its masters. As long as the
+// number is the same, clients can continue to use the data that they have already read.
 uint32_t GetChangeVersion(const CInfobase& infobase);
 
 int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
@@ -45,7 +51,7 @@ int32_t CallWork(Work& work, Arguments&... arguments) {
   }
 }
 
-// Null handles are refused with msg::kInvalidData. `version` may be null.
+// These functions run `work`. If `infobase` is null, they fail with msg::kInvalidData. `version` may be null.
 template <class Work>
 int32_t RunForReading(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   auto run = [&work](CInfobase& open) { return CallWork(work, open); };
@@ -75,7 +81,8 @@ int32_t RunExclusively(tagSRVTAV* tav, uint32_t* version, char* error, Work&& wo
   return RunExclusively(tav ? tav->infobase.get() : nullptr, version, error, work);
 }
 
-// For what belongs to no open infobase. `restarts`: how often TAV_CHANGED may begin it again.
+// Runs work that doesn't belong to an open infobase. After the error TAV_CHANGED, the work is started again
+// at most `maxRestarts` times.
 template <class Work>
 int32_t RunInSession(char* error, Work&& work, int maxRestarts = 0) {
   auto run = [&work] { return CallWork(work); };

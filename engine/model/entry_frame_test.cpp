@@ -56,7 +56,7 @@ TEST_F(EntryFrameTest, BeginsAgainWhenOthersHaveSaved) {
   EXPECT_EQ(runs, kMaxRestarts + 1);
   EXPECT_STREQ(error, "Others have saved.");
 
-  // Called from a callback, the inner one begins again alone.
+  // If a callback calls another entry point, only the inner one is started again.
   int outerRuns = 0;
   runs = 0;
   const auto nested = [&](CInfobase&) {

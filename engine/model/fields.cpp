@@ -40,13 +40,14 @@ CBField Get(CInfobase& infobase, const STAVID& id) {
   return std::move(*field);
 }
 
-// A text that is indexed as one value is not indexed by words.
+// If a text is indexed as a whole, its words are not indexed separately.
 uint16_t KnownOptions(uint16_t options, uint16_t type) {
   constexpr uint16_t kBoth = kIndexWords | kIndexValue;
   return type == kTextType && (options & kBoth) == kBoth ? options & ~kIndexWords : options;
 }
 
-// A new infobase with the definitions of another takes over the field of the same name, ID and all.
+// If the infobase was created with the definitions of a template, copies the ID and the properties of the
+// template's field with the same name. Returns false if there is no such field.
 bool TakeFromTemplate(CInfobase& infobase, CBField& field) {
   CInfobase* given = infobase.GetTemplate();
   if (!given) return false;
@@ -64,7 +65,7 @@ void Changed(CInfobase& infobase) {
 }
 void NamesChanged(CInfobase& infobase) {
   Changed(infobase);
-  infobase.GetSetCache().Flush();  // of what has been found by patterns of names
+  infobase.GetSetCache().Flush();  // the cache may contain results of searches for field names
 }
 
 }  // namespace
@@ -113,7 +114,8 @@ ParsedInfobase GetParsedInfobase(CInfobase& infobase) {
           infobase.GetTagField(), infobase.HasHeadings()};
 }
 
-// The item comes last: it makes the others visible.
+// Stores the field itself last. Its containers can't be found without it, so an incomplete field is never
+// visible.
 STAVID DefineField(CInfobase& infobase, const NewField& wanted) {
   CBField field = MakeField(infobase, wanted.name, wanted.fieldClass);
   field.type = wanted.type;
@@ -135,7 +137,8 @@ void EditField(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagT
   LockItems(infobase, storage::CBLockField{.id = id});
   LockItems(infobase, storage::CBLockFieldName::MakeLock(Get(infobase, id)));
   CBField field = Get(infobase, id);
-  if (const auto named = FindByName(infobase, field); named && named->id != id)  // made in a shadow before
+  // A shadow may already have a field of its own with this name, which was created before the master's field.
+  if (const auto named = FindByName(infobase, field); named && named->id != id)
     ThrowNameExists(GetFieldClassMessage(field.fieldClass),
                     storage::GetName(field, infobase.GetNameLanguage()));
   infobase.WriteContainer(id, VSTREAM_PARTITION::kStyle, format);
@@ -158,7 +161,8 @@ void RenameField(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
   auto field = FindByName(infobase, from);
   if (!field || field->id != before->id)
     ThrowNotFound(GetFieldClassMessage(fieldClass), TruncateName(oldName));
-  if (field->nameKey == to.nameKey && field->capitals == to.capitals) return;  // it was only to be claimed
+  // Renaming a field to the same name only locks it.
+  if (field->nameKey == to.nameKey && field->capitals == to.capitals) return;
   CopyContainerFromMaster(infobase, field->id);
   CTransaction& work = infobase.GetWorkingTransaction();
   storage::Remove(work, *field, storage::Trees::kSecond);
@@ -170,14 +174,17 @@ void RenameField(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
 
 STAVID DeleteField(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
   const CBField named = MakeField(infobase, name, fieldClass);
-  LockItems(infobase, storage::CBLockFieldName::MakeLock(named));  // it may have become another one's
+  // Another user may have given the name to a different field.
+  LockItems(infobase, storage::CBLockFieldName::MakeLock(named));
   const auto found = FindByName(infobase, named);
   if (!found) ThrowNotFound(GetFieldClassMessage(fieldClass), TruncateName(name));
   const STAVID id = found->id;
   LockItems(infobase, storage::CBLockField{.id = id});
   const CBField field = Get(infobase, id);
   CTransaction& work = infobase.GetWorkingTransaction();
-  // Its marks in the texts no longer cut words in two.
+  // If a field or highlighter begins or ends in the middle of a word, its marks divide the word. After the
+  // field has been deleted, they no longer do this, so parsing these texts again results in other words than
+  // before.
   const bool cutsWords = field.fieldClass == kFieldClass || field.fieldClass == kHighlighterClass;
   if (cutsWords && !MergeSet(work, storage::CBContainer::KeyForId(storage::NextId(id))).Empty())
     StoreUnknownParser(work, infobase.GetLanguageInfo().GetWordRule());

@@ -1,5 +1,5 @@
-// Named marks that record text refers to by their ID: fields, highlighters, groups, bookmarks, destinations.
-// Each has a record set, under the ID that follows its own.
+// Fields, highlighters, groups, bookmarks and destinations. Record text refers to them by their IDs. The set
+// of records in which an item occurs is stored under the ID that follows the ID of the item.
 #pragma once
 
 #include <map>
@@ -14,7 +14,8 @@
 
 namespace engine {
 
-// Names are unique in their class. Class 1, kSystemFieldClass, has the built-in fields.
+// Names are unique within their class. There is also class 1 (`kSystemFieldClass`), which contains the
+// built-in fields.
 enum FieldClass : uint16_t {
   kFieldClass = 2,
   kHighlighterClass = 3,
@@ -22,14 +23,14 @@ enum FieldClass : uint16_t {
   kBookmarkClass = 5,
   kGroupClass = 6,
 };
-uint32_t GetFieldClassMessage(uint16_t fieldClass);  // how messages call its items
+uint32_t GetFieldClassMessage(uint16_t fieldClass);  // returns the number of a message such as "Highlighter"
 
-// The definitions by ID, kept decoded. Whoever parses a text or evaluates a query asks here.
+// Caches the definitions of fields. They are needed to parse texts and to evaluate queries.
 class FieldDefinitions final : public InfobasePart, public FieldSource {
  public:
   explicit FieldDefinitions(CInfobase& infobase) : infobase_(infobase) {}
 
-  // Null when there is no such field; valid until the next change of a definition.
+  // Returns null if there is no such field. The pointer is valid until a definition is changed.
   const storage::CBField* Find(const STAVID& id);
   std::optional<FieldDefinition> FindField(const STAVID& id) override;
 
@@ -41,7 +42,7 @@ class FieldDefinitions final : public InfobasePart, public FieldSource {
   std::map<STAVID, std::optional<storage::CBField>> fields_;
 };
 
-// All fields of an infobase, for threads that may not read it.
+// A copy of all field definitions, for threads that must not read the infobase.
 class FieldsForThreads final : public FieldSource {
  public:
   explicit FieldsForThreads(CInfobase& infobase);
@@ -57,7 +58,7 @@ class FieldsForThreads final : public FieldSource {
   std::unordered_map<STAVID, FieldDefinition, Hash> fields_;
 };
 
-// What the record parser has to know; valid as long as the infobase is open.
+// Returns the data that the record parser needs. It is valid as long as the infobase is open.
 ParsedInfobase GetParsedInfobase(CInfobase& infobase);
 
 struct NewField {
@@ -65,12 +66,13 @@ struct NewField {
   uint16_t fieldClass = kFieldClass;
   uint16_t type = kTextType;
   uint16_t indexOptions = 0;
-  uint16_t flags = 0;  // of a typed field: the number of its picture
+  // For fields other than text fields: the number of the format in which values are shown.
+  uint16_t flags = 0;
   std::optional<tagTXRCHAR> format;
 };
 
-// These run inside a change entry, which undoes what was done when they throw. Others who edit the infobase
-// are kept off the items until the save.
+// These functions must be called inside `RunForChanging`, which undoes their changes if they throw. Other
+// users can't change the same items until the infobase is saved or rolled back.
 STAVID DefineField(CInfobase& infobase, const NewField& field);
 void EditField(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format);
 void RenameField(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,

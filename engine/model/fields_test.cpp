@@ -73,7 +73,7 @@ TEST_F(FieldTest, NamesAreUniqueInTheirClass) {
   EXPECT_EQ(Read(author).result, 5);
 }
 
-// Every entry point gives names back that were cut where they came in.
+// Names are truncated whenever a client passes them, so long names also work for finding and removing items.
 TEST_F(FieldTest, LongNamesAreCut) {
   tav = CreateSaved("Law.tav");
   const std::string name(300, 'n');
@@ -100,7 +100,7 @@ TEST_F(FieldTest, TwoEditorsKeepOffEachOthersItems) {
   EXPECT_EQ(Read(author).result, 5);
   ASSERT_EQ(AddField("Title"), 0) << error;
   Commit(first);
-  // What the first one saved is there as soon as the second one looks for it.
+  // As soon as the first user has saved, the second one sees the new field.
   ExpectFailure(AddField("Author"), 4, "A Field with the name");
   EXPECT_EQ(Read(author).name, "Author");
   ASSERT_EQ(Srv_WriteField(tav, &author, &format.character, 7, &version, error), 0) << error;
@@ -111,7 +111,7 @@ TEST_F(FieldTest, TwoEditorsKeepOffEachOthersItems) {
   EXPECT_THAT(List(SRV_FIELD), ElementsAre("Author/3", "Title/4"));
 }
 
-// What another user has renamed is another one's: nobody deletes or replaces it by the name that it had.
+// If another user has renamed an item, it can't be removed by its old name any more.
 TEST_F(FieldTest, OldNamesLeadToNothing) {
   constexpr uint32_t kKinds[] = {SRV_FIELD, SRV_GROUP, SRV_CHAR_STYLE, SRV_LEVEL};
   tav = CreateSaved("Law.tav");
@@ -164,7 +164,7 @@ TEST_F(FieldTest, CopiesOfDefinitionsKeepIDsTypesAndOptions) {
   EXPECT_EQ(Read(date).type, 4u);
 }
 
-// What a shadow renames or removes stays in its master.
+// Changes to definitions in a shadow don't affect its master.
 TEST_F(FieldTest, ShadowsChangeTheirOwnView) {
   tagSRVTAV* const master = tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddField("Author"), 0) << error;
@@ -235,7 +235,7 @@ TEST_F(FieldTest, ShowsPicturesWithExamples) {
   ASSERT_GT(first, 0u);
   ASSERT_GT(used, first + 1);
   EXPECT_EQ(all.back(), '\0');
-  // As many as fit, never more.
+  // The function writes as many formats as possible, but never more bytes than the buffer has.
   for (uint32_t size = 0; size < used; ++size) {
     uint32_t fitting = 0;
     buffer[size] = '!';

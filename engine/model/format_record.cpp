@@ -1,13 +1,14 @@
-// A stored format record, 262 bytes:
+// A stored format has 262 bytes:
 //
-//   0    character format: mask 4, flags 1, font name 32, family 1, character set 1, size 2, text colour 4,
-//        background colour 4, offset 2
-//   51   paragraph format: mask 4, alignment 1, eight measures of 2, number of tabs 1, 40 tabs of 3,
-//        four borders of 10, shading 10, two flags
-//   245  style: what follows it 1, and the first word of the next style's ID 4
-//   250  the other words of that ID 12
+//   offset  size
+//        0    51  character format: mask 4, flags 1, font name 32, family 1, character set 1, size 2,
+//                 text color 4, background color 4, offset 2
+//       51   194  paragraph format: mask 4, alignment 1, eight measures of 2, number of tabs 1,
+//                 40 tabs of 3, four borders of 10, shading 10, two flags of 1
+//      245     5  next paragraph: mode 1, first word of the ID of its style 4
+//      250    12  the other three words of this ID
 //
-// A character style, a highlighter and a field store the character format alone.
+// For character styles, highlighters and fields, only the character format is stored.
 #include "engine/model/format_record.h"
 
 #include <algorithm>
@@ -62,7 +63,7 @@ void PutBorder(ByteWriter& out, const tagTAVBORDER& border) {
   Put16(out, border.reserved);
 }
 
-// Only the left border may have negative measures.
+// Only the measures of the left border can be negative.
 tagTAVBORDER GetBorder(ByteReader& in, bool isSigned) {
   tagTAVBORDER border;
   border.space = isSigned ? GetSigned16(in) : in.ReadU16();
@@ -125,7 +126,8 @@ void PutStyle(ByteWriter& out, const tagTAVSTYLE& style) {
     out.WriteU32(word);
 }
 
-// Older infobases have anything behind the first word of the ID.
+// In older infobases, only the first word of the ID is valid, and the others may contain anything. They are
+// used only if a style or level with the complete ID exists.
 void GetStyle(CInfobase& infobase, ByteReader& in, tagTAVSTYLE& style) {
   style.nextMode = in.ReadU8();
   const uint32_t serial = in.ReadU32(), second = in.ReadU32(), low = in.ReadU32(), high = in.ReadU32();

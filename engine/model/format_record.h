@@ -1,4 +1,4 @@
-// Character and paragraph formats as an infobase stores them with its definitions.
+// Converts character and paragraph formats to the form in which an infobase stores them, and back.
 #pragma once
 
 #include <array>
@@ -15,22 +15,25 @@ using tagTXRCHAR = std::array<uint8_t, 51>;
 using FormatRecord = std::array<uint8_t, 262>;
 
 tagTXRCHAR SrvMgr_SrvToTxrChar(const tagTAVCHARA& character);
-// Leaves the caller's size word.
+// Doesn't change `character.size`.
 void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character);
 
-// What a level or a paragraph style is: its character format, paragraph format and style.
+// Returns the stored form of the format of a level or paragraph style. `style` specifies the style of the
+// next paragraph.
 FormatRecord EncodeFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character);
-// Leaves the callers' size words. The infobase tells whether the style that follows still exists.
+// Doesn't change the `size` members. The infobase is needed to check whether the style of the next paragraph
+// still exists.
 void DecodeFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
                   tagTAVCHARA& character);
 
-// Clients' records, whose size words, and with `whole` all bits of their masks, must be as they should.
-// Throws msg::kInvalidData.
+// These functions check the formats that a client has passed. They throw msg::kInvalidData if a format is
+// missing or has a wrong `size`. If `requireAllMasks` is true, all bits of the masks must be set as well.
 void CheckFormat(const tagTAVCHARA* character);
 void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character,
                  bool requireAllMasks);
 
-// A stored record that is too short is damage: msg::kInvalidResourceSize.
+// Copies a stored format to an array. Throws msg::kInvalidResourceSize if the stored format is too short,
+// because the infobase is damaged in this case.
 template <size_t N>
 std::array<uint8_t, N> ReadStoredFormat(common::Bytes stored);
 

@@ -12,7 +12,7 @@ namespace engine {
 using storage::CTumbler;
 using storage::Set;
 
-// ---- In the order of the infobase.
+// ---- Lists in the order of the infobase.
 
 void IterateHeadings(CInfobase& infobase, const Set& headings, HeadingTextForm textForm,
                      const ListRequest& request) {
@@ -37,15 +37,15 @@ void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingTextForm
   IterateHeadings(infobase, children->GetOrderedSet(), textForm, request);
 }
 
-// ---- In the order of the language.
+// ---- Lists in alphabetical order.
 
 std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level, std::string_view path) {
   for (const List& list : lists_)
     if (list.level == level && list.path == path) return list.texts;
 
   const LanguageInfo& language = infobase_.GetLanguageInfo();
-  std::map<std::pair<std::vector<uint8_t>, std::string>, std::string>
-      sorted;  // the written text by key and words
+  // Maps the sort key and the words of each heading to its original text.
+  std::map<std::pair<std::vector<uint8_t>, std::string>, std::string> sorted;
   const Set headings = GetHeadingSet(infobase_, level, path);
   for (storage::SetCursor heading(headings); !heading.AtEnd(); heading.Next()) {
     std::string written = GetHeading(infobase_, heading.Position(), kMaxHeading);

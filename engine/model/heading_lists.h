@@ -1,4 +1,4 @@
-// Headings as readers browse them.
+// Lists of headings that readers can browse.
 #pragma once
 
 #include <memory>
@@ -10,13 +10,14 @@
 
 namespace engine {
 
-// The headings of a level under a contents path, sorted, as long as nobody writes a record.
+// Caches sorted lists of the headings of a level below a contents path. The cache is cleared whenever a
+// record is changed.
 class HeadingLists final : public InfobasePart {
  public:
   struct Heading {
     std::string normalizedText, originalText;
   };
-  using Texts = std::vector<Heading>;  // the same words once
+  using Texts = std::vector<Heading>;  // headings with the same words appear only once
 
   explicit HeadingLists(CInfobase& infobase) : infobase_(infobase) {}
 
@@ -37,15 +38,15 @@ class HeadingLists final : public InfobasePart {
   std::vector<List> lists_;
 };
 
-// What a list delivers of a heading.
+// The form in which a list contains the headings: their words in lower case, or the original text.
 enum class HeadingTextForm { kNormalized, kOriginal };
 
-// These throw TAV_END_OF_DATA when there is nothing to deliver.
+// These functions throw TAV_END_OF_DATA if there is nothing to list.
 void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingTextForm textForm,
                      const ListRequest& request);
 void IterateHeadings(CInfobase& infobase, const storage::Set& headings, HeadingTextForm textForm,
                      const ListRequest& request);
-// In the order of their texts; the request's pattern does not count.
+// Lists the headings in alphabetical order. Ignores the pattern in the request.
 void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
                      HeadingTextForm textForm, const ListRequest& request);
 

@@ -21,16 +21,18 @@ using storage::Trees;
 
 namespace {
 
-// Which headings are out of date is worth knowing as long as there are few changes.
+// Maximum number of changes for which the outdated headings are determined one by one. If there are more, all
+// headings are treated as outdated, because this is faster.
 constexpr size_t kMostChanges = 4096;
 
-const CTumbler kStart{0};  // before all records
+const CTumbler kStart{0};  // a position before all records
 
 }  // namespace
 
 Headings::Headings(CInfobase& infobase) : infobase_(infobase), isAllOutdated_(infobase.IsReconcileNeeded()) {}
 
-// A heading whose level is gone has nothing below it.
+// Returns the depth of a level. If the level has been deleted, returns the lowest depth, so that its headings
+// have nothing below them.
 uint32_t Headings::GetDepth(const STAVID& level) {
   LevelList& levels = infobase_.Get<LevelList>();
   return levels.LevelIdInUse(level) ? levels.GetDepthOfLevel(level) : levels.GetMaxLevelDepth();
@@ -71,8 +73,9 @@ void Headings::InvalidateStoredHeadings() {
   outdatedChangeCount_ = 0;
 }
 
-// The work of others may have moved the neighbours of what was changed here, so these are searched anew.
-// Values that a broken-off save has left in the work would hide newer ones.
+// After others have saved, there may be different headings near the changed ones, so the outdated ranges must
+// be determined again. If a save has started but failed, the unsaved changes contain parents and ranges that
+// hide newer ones from others. All headings are treated as outdated then.
 void Headings::OnChange(Change change) {
   outdatedRanges_ = {};
   outdatedChangeCount_ = 0;
@@ -118,14 +121,16 @@ bool Headings::IsOutdated(const CTumbler& position) {
   return isAllOutdated_ || GetOutdatedRanges().Contains(position);
 }
 
-// A heading at P of depth d matters to the ends and parents of others only between its neighbours of depth d
-// or higher. So does one that is gone.
+// A heading can affect the parents and ranges of other headings only between the previous and the next
+// heading of the same or a higher level. The same applies to a heading that was removed.
 const storage::CRangeSet& Headings::GetOutdatedRanges() {
   if (outdatedChangeCount_ == changes_.size()) return outdatedRanges_;
   std::vector<const ChangedHeading*> added;
   for (size_t i = outdatedChangeCount_; i < changes_.size(); ++i) added.push_back(&changes_[i]);
   std::sort(added.begin(), added.end(), [](auto* a, auto* b) { return a->position < b->position; });
-  CTumbler end;  // of the last range, which a heading of the depth `inside` or higher ends
+  // The end of the last range, and the depth of the heading for which the range was added. The range also
+  // covers all other changes in it, unless their level is higher.
+  CTumbler end;
   uint32_t inside = 0;
   for (const ChangedHeading* change : added) {
     const uint32_t depth = GetDepth(change->level);
@@ -155,7 +160,7 @@ CTumbler Headings::GetRangeEndAt(const CTumbler& position) {
   const auto heading =
       storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::KeyForPosition(position));
   if (!heading) {
-    GetRecord(infobase_, position);  // throws when it is gone
+    GetRecord(infobase_, position);  // throws if the record was deleted
     CException::Throw(TAV_FAILED, msg::kNotAHeading);
   }
   return GetRangeEnd(*heading);
@@ -180,10 +185,10 @@ void Headings::IterateParents(const CTumbler& position, const ParentProc& visitP
   });
 }
 
-// ---- Regeneration.
+// ---- Updating the stored parents and ranges.
 
-// Walks headings in order and gives each its parent and range end. Those in whose range the walk stands are
-// open, the deepest last.
+// Goes through the headings in order and updates their stored parents and range ends. `open_` contains the
+// headings whose ranges include the current position. The deepest one comes last.
 class Headings::Regeneration {
  public:
   explicit Regeneration(Headings& headings)
@@ -206,10 +211,12 @@ class Headings::Regeneration {
     CBHeading heading;
     uint32_t depth;
     bool isChanged = false;
-    bool isOutside = false;  // begins before the walk does
+    bool isOutside = false;  // the heading is before the part that is updated
   };
 
-  // False at the end. The tree may not change while the walk stands in it.
+  // Processes the headings from `at` on. Changed headings are collected in `changed_`, because the tree must
+  // not be changed while it is being read. Returns true if the caller must store them before the next call,
+  // and false at the end.
   bool Walk(CTumbler& at, const CTumbler& to) {
     CInfoItemIterator<CBHeading> heading(work_);
     for (heading.SkipTo(CBHeading::KeyForPosition(at)); heading; heading.Next()) {

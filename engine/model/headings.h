@@ -1,9 +1,10 @@
-// How the headings of an infobase stand under each other.
+// Determines the parent of each heading in an infobase, and the range of records that belongs to the heading.
 //
-// A record of any level but the built-in one is a heading. Its parent is the nearest heading before it of a
-// higher level, and its range ends at the next heading of its own or a higher level. Both are stored with
-// each heading and brought up to date by every save; where headings have changed since, they are searched
-// for.
+// A record is a heading if it has a level other than the built-in one for ordinary text. Its parent is the
+// nearest heading before it that has a higher level. Its range ends at the next heading with the same or a
+// higher level. Both are stored with each heading, and updated by each save. If headings have changed since
+// the last save, stored values near them may be outdated. These parents and ranges are searched for when they
+// are needed.
 #pragma once
 
 #include <functional>
@@ -22,23 +23,29 @@ class Headings final : public InfobasePart {
 
   explicit Headings(CInfobase& infobase);
 
-  // The record comes to the level, or to none when that is zero. Before the record is stored.
+  // Changes the level of a record. If `level` is zero, the record is not a heading any more. This function
+  // must be called before the record is stored.
   void UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& level);
-  // Nothing that is stored can be relied on until the next save: levels or masters are others.
+  // Marks all stored parents and ranges as outdated until the next save. Call this after the levels have
+  // changed, or after the master has been replaced.
   void InvalidateStoredHeadings();
-  // What is stored can be relied on again, but around the headings that are told from now on: `level` and
-  // `before` are what the record at a position is and was, zero for no heading.
+  // Marks all stored parents and ranges as valid, except for those near the changes that are reported with
+  // `AddChange` from now on.
   void RevalidateStoredHeadings();
+  // Reports that the record at this position has a different level. A level of zero means that the record was
+  // not a heading, or is not a heading any more.
   void AddChange(const CTumbler& position, const STAVID& oldLevel, const STAVID& newLevel);
 
-  // Empty for a heading without a parent.
+  // Returns an empty position if the heading has no parent.
   CTumbler GetParent(const CBHeading& heading);
-  // Behind all records when nothing ends the range.
+  // Returns the position of the heading that ends the range. If there is none, returns a position after all
+  // records.
   CTumbler GetRangeEnd(const CBHeading& heading);
-  // The same for the heading at a position; throws when there is none.
+  // Like `GetRangeEnd`, for the heading at this position. Throws if there is no heading.
   CTumbler GetRangeEndAt(const CTumbler& position);
 
-  // Reports the heading at or before a position, its ancestors first, until `parent` returns 0.
+  // Finds the last heading at or before `position`. Calls `visitParent` for all its ancestors, starting at
+  // the top, and then for the heading itself. Stops if `visitParent` returns 0.
   using ParentProc = std::function<int32_t(const CBHeading& heading, const std::string& text)>;
   void IterateParents(const CTumbler& position, const ParentProc& visitParent);
 
@@ -46,15 +53,16 @@ class Headings final : public InfobasePart {
   void PrepareSave() override;
 
  private:
-  // A heading that came, went or changed its level, with the higher one of before and after.
+  // A heading that was added or removed, or whose level has changed. `level` is the higher one of the old and
+  // the new level.
   struct ChangedHeading {
     CTumbler position;
     STAVID level;
   };
   struct Neighbors {
-    CTumbler parent;                              // the nearest one before of a higher level, or empty
-    CTumbler previous;                            // of the same or a higher level, or empty
-    CTumbler next = CTumbler::AfterAllRecords();  // likewise
+    CTumbler parent;    // the nearest heading before it with a higher level; empty if there is none
+    CTumbler previous;  // the same or a higher level; empty if there is none
+    CTumbler next = CTumbler::AfterAllRecords();  // the same or a higher level
   };
   class Regeneration;
 
@@ -67,8 +75,9 @@ class Headings final : public InfobasePart {
   CInfobase& infobase_;
   std::vector<ChangedHeading> changes_;  // since the last save
   bool isAllOutdated_;
-  bool isPrepared_ = false;            // a save has begun that did not end
-  storage::CRangeSet outdatedRanges_;  // where the first `slowOf_` changes tell
+  bool isPrepared_ = false;  // a save has started, but has not been completed
+  // The ranges that are affected by the first `outdatedChangeCount_` changes.
+  storage::CRangeSet outdatedRanges_;
   size_t outdatedChangeCount_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// The contents hierarchy against one that is computed from the list of all headings.
+// Compares the hierarchy of headings with one that the test computes from a list of all headings.
 #include "engine/model/headings.h"
 
 #include <map>
@@ -17,7 +17,7 @@ class HeadingsTest : public RecordsTest {
  protected:
   struct Record {
     STAVID id;
-    size_t depth;  // 1 to 3; 4 is no heading
+    size_t depth;  // 1 to 3 for a heading, 4 for ordinary text
   };
 
   void SetUp() override {

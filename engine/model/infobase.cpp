@@ -23,7 +23,8 @@ using storage::TAV_OPENTYPE;
 
 namespace {
 
-// Item locks are kept in memory or not at all from here on: nobody else changes the file.
+// Open type for operations during which nobody else may edit the infobase. Locks on items are not needed
+// then.
 constexpr TAV_OPENTYPE kAlone = storage::kOpenWithoutItemLocks;
 
 }  // namespace
@@ -48,7 +49,7 @@ CInfobase::~CInfobase() {
   while (!masters_.empty()) masters_.erase(masters_.begin());
 }
 
-// ---- Units of work.
+// ---- Saving and undoing changes.
 
 void CInfobase::StartWorkLevels() {
   if (file_->StartSubtransaction() != 1) throw CException(TAV_FAILED, "A unit of work began inside another.");
@@ -63,8 +64,9 @@ void CInfobase::SetUpWorkingTransaction() {
     working->StartSubtransaction();
     ownWorking_ = std::move(working);
     working_ = ownWorking_.get();
-    // Two copies of an infobase, each changed on its own, must not come to the same version: readers of one
-    // would take the other for what they know.
+    // If two copies of an infobase are edited independently, they must not get the same version number.
+    // Otherwise, a program that has cached pages of one copy could mistake the other copy for the same
+    // version. Therefore, version numbers are at least as high as the current time in seconds.
     file_->SetMinNextVersion(platform::SecondsSince2000());
   } else if (!isApart) {
     working_ = file_;
@@ -77,7 +79,7 @@ void CInfobase::DiscardWork() noexcept {
   ownWorking_.reset();
 }
 
-// ---- The right to change.
+// ---- The right to make changes.
 
 bool CInfobase::CanWrite() {
   return GetView().CanReopenForWriting();
@@ -110,8 +112,8 @@ void CInfobase::PrepareWriteOperation() {
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   if (allowedCalls_ == AllowedCalls::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() >= kAlone) return;
-  if (ChangeAccess(kAlone)) return GetView().FlushCache(true);  // takes in what others have saved until now
-  // Operations that have a message of their own have one code for all failures.
+  if (ChangeAccess(kAlone)) return GetView().FlushCache(true);  // load what others have saved until now
+  // If the caller passes its own message, the code is TAV_FAILED, as for all other errors of that operation.
   const int32_t code = message == msg::kNeedsExclusiveAccess ? TAV_IN_USE : TAV_FAILED;
   CException::ThrowSystem(code, platform::kSharingViolation, message, {path_});
 }
@@ -153,7 +155,7 @@ void CInfobase::CheckRights() const {
   if (!rights_.granted) CException::Throw(TAV_FAILED, msg::kMissingRights);
 }
 
-// ---- What everybody asks.
+// ---- Properties.
 
 const storage::LanguageInfo& CInfobase::GetNameLanguage() const {
   return *base_->GetLanguageInfo();
@@ -204,7 +206,7 @@ void CInfobase::SetDefaultPartition(const STAVID* level) {
   storage::RegistryBinarySave(*working_, kDefaultPartitionValue, out.Get());
 }
 
-// A level that is gone is no partition.
+// Returns zero if the level no longer exists.
 const STAVID& CInfobase::GetDefaultPartition() {
   if (defaultPartition_) return *defaultPartition_;
   const auto value = storage::RegistryBinaryRetrieve(*working_, kDefaultPartitionValue);
@@ -221,13 +223,14 @@ void CInfobase::EnumFilesUsed(const std::function<void(const std::string&)>& vis
     visitFile(layer->GetFilePath());
 }
 
-// ---- What others change.
+// ---- Changes by other users.
 
 void CInfobase::PageCacheNeedsFlushing(storage::CPageFileView& view) {
   flushRequest_ = &view;
 }
 
-// The layers have been told as well: what they give from now on is up to date.
+// Called after the cache was updated to a newer version of the file. The transactions of the files have been
+// notified, too, so everything that is read from now on is up to date.
 void CInfobase::PageCacheFlushed() {
   if (!working_ || isWriting_) return;
   const storage::DisableTimeSharing off(*scratch_);
@@ -237,15 +240,18 @@ void CInfobase::PageCacheFlushed() {
     else
       layer->ResetVersion();
   }
-  // A save of this work may not put back a lower number than others have stored.
+  // Others may have stored a higher number in the meantime. The next save must not replace it with a lower
+  // one.
   if (const auto parts = storage::RegistryLongRetrieve(*file_, kMaxTumblerValue, storage::FromMaster::kNo))
     RaiseMaxTumbler(*parts);
   UpdateReconcileNeeded();
   ClearCaches(Change::kRefreshed);
 }
 
-// A shadow reads its own file whenever its master is refreshed. When both were on a stick that was put back,
-// a dead one would hold up the master.
+// Called after the file of this infobase or of a master was opened again. Each refresh of a master also makes
+// its open shadows read their own files. If both files are on a USB drive that was removed and plugged in
+// again, the file of the shadow must therefore be opened again, too. Otherwise, the master couldn't be read
+// either.
 void CInfobase::Reconnected(bool /*isOurs*/) {
   if (!file_ || GetView().GetMainFile().HidesLocks()) return;
   try {
@@ -269,7 +275,7 @@ void CInfobase::FlushIfRequested() {
   try {
     view->FlushCache(true);
   } catch (...) {
-    flushRequest_ = view;  // what is remembered may be out of date until this has succeeded
+    flushRequest_ = view;  // cached data may be outdated until this succeeds, so the next call tries again
     throw;
   }
 }
@@ -285,7 +291,7 @@ void CInfobase::TestAndFlushCacheExit() noexcept {
   --scopeDepth_;
   try {
     FlushIfRequested();
-  } catch (const CException&) {  // the next entry finds what is out of date by itself
+  } catch (const CException&) {  // the next call tries again
   }
 }
 
@@ -300,7 +306,8 @@ void CInfobase::RefreshBinders(TavQueryProc progress, void* user) {
   NotifyBinders([=](Binder& binder) { binder.Refresh(progress, user); });
 }
 
-// Others who use the file are looked after, so that nobody who died holds anything up.
+// Also checks whether other users of the file have crashed, and undoes their interrupted saves, so that they
+// don't block anybody.
 void CInfobase::Refresh(TavQueryProc progress, void* user) {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
@@ -320,7 +327,9 @@ bool CInfobase::Reconnect() {
       isPossible |= static_cast<storage::CPageFileTransaction*>(layer)->GetView().Reconnect();
   } catch (const CException&) {
     if (!file_->HasFailed()) throw;
-    return false;  // nobody is to wait for the connection, to save again
+    // The error would ask the user to wait for the connection and save again. This can't succeed after such a
+    // failed save, so the original error is reported instead.
+    return false;
   }
   return isPossible;
 }
@@ -346,7 +355,7 @@ std::vector<uint8_t> CInfobase::ReadContainer(const STAVID& id) {
   return storage::CVRTLSession(*container.source, partition).Read(container.stream);
 }
 
-// What a master holds stays there: the new entry hides it.
+// If the container comes from a master, it isn't changed there. The new entry hides it.
 void CInfobase::WriteContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
                                std::optional<common::Bytes> bytes) {
   FindContainer(id);

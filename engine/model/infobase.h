@@ -1,8 +1,10 @@
-// One open infobase.
+// An open infobase.
 //
-// Reads and changes go through the working transaction. It stands over the file's own transaction, and a
-// shadow's over those of its masters: what one layer does not have, the next one answers. While the infobase
-// is only read or is being created, the working transaction is the file's own.
+// All reads and changes go through the working transaction. It contains the unsaved changes and is the top
+// layer of a stack. The transaction of the infobase's own file is below it. If the infobase is a shadow (a
+// separate file with a reader's notes and changes), the transactions of its masters follow. Data that a layer
+// doesn't contain is read from the next layer below. While the infobase is only read, or is being created,
+// the transaction of the file is also the working transaction.
 #pragma once
 
 #include <algorithm>
@@ -34,33 +36,35 @@ namespace engine {
 
 class CSession;
 
-// Why something that is kept decoded may no longer be true.
+// Reasons why cached data that was decoded from the file may be outdated.
 enum class Change {
-  kRefreshed,   // others have saved
-  kRolledBack,  // own changes are undone, all or those of one call
-  kSaved,       // own changes are in the file
-  kAccess,      // the infobase is open for something else
+  kRefreshed,   // other users have saved
+  kRolledBack,  // unsaved changes were undone: all of them, or those of one call
+  kSaved,       // the unsaved changes were saved
+  kAccess,      // the open type has changed, for example from reading to editing
 };
 
-// What a client may ask of an infobase from the progress procedure of a job that goes through all of it.
+// The calls that a client can make for an infobase in the progress callback of a long operation on it.
 enum class AllowedCalls { kEverything, kReading, kNothing };
 
-// What a part of the model keeps with each open infobase: decoded definitions, open records. Comes with the
-// first CInfobase::Get and goes when the infobase closes, the youngest first, while it can still be read.
+// Data that a component keeps in memory for an open infobase, such as decoded definitions or open records.
+// `CInfobase::Get` creates the object when it is first needed. The objects are destroyed when the infobase is
+// closed, the newest first, while the infobase can still be read.
 class InfobasePart {
  public:
   virtual ~InfobasePart() = default;
   virtual void OnChange(Change) {}
-  // A client is writing a record or an object: the infobase can be neither saved nor rolled back.
+  // Reports whether a client is still writing a record or an object. Until the client has finished, the
+  // infobase can be neither saved nor rolled back.
   virtual bool HasOpenHandles() const { return false; }
-  // A save begins: the file's transaction is up to date and held against others, nothing is written yet. What
-  // this throws ends the save and leaves everything as it was.
+  // Called at the beginning of a save. At this point, the file's transaction is up to date, nobody else can
+  // save, and nothing has been written yet. An exception cancels the save and leaves everything unchanged.
   virtual void PrepareSave() {}
 };
 
 STAVID MakeInfobaseID(const storage::FileIdentity& identity);
 
-// Stored under these names.
+// Names under which these values are stored in the infobase.
 constexpr char kMaxTumblerValue[] = "_MaxTumbler";
 constexpr char kCompressionValue[] = "__Compression";
 constexpr char kHeadingValue[] = "_Heading";
@@ -68,7 +72,7 @@ constexpr char kRevisionDateValue[] = "ird";
 constexpr char kDefaultPartitionValue[] = "idp";
 constexpr char kLanguageValue[] = "plid";
 
-// The names of the built-in fields, in a class of their own.
+// Names of the built-in fields, which have a field class of their own.
 constexpr uint16_t kSystemFieldClass = 1;
 constexpr char kTextFieldName[] = "\1txt";
 constexpr char kTagFieldName[] = "\1tag";
@@ -77,93 +81,131 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
                         private storage::CNotifyOfCacheCleanup {
  public:
   CInfobase(CSession& session, void* client, const tagRMOPT* rightsOptions);
-  ~CInfobase() override;  // whatever was not saved is gone
+  ~CInfobase() override;  // discards unsaved changes
   CInfobase(const CInfobase&) = delete;
   CInfobase& operator=(const CInfobase&) = delete;
 
-  // ---- Once, after construction. When they throw, the object can only be destroyed.
-  // `given`: the master of a shadow, or the infobase whose definitions are taken over.
+  // ---- Initialization.
+
+  // `Create`, `CreateCopy` or `Open` must be called once after construction. If the function throws, the
+  // object can only be destroyed.
+
+  // Creates a new infobase. `masterOrTemplate` is the master if the new infobase is a shadow, or the infobase
+  // whose definitions are copied to the new one. Otherwise, it is null.
   void Create(const std::string& path, CInfobase* masterOrTemplate, const tagTAVCREATEOPTIONSA* options);
-  // The empty file into which `source` is copied. Without `security` it is protected as the source is.
+  // Creates the empty file to which the content of `source` will be copied. The new file gets the protection
+  // of the source if `security` is null, or if the source is rights-managed.
   void CreateCopy(CInfobase& source, const std::string& path, const storage::ENCRYPTIONINFO* security);
   void Open(const std::string& path, const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
 
-  // ---- Units of work.
-  void Save(common::CompletionProc progress, void* user);  // with the index; afterwards open for reading
+  // ---- Saving and undoing changes.
+
+  // Updates the index and saves. Afterwards, the infobase is open for reading only.
+  void Save(common::CompletionProc progress, void* user);
   void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards);
   void Rollback();
   void Refresh(TavQueryProc progress = nullptr, void* user = nullptr);
-  // After a connection to its folders may have broken. False when they are none that go on afterwards.
+  // Opens the files of the infobase again after the connection to their folders was lost. Returns false if
+  // there is no point in repeating the operation that has failed. This is the case if none of the files is in
+  // a network folder or on a drive that was removed and plugged in again, or if an earlier save has failed so
+  // badly that the infobase can't be saved any more.
   bool Reconnect();
   void UpdateIndex(common::CompletionProc progress, void* user);
-  // Throws when there is work that was not saved, or that somebody is still at.
+  // Throws if there are unsaved changes, if a client is still writing a record or an object, or if this is
+  // called from a callback of another operation.
   void CheckIsSaved() const;
 
-  // ---- The right to change. Entry points that change something get it from their frame.
+  // ---- The right to make changes.
+
+  // Entry points that change something call these functions through `RunForChanging` or `RunExclusively`
+  // (entry_frame.h).
+
   bool CanWrite();
   void PrepareWriteOperation();  // throws msg::kCannotOpenToWrite
-  // Alone in the infobase, or throws the message.
+  // Ensures that nobody else is editing the infobase, or throws an error with this message.
   void PrepareExclusiveOperation(uint32_t message = msg::kNeedsExclusiveAccess);
   bool ChangeAccess(storage::TAV_OPENTYPE openType);
-  void CheckStampdate();  // throws TAV_CHANGED when others have saved since this infobase was read
-  // Throws it when another edition was copied over the file. For questions that memory could answer, with
-  // what the old one has.
+  // Throws TAV_CHANGED if others have saved since this infobase was last read.
+  void CheckStampdate();
+  // Throws TAV_CHANGED if another edition was copied over the file of this infobase or of a master. Call this
+  // before you answer a request from cached data, which may belong to the old edition.
   void CheckEditionNotReplaced();
-  // Throws when another file has taken the name of a layer, which no refresh could show. Below unsaved notes
-  // that has time until they are saved: an import or a reconciling that ends here has not failed.
+  // Throws if the file of this infobase or of a master was replaced by a different file with the same name. A
+  // refresh can't show the new file, because the old one is still open. If a shadow is being edited, its
+  // masters are not checked until it is saved. Otherwise, an import or a reconciliation that ends with a
+  // refresh would be reported as failed.
   void CheckFilesNotReplaced();
-  // Throws when another infobase was copied over a master below unsaved notes. Once the master is put back
-  // they can be saved; who closes them, as readers are told to, loses them.
+  // Throws if another infobase was copied over the master of a shadow that is being edited. The message asks
+  // the user to put the master back, because the changes to the shadow can be saved then. Other messages tell
+  // the user to close the infobase, and this would discard the changes.
   void CheckMastersNotReplaced();
 
   // ---- Layers.
   storage::CTransaction& GetWorkingTransaction() const { return *working_; }
   storage::CPageFileTransaction& GetFileTransaction() const { return *file_; }
-  storage::CPageFileTransaction& GetBaseTransaction() const { return *base_; }  // the innermost master's
+  // Returns the transaction of the innermost master. If there is no master, returns that of the file.
+  storage::CPageFileTransaction& GetBaseTransaction() const { return *base_; }
   storage::CMemTransaction& GetScratchTransaction() const { return *scratch_; }
   storage::CPageFileView& GetView() const { return file_->GetView(); }
   bool IsShadow() const { return file_->IsShadow(); }
-  // Replica ID, then file ID: how clients, log drivers and shadows know it.
+  // Returns the replica ID followed by the file ID. Clients, log drivers and shadows identify the infobase by
+  // this value.
   STAVID GetID() const { return MakeInfobaseID(GetView().GetIdentity()); }
-  bool IsNew() const { return GetView().IsNew(); }  // created and not saved yet
+  bool IsNew() const { return GetView().IsNew(); }  // whether the infobase has never been saved
   uint32_t GetVersion() const { return file_->GetVersion(); }
 
-  // ---- What everybody asks.
+  // ---- Properties.
   const std::string& GetPath() const { return path_; }
   CSession& GetSession() const { return session_; }
-  const LanguageInfo& GetLanguageInfo() const { return *language_; }  // words, keys and values
+  const LanguageInfo& GetLanguageInfo() const { return *language_; }  // for the words and values in texts
   const storage::LanguageInfo& GetNameLanguage() const;               // for the names of items
   const STAVID& GetTextField() const { return textField_; }
-  const STAVID& GetTagField() const { return tagField_; }  // zero when the infobase has none
+  const STAVID& GetTagField() const { return tagField_; }  // zero if the infobase has no tags
   uint16_t GetTextIndexOptions();
-  uint32_t GetCreateFlags();                                // phrases, stop words, headings: as it was made
-  uint16_t GetCompression() const { return compression_; }  // 0 plain, 1 compressed, 2 primed with the seed
+  // Returns the TAVCREATE_ flags for phrases, stop words and headings that were set when the infobase was
+  // created.
+  uint32_t GetCreateFlags();
+  // Returns 0 for plain texts, 1 for compressed texts, or 2 for texts that are compressed with the table of
+  // the infobase (text_seed.h).
+  uint16_t GetCompression() const { return compression_; }
   bool HasHeadings() const { return hasHeadings_; }
-  void RaiseMaxTumbler(uint32_t partCount);  // a record position has so many
+  // Stores the highest number of parts that any record position has. Call this with the number of parts of
+  // each new position.
+  void RaiseMaxTumbler(uint32_t partCount);
   uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
-  void CheckRights() const;  // throws msg::kMissingRights unless every right was granted
-  // Whether the master is another than when its shadow was made or last reconciled. An older one may be an
-  // old copy, or an edition that was begun before the last correction of the one before.
+  void CheckRights() const;  // throws msg::kMissingRights if the user doesn't have all rights
+  // These functions compare the version of the master with the one that it had when the shadow was created or
+  // last reconciled. `IsReconcileNeeded` reports whether it is different, and `IsMasterOlder` whether it is
+  // lower. An older master may be an old copy. It may also be a new edition on which work had begun before
+  // the last correction of the previous edition.
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
   bool IsMasterOlder() const { return isMasterOlder_; }
   void UpdateReconcileNeeded();
-  std::string GetMasterPath();          // of a shadow: where its master is, or would be looked for first
-  const STAVID& GetDefaultPartition();  // a level; zero when there is none
+  // Returns the path of a shadow's master. If the master isn't open, returns the path where it would be
+  // looked for first.
+  std::string GetMasterPath();
+  const STAVID& GetDefaultPartition();  // returns the ID of a level, or zero if there is none
   void SetDefaultPartition(const STAVID* level);
   uint32_t GetLocale() const { return locale_; }
-  uint32_t GetMasterDepth() const { return masterDepth_; }  // as it was asked for
+  uint32_t GetMasterDepth() const { return masterDepth_; }  // as requested when the infobase was opened
   bool IsAccessFixed() const { return isAccessFixed_; }
   void EnumFilesUsed(const std::function<void(const std::string&)>& visitFile) const;
   void* GetClientParam() const { return client_; }
-  // The infobase whose definitions a new one was given, until that is saved: items of the same name take its
-  // IDs. Null otherwise.
+  // Returns the infobase whose definitions were copied to this new one. Items that are added here get the IDs
+  // of the template's items with the same names. Returns null if there is no template, and after the first
+  // save.
   CInfobase* GetTemplate() const { return template_.get(); }
-  // Its first save gives the records their IDs and places after those of the template.
+  // Whether this infobase is a new edition of its template. In this case, the first save assigns the IDs and
+  // positions of the template's records to the corresponding records of this infobase.
   bool ContinuesTemplate() const { return continuesTemplate_; }
 
-  // ---- Small blocks of bytes under an ID: a style's definition, a level's record set. Without bytes there
-  // is only the entry. Those that find nothing throw TAV_NOT_FOUND with msg::kIdNotFound.
+  // ---- Containers.
+
+  // A container is a small block of bytes that is stored under an ID, such as the definition of a style or
+  // the record set of a level. If `bytes` is not set, only the entry is created. If there is no container
+  // with the ID, these functions throw TAV_NOT_FOUND with msg::kIdNotFound.
+
   void CreateContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
                        std::optional<common::Bytes> bytes = {});
   storage::CBContainer FindContainer(const STAVID& id);
@@ -171,8 +213,11 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void WriteContainer(const STAVID& id, storage::VSTREAM_PARTITION partition,
                       std::optional<common::Bytes> bytes = {});
 
-  // ---- What is kept decoded.
-  template <class Part>  // made as Part(CInfobase&)
+  // ---- Cached data.
+
+  // Returns the object of this type that belongs to the infobase. Creates it with `Part(CInfobase&)` when it
+  // is first needed.
+  template <class Part>
   Part& Get() {
     for (auto& [type, part] : parts_)
       if (type == typeid(Part)) return static_cast<Part&>(*part);
@@ -182,13 +227,17 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
     return made;
   }
   storage::CSetCache& GetSetCache() { return sets_; }
-  void ClearCaches(Change change);  // the cached sets, and tells every part
+  void ClearCaches(Change change);  // discards the cached sets and notifies all parts
 
   // ---- Binders.
+
+  // Each binder holds an open query of a client and the pages that show its results.
+
   void AddBinder(Binder& binder) { binders_.push_front(&binder); }
   void RemoveBinder(Binder& binder) { binders_.remove(&binder); }
   const std::list<Binder*>& GetBinders() const { return binders_; }
-  // What one hears may make its client close others.
+  // Calls `notify` for each binder. During a call, the client may close other binders. These are then
+  // skipped.
   template <class Tell>
   void NotifyBinders(Tell&& notify) {
     for (Binder* binder : std::list(binders_))
@@ -196,11 +245,15 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   }
   void RefreshBinders(TavQueryProc progress = nullptr, void* user = nullptr);
 
-  // The client has closed it, while one of its calls was at work: that may only come to its end.
+  // Called when the client closes the infobase. If a callback does this, the operation that has called the
+  // callback is still running. It must then end without using the infobase any further.
   void MarkClosed() { isClosed_ = true; }
   bool IsClosed() const { return isClosed_; }
 
-  // ---- Log drivers. A driver that refuses throws TAV_REFUSED with its text.
+  // ---- Log drivers.
+
+  // If a log driver denies access to a record or a query, these functions throw TAV_REFUSED with its message.
+
   void LogRecord(uint32_t kind, const STAVID& record, const std::string& text) const {
     if (log_) log_->LogRecord(kind, record, text);
   }
@@ -208,12 +261,14 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
     if (log_) log_->LogQuery(text);
   }
 
-  // ---- For the frame of entry points, and for the rooms below.
+  // ---- Used by the scope classes below and when saving.
+
   AllowedCalls SetAllowedCalls(AllowedCalls allowed) { return std::exchange(allowedCalls_, allowed); }
-  // Takes in what others saved. Throws msg::kClosedAfterError once a save has failed.
+  // Updates the caches if a page has turned out to be newer than expected. Throws msg::kClosedAfterError if a
+  // save has failed in such a way that the infobase can't be used any more.
   void TestAndFlushCacheEnter();
   void TestAndFlushCacheExit() noexcept;
-  void PrepareSave();  // of every part
+  void PrepareSave();  // calls `PrepareSave` of each part
 
  private:
   using Master = std::unique_ptr<storage::CPageFileTransaction>;
@@ -242,12 +297,13 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool IsMaster(const storage::CPageFileView& view) const;
   storage::CBField FindSystemField(std::string_view name);
   bool FindSystemFields();
-  void SetWordRule(WordRule rule);  // before anything is made of words
+  void SetWordRule(WordRule rule);  // must be called before any text is divided into words
   void ReadSettings();
 
-  void StartWorkLevels();  // the levels of a new unit of work
+  void StartWorkLevels();  // starts new levels of changes after opening, saving or undoing
   static std::unique_ptr<storage::CMemTransaction> CreateScratchTransaction();
-  void SetUpWorkingTransaction();  // the working transaction that the access needs
+  // Creates or removes the separate layer for unsaved changes, depending on the open type.
+  void SetUpWorkingTransaction();
   void DiscardWork() noexcept;
   void CheckNothingIsOpen() const;
   void CheckNotInCallback() const;
@@ -258,7 +314,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void EndAccess(storage::TAV_OPENTYPE access);
   bool ContinueWork() noexcept;
 
-  // In the order in which they must be destroyed, backwards.
+  // The members are destroyed in reverse order, so each one can still use those above it.
   CSession& session_;
   void* client_;
   tagRMOPT rightsOptions_{};
@@ -266,9 +322,10 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   std::string userName_;
   storage::TAVUSERSESSIONRIGHTS rights_;
   std::unique_ptr<storage::CMemTransaction> scratch_;
-  std::vector<Master> masters_;  // the innermost last
+  std::vector<Master> masters_;  // the innermost master is the last one
   std::unique_ptr<storage::CPageFileTransaction> ownFile_;
-  std::unique_ptr<storage::CMemTransaction> ownWorking_;  // null: the file's own is the working transaction
+  // The layer for unsaved changes. If it is null, the file's transaction is the working transaction.
+  std::unique_ptr<storage::CMemTransaction> ownWorking_;
   storage::CPageFileTransaction* file_ = nullptr;
   storage::CPageFileTransaction* base_ = nullptr;
   storage::CTransaction* working_ = nullptr;
@@ -278,19 +335,20 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   bool continuesTemplate_ = false;
   bool isAccessFixed_ = false;
-  bool hasFailedSave_ = false;  // a save could not be finished
+  bool hasFailedSave_ = false;  // a save has failed, and the infobase can't be used any more
   bool isClosed_ = false;
   AllowedCalls allowedCalls_ = AllowedCalls::kEverything;
-  bool isWriting_ = false;   // what changes in the file is known
-  uint32_t scopeDepth_ = 0;  // entry points at work, one called from the other
+  bool isWriting_ = false;  // the infobase is just being saved, so its new version needs no refresh
+  // Number of running entry points. It is greater than 1 if a callback has called another entry point.
+  uint32_t scopeDepth_ = 0;
   bool isReconcileNeeded_ = false, isMasterOlder_ = false;
   bool hasHeadings_ = false;
   uint16_t compression_ = 1;
-  uint32_t maxTumbler_ = 1;  // what is stored is no less
+  uint32_t maxTumbler_ = 1;  // the stored value is never lower than this one
   uint32_t masterDepth_ = 0;
   uint32_t locale_ = 0;
   STAVID textField_{}, tagField_{};
-  std::optional<STAVID> defaultPartition_;  // none: to be read
+  std::optional<STAVID> defaultPartition_;  // not set until it has been read
 
   storage::CPageFileView* flushRequest_ = nullptr;
 
@@ -299,7 +357,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   std::vector<std::pair<std::type_index, std::unique_ptr<InfobasePart>>> parts_;
 };
 
-// Brackets the work of an entry point on an infobase.
+// Exists while an entry point uses an infobase.
 class InfobaseScope {
  public:
   explicit InfobaseScope(CInfobase& infobase) : infobase_(infobase) { infobase.TestAndFlushCacheEnter(); }
@@ -311,7 +369,8 @@ class InfobaseScope {
   CInfobase& infobase_;
 };
 
-// Holds for its lifetime. What is not allowed is refused with msg::kRefusedDuringQuery.
+// Restricts the calls that a client can make for the infobase until this object is destroyed. Other calls
+// fail with msg::kRefusedDuringQuery.
 class CallbackScope {
  public:
   CallbackScope(CInfobase& infobase, AllowedCalls allowed)

@@ -1,4 +1,4 @@
-// Making an infobase: empty, with the definitions of another, or as the shadow of one.
+// Creates infobases: empty ones, new ones with the definitions of an existing infobase, and shadows.
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
@@ -59,26 +59,28 @@ tagTAVCREATEOPTIONSA DefaultOptions() {
   return options;
 }
 
-// An unknown kind is refused: it would leave the infobase open to everybody, pass phrase or not.
+// Rejects unknown kinds of protection. Otherwise, everybody could open the infobase, even if it has a pass
+// phrase.
 void CheckProtection(const ENCRYPTIONINFO& security) {
   if (security.mode < 0 || security.mode > 3) CException::Throw(TAV_FAILED, msg::kInvalidData);
   if (security.mode != 0 && security.passPhrase.empty())
     CException::Throw(TAV_FAILED, msg::kPassPhraseNeeded);
 }
 
-// Whether an infobase without records fits on the volume.
+// Throws if the volume doesn't have enough free space for an infobase without records.
 void CheckFreeSpace(const std::string& path) {
   constexpr uint64_t kEmptyInfobase = 256 * 1024;
   std::string full;
-  if (!platform::GetFullPath(path, &full)) return;  // making the file will say so
+  if (!platform::GetFullPath(path, &full)) return;  // creating the file will report the error
   std::error_code unknown;
   const auto space = std::filesystem::space(platform::GetDir(full), unknown);
-  const bool isKnown = !unknown && space.capacity != 0;  // some network folders tell no sizes
+  const bool isKnown = !unknown && space.capacity != 0;  // some network folders don't report sizes
   if (isKnown && space.available < kEmptyInfobase)
     CException::Throw(TAV_FAILED, msg::kCannotResize, {0, kEmptyInfobase, path});
 }
 
-// Everything that can be refused is refused before the new file touches an old one of its name.
+// Throws if the options are invalid. All such checks must be done before the new file replaces an existing
+// one with the same name.
 void CheckKind(uint32_t flags, CInfobase* given) {
   const bool isShadow = flags & TAVCREATE_SHADOW;
   const bool isCopy = flags & TAVCREATE_DEFINITIONS;
@@ -89,7 +91,7 @@ void CheckKind(uint32_t flags, CInfobase* given) {
     CException::Throw(TAV_FAILED, msg::kNotWithShadow, {common::GetMessageText(msg::kCreateShadowWords)});
 }
 
-// Every attribute is set: 10 points in the default colours, single-spaced.
+// Returns a format in which every attribute is set: 10 points, default colors, single spacing.
 FormatRecord GetDefaultLevelStyle() {
   tagTAVCHARA character{};
   character.mask = UINT32_MAX;
@@ -117,7 +119,9 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
   }
   const std::string language = masterOrTemplate ? ReadLanguage(*masterOrTemplate) : options.language;
   ENCRYPTIONINFO security = MakeSecurity(isShadow ? "" : options.passPhrase);
-  // A shadow holds whole paragraphs of its master. Readers of a rights-managed one know no phrase to open it.
+  // A shadow contains whole paragraphs of its master, so it gets the master's pass phrase and encryption. An
+  // exception is the shadow of a rights-managed master: readers don't know a pass phrase with which they
+  // could open it.
   const bool isManaged = masterOrTemplate && masterOrTemplate->GetView().IsRightsManaged();
   if (isShadow ? masterOrTemplate->GetView().IsEncrypted() && !isManaged : isManaged) {
     masterOrTemplate->GetView().CopyTavSecureTavHdrData(security);
@@ -128,7 +132,8 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
     CheckProtection(security);
   }
 
-  // An old file of that name goes only when the new one can be made.
+  // An existing file with this name is replaced only if the new one can be created. So check first whether
+  // the language module can be loaded and whether there is enough space.
   const BoundLanguage isThere(language, "");
   CheckFreeSpace(path);
   CreateFile(path, isShadow ? storage::kShadowFile : storage::kInfobaseFile, language, masterOrTemplate,
@@ -168,7 +173,8 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
   if (!rights_.userName.empty()) SetSecuritySet(*this, rights_.userName);
 }
 
-// The file stays marked as unfinished until it is saved, and goes with this object when it never is.
+// The file is marked as incomplete until the first save. If it is never saved, it is deleted together with
+// this object.
 void CInfobase::CreateFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
                            CInfobase* masterOrTemplate, const ENCRYPTIONINFO& security) {
   path_ = path;
@@ -195,15 +201,16 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
     security.modeFromParent = true;
   }
   CreateFile(path, storage::kInfobaseFile, language, &source, security);
-  // Without a set of its records a file can only be read.
+  // Add an empty set of changed records. Infobases without this entry can only be read.
   file_->SetStream(static_cast<storage::YELLOW_STREAM>(storage::LocalSet::kChanged), {});
   SetWordRule(source.GetLanguageInfo().GetWordRule());
   ContinueIdsFrom(source);
   CopyRightsData(source);
 }
 
-// IDs and versions go on where the other infobase is now. What two editions of one master define on their own
-// must not have the same IDs.
+// Continues the IDs and the version number of the other infobase. New item IDs also start at the current time
+// in seconds. Otherwise, two editions that are created from the same master would use the same IDs for
+// different items.
 void CInfobase::ContinueIdsFrom(CInfobase& source) {
   for (uint32_t space : {storage::kRecordIds, storage::kItemIds, storage::kShadowIds}) {
     uint32_t next = source.GetView().PeekNextUniqueID(space).serial;
@@ -226,7 +233,7 @@ void CInfobase::CopyRightsData(CInfobase& source) {
   GetView().SetInfo(info);
 }
 
-// Every named value of the other file, but how texts are compressed.
+// Copies all named values of the other file, except for the way in which texts are compressed.
 void CInfobase::CopyRegistry(CInfobase& source) {
   storage::CTransaction& from = source.GetFileTransaction();
   for (const storage::CBRegistryEntry& entry :
@@ -240,7 +247,7 @@ void CInfobase::CopyRegistry(CInfobase& source) {
   ReadSettings();
 }
 
-// The definitions that a shadow changes on its own from the start.
+// Copies the definitions that a shadow changes independently of its master from the beginning.
 void CInfobase::CopyDefinitionsFromMaster() {
   auto level = storage::RetrieveLevel(*base_, STAVID{});
   if (!level) ThrowNotFound(msg::kLevelWord, STAVID{});
@@ -261,7 +268,7 @@ void CInfobase::CopyDefinitions(CInfobase& source) {
   template_->Open(source.GetPath(), tagTAVOPENOPTIONSA{}, nullptr, nullptr);
   CopyRightsData(source);
   CopyRegistry(source);
-  storage::RegistryItemRemove(*file_, kWordCountValue);  // none of the words are here
+  storage::RegistryItemRemove(*file_, kWordCountValue);  // this infobase doesn't contain any words yet
   ContinueIdsFrom(source);
 }
 

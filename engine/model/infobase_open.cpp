@@ -1,4 +1,4 @@
-// Opening an infobase: its file, the masters of a shadow, its settings.
+// Opens an infobase: its file, the masters of a shadow, and the settings.
 #include <algorithm>
 #include <utility>
 
@@ -34,7 +34,7 @@ std::unique_ptr<storage::CMemTransaction> CInfobase::CreateScratchTransaction() 
   return scratch;
 }
 
-// The transaction takes over the view's connection, and ends it.
+// Creates a transaction that owns the connection to the view. Its destructor ends the connection.
 std::unique_ptr<CPageFileTransaction> CInfobase::Attach(CPageFileView& view, storage::TAV_OPENTYPE access) {
   std::unique_ptr<CPageFileTransaction> transaction;
   try {
@@ -79,7 +79,7 @@ void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options,
   StartWorkLevels();
   UpdateReconcileNeeded();
 
-  SetWordRule(ReadWordRule(*base_));  // a shadow shows what its master's index says
+  SetWordRule(ReadWordRule(*base_));  // a shadow uses the index of its master, so it needs the same word rule
   if (!FindSystemFields()) CException::Throw(TAV_FAILED, msg::kMissingTextField);
   log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
   ReadSettings();
@@ -94,7 +94,7 @@ void CInfobase::ReadSettings() {
   hasHeadings_ = headings && !headings->empty();
 }
 
-// ---- The masters of a shadow, from the nearest to the innermost.
+// ---- The masters of a shadow. A master can be a shadow itself, so there may be a chain of masters.
 
 void CInfobase::OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user) {
   for (uint32_t depth = options.masterDepth;;) {
@@ -109,16 +109,18 @@ void CInfobase::OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc loc
   }
 }
 
-// A path in the file may lead anywhere: only the same infobase will do, and one that is not open here
-// already.
+// Reports whether an opened file is the master. The path of the master is stored in the shadow and may lead
+// to any file. Therefore, the file must have the same ID, and must not be open as one of the layers yet.
 bool CInfobase::IsMaster(const CPageFileView& view) const {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster())
     if (&static_cast<CPageFileTransaction*>(layer)->GetView() == &view) return false;
   return view.GetIdentity().file == GetView().GetIdentity().file;
 }
 
-// Notes that were copied with their folder belong to the book that lies beside them, and not to the one in
-// the folder from which they come. There a file of their name and identity still lies beside the book.
+// Returns the path where the master is looked for first. If a folder with a master and its shadow was copied,
+// the copied shadow belongs to the copied master next to it. However, the path in the shadow still refers to
+// the original master. This function recognizes such a copy by the fact that the original folder still
+// contains a shadow with the same name and the same IDs.
 std::string CInfobase::FindMaster(const storage::ShadowInfo& info) const {
   const auto beside = [](const std::string& path, const std::string& other) {
     return platform::GetDir(path) + '/' + platform::GetFileName(other);
@@ -145,7 +147,8 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
   char path[TAV_PATH_SIZE] = {};
   const std::string first = FindMaster(info);
   first.copy(path, sizeof path - 1);
-  bool mayBePart = first != info.masterPath;  // of a copy or download that is not finished
+  // The file may be part of a copy or download that isn't complete yet.
+  bool mayBePart = first != info.masterPath;
   uint32_t attempt = 0;
   const auto isGivenUp = [&] {
     if (std::exchange(mayBePart, false)) {
@@ -178,7 +181,8 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
         continue;
       }
       if (!(mayBePart && failure.GetCode() == TAV_PASS_PHRASE) && !isGivenUp()) continue;
-      // A shadow mostly has no pass phrase of its own: its user is asked for the master's.
+      // Most shadows don't have a pass phrase of their own. In this case, the client can ask the user for the
+      // pass phrase of the master again.
       const bool isAskedAgain = failure.GetCode() == TAV_PASS_PHRASE && GetProtectionFlags(*this) == 0;
       if (!security.passPhrase.empty())
         CException::Throw(isAskedAgain ? TAV_PASS_PHRASE : TAV_FAILED, msg::kMasterPassPhraseDiffers, {path});

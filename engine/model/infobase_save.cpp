@@ -1,4 +1,4 @@
-// Saving the work on an infobase, and giving it up.
+// Saves the changes to an infobase, or discards them.
 #include <algorithm>
 #include <filesystem>
 
@@ -18,7 +18,8 @@ using common::MultiCompletionProc;
 
 namespace {
 
-constexpr uint32_t kOwnCaches = 22;  // steps of "Commit-03" that a caller's percentages count on
+// Number of progress reports called "Commit-03". Callers rely on this number when they calculate percentages.
+constexpr uint32_t kOwnCaches = 22;
 
 void Report(common::CompletionProc progress, void* user, uint32_t percent, const char* step) {
   if (progress) progress(user, percent, step);
@@ -37,11 +38,17 @@ common::Bytes AsBytes(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// Stores where the master was found: it may have been moved since the last save. What is written above an
-// older master does not know the text of the one that was read before. So the stored version is lowered, and
-// reconciling is needed when that is back. It stays above the older one, of which the user must still hear.
-// The rest of the info is written again as it was read. Only reconciling changes that, and needs the shadow
-// for itself.
+// Updates what the shadow stores about its master.
+//
+// The path is updated because the master may have been moved since the last save.
+//
+// If the master is now older than the one that was used before, the stored version of the master is lowered.
+// The changes in the shadow are then based on the texts of the older master, so reconciling will be necessary
+// when the newer master is back. The stored version stays higher than that of the older master, so that the
+// user is still warned about it.
+//
+// All other information is written back as it was read. Nobody else can have changed it in the meantime,
+// because only reconciling does this, and it requires exclusive access to the shadow.
 void StoreMastersPath(CInfobase& shadow) {
   storage::CTransaction &work = shadow.GetWorkingTransaction(), &file = shadow.GetFileTransaction();
   auto info = storage::CPageFileView::GetShadowInfo(work);
@@ -69,18 +76,20 @@ uint64_t CInfobase::CountRecordsToIndex() {
 void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
   if (!GetServices().index || CountRecordsToIndex() == 0) return;
   CheckNothingIsOpen();
-  const CallbackScope alone(*this,
-                            AllowedCalls::kNothing);  // what was written meanwhile would not be indexed
+  // Clients can't make changes in the meantime, because these would not be indexed.
+  const CallbackScope alone(*this, AllowedCalls::kNothing);
   GetServices().index->UpdateIndex(*this, progress, user);
 }
 
-// The callbacks of other entry points, which still walk through what a save or a roll-back would replace.
+// Throws if this is called from a callback of another entry point, which is still reading data that a save or
+// rollback would replace.
 void CInfobase::CheckNotInCallback() const {
   if (scopeDepth_ > 1) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
 }
 
-// Elsewhere an open file can be neither deleted nor renamed. Here a save would succeed, and nobody would ever
-// see it. The user's own name for the file may be a link, which leads to another one by now.
+// Throws if the file was deleted or replaced. Linux allows this even while the file is open. A save would
+// then succeed, but nobody would ever see the saved data. The path that the user has opened may be a link, so
+// this function also checks whether it leads to a different file now.
 void CInfobase::CheckFileExists() {
   GetView().FollowRename();
   const platform::CFile& file = GetView().GetFile();
@@ -129,8 +138,8 @@ void CInfobase::CheckNothingIsOpen() const {
     if (part->HasOpenHandles()) CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
 }
 
-// Throws unless all changes are saved. Texts of the master that locks have kept (`CBOldRecord`) are no
-// changes.
+// Old texts of the master's records (`CBOldRecord`) don't count as unsaved changes. They are stored when a
+// record is locked.
 void CInfobase::CheckIsSaved() const {
   CheckNotInCallback();
   CheckNothingIsOpen();
@@ -150,7 +159,7 @@ void CInfobase::PrepareSave() {
   for (const auto& [type, part] : parts_) part->PrepareSave();
 }
 
-// A failure leaves all work as it was, unless not even the file's old state could be put back.
+// If this fails, all unsaved changes are kept, unless not even the old state of the file could be restored.
 void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards) {
   const uint32_t passing = ownWorking_ || !masters_.empty() ? 70 : 10;
   MultiCompletion job{progress, user, 0, passing + 35, 0, passing};
@@ -186,7 +195,8 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
   NotifyBinders([](Binder& binder) { binder.OnSaved(); });
 }
 
-// What was saved or rolled back is so, also when others are kept out for longer than is needed.
+// Ignores errors, because the save or rollback has already succeeded. At worst, others have to wait longer
+// than necessary until they can edit the infobase.
 void CInfobase::EndAccess(storage::TAV_OPENTYPE access) {
   try {
     ChangeAccess(access);
@@ -194,8 +204,9 @@ void CInfobase::EndAccess(storage::TAV_OPENTYPE access) {
   }
 }
 
-// When this fails the pages below have put the old state back. The work still stands in its own layer, and is
-// kept with its locks, to be saved again.
+// If this fails, the file's transaction has already restored the old state of the file. The unsaved changes
+// still exist in their own layer. They are kept together with their locks, so that the user can save them
+// again.
 void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
   try {
     const Flag writing(isWriting_);
@@ -212,7 +223,8 @@ void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
 
 bool CInfobase::ContinueWork() noexcept {
   if (!ownWorking_) return false;
-  if (file_->HasFailed()) {  // the work can still be read, above what the file holds by now
+  if (file_->HasFailed()) {
+    // The unsaved changes can still be read, together with the current content of the file.
     flushRequest_ = &GetView();
     return true;
   }
@@ -223,7 +235,7 @@ bool CInfobase::ContinueWork() noexcept {
   }
   try {
     PageCacheFlushed();
-  } catch (const CException&) {  // the file is out of reach, and as it was when this save began
+  } catch (const CException&) {  // the file can't be reached, but this save has not changed it
     ClearCaches(Change::kRefreshed);
   }
   return true;
@@ -242,7 +254,8 @@ void CInfobase::Rollback() {
   UpdateReconcileNeeded();
   ClearCaches(Change::kRolledBack);
   NotifyBinders([](Binder& binder) { binder.OnSaved(); });
-  RefreshBinders();  // when others save meanwhile, the rollback begins again
+  // Throws TAV_CHANGED if others have just saved. The caller then repeats the entire rollback.
+  RefreshBinders();
   EndAccess(storage::kOpenForReading);
 }
 

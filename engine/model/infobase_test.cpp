@@ -1,4 +1,3 @@
-// Infobases as clients make, open, save and close them.
 #include <filesystem>
 #include <fstream>
 
@@ -21,7 +20,7 @@ using testing::StartsWith;
 
 class InfobaseTest : public ModelTest {
  protected:
-  // A value stands for anything that clients change.
+  // Stores a number, as an example of any change that a client can make.
   int32_t Set(tagSRVTAV* tav, uint32_t value, const char* name = "value") {
     return RunForChanging(tav, &version, error, [&](CInfobase& infobase) {
       RegistryLongSave(infobase.GetWorkingTransaction(), name, value);
@@ -101,7 +100,8 @@ TEST_F(InfobaseTest, TellsItsOptions) {
   };
   EXPECT_THAT(options(CreateSaved("Default.tav")), ElementsAre(10, 0, 0, 1));
   tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_STOP_WORDS, 7);
-  asked.encryption = 4;  // of a later version, perhaps: never no protection instead
+  // An unknown value, perhaps from a later version; the infobase must not be created without protection.
+  asked.encryption = 4;
   Create("Law.tav", &asked);
   ExpectFailure(1, "Invalid data sent");
   asked.encryption = 3;
@@ -121,7 +121,7 @@ TEST_F(InfobaseTest, OpensWithItsPassPhraseAlone) {
   Commit(tav);
   EXPECT_EQ(Srv_ChangePassPhrase(tav, "wrong", "other", &version, error), 1);
   EXPECT_EQ(Srv_ChangePassPhrase(tav, "sesame", "other", &version, error), 0) << error;
-  Srv_CloseInfobase(Open("Law.tav", 2));  // nobody is kept out any longer
+  Srv_CloseInfobase(Open("Law.tav", 2));  // others can edit the infobase again
   EXPECT_EQ(result, 0) << error;
   Srv_CloseInfobase(tav);
   Open("Law.tav");
@@ -137,10 +137,11 @@ TEST_F(InfobaseTest, OpensWithItsPassPhraseAlone) {
   EXPECT_EQ(Srv_ProcessInfobasePassPhrase(tav, "key", &block, error), 0);
   EXPECT_NE(Srv_ValidateInfobasePassPhrase(tav, "key", &block, error), 0);
   EXPECT_EQ(Srv_ValidateInfobasePassPhrase(tav, "other", &block, error), 0);
-  EXPECT_EQ(Srv_ValidateInfobasePassPhrase(nullptr, "key", &block, error), 0);  // an error is no match
+  // Errors count as a wrong pass phrase.
+  EXPECT_EQ(Srv_ValidateInfobasePassPhrase(nullptr, "key", &block, error), 0);
 }
 
-// An encrypted master's text lies in its shadow too.
+// A shadow also contains texts of its master, so it must be encrypted as well.
 TEST_F(InfobaseTest, AShadowIsEncryptedLikeItsMasterAndOpensWithItsPassPhrase) {
   for (const uint32_t encryption : {1, 2}) {
     tagTAVCREATEOPTIONSA asked = CreateOptions();
@@ -192,7 +193,7 @@ TEST_F(InfobaseTest, KeepsItsSettings) {
   EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", longest.c_str(), &version, error), 1);
   std::filesystem::create_directory("a.d");
   EXPECT_EQ(Srv_SetControlFilePaths(tav, longest.c_str(), "a.d/lock", &version, error), 0) << error;
-  Srv_CloseInfobase(Open("Law.tav", 2));  // nobody is kept out any longer
+  Srv_CloseInfobase(Open("Law.tav", 2));  // others can edit the infobase again
   EXPECT_EQ(result, 0) << error;
   ASSERT_EQ(Set(tav, 1), 0) << error;
   EXPECT_EQ(Srv_SetControlFilePaths(tav, "log", "lock", &version, error), 1) << "an edit needs the old ones";
@@ -204,7 +205,7 @@ TEST_F(InfobaseTest, KeepsItsSettings) {
   EXPECT_STREQ(lock, "a.d/lock");
   Srv_CloseInfobase(tav);
   EXPECT_FALSE(std::filesystem::exists("Law.LCK"));
-  EXPECT_EQ(GetInfo(Open("Law.tav")).defaultPartition, normal);  // there is no such level
+  EXPECT_EQ(GetInfo(Open("Law.tav")).defaultPartition, normal);  // there is no level with this ID
 }
 
 TEST_F(InfobaseTest, KeepsTheRightsManagersData) {
@@ -233,10 +234,10 @@ TEST_F(InfobaseTest, TakesOverDefinitions) {
   EXPECT_EQ(tav->infobase->GetTextField(), source->infobase->GetTextField());
   EXPECT_EQ(version, source->infobase->GetVersion() + 1);
   EXPECT_EQ(tav->infobase->GetTextIndexOptions(), 5 | 0x20);
-  EXPECT_EQ(Get(tav), 0u);  // not saved there yet
+  EXPECT_EQ(Get(tav), 0u);  // the value was not saved in the source
   Commit(tav);
   EXPECT_EQ(GetInfo(source).id, GetInfo(tav).id);
-  // What another edition of the source defines on its own has other IDs.
+  // New items get different IDs than new items in other editions of the source.
   EXPECT_GE(tav->infobase->GetView().PeekNextUniqueID(storage::kItemIds).serial, before);
 }
 
@@ -253,13 +254,13 @@ TEST_F(InfobaseTest, OnlyNewInfobasesHaveTheNewerRuleOfWords) {
   EXPECT_EQ(ruleOf(source), WordRule::kTypographic);
   store(WordRule::kOlder, 1);
   EXPECT_EQ(ruleOf(source), WordRule::kOlder);
-  store(WordRule::kOlder, kUnknownParser);  // a field is gone
+  store(WordRule::kOlder, kUnknownParser);  // as after a field was deleted
   EXPECT_EQ(ruleOf(source), WordRule::kOlder);
   const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_DEFINITIONS);
   EXPECT_EQ(ruleOf(CreateSaved("New.tav", &asked, source)), WordRule::kTypographic);
   store(WordRule::kTypographic, kUnknownParser);
   EXPECT_EQ(ruleOf(source), WordRule::kTypographic);
-  store(WordRule::kTypographic, 1);  // made by an older program, with definitions of a newer infobase
+  store(WordRule::kTypographic, 1);  // created by an older program with the definitions of a newer infobase
   EXPECT_EQ(ruleOf(source), WordRule::kOlder);
 }
 
@@ -294,7 +295,7 @@ TEST_F(InfobaseTest, AShadowShowsItsMasterAndChangesItself) {
 
   Srv_CloseInfobase(master);
   std::filesystem::rename("Master.tav", "Moved.tav");
-  Open("Shadow.tav", 1, "", 1);  // alone
+  Open("Shadow.tav", 1, "", 1);  // without its master
   EXPECT_EQ(result, 0) << error;
   Open("Shadow.tav");
   EXPECT_EQ(result, 1);
@@ -345,7 +346,8 @@ TEST_F(InfobaseTest, KeepsSmallBlocksUnderTheirIds) {
   EXPECT_EQ(read(shadow), "");
 }
 
-// The path of a master may lead to anything, the shadow itself included. The client is asked.
+// The stored path of the master may lead to any file, even to the shadow itself. In this case, the client is
+// asked for the path.
 TEST_F(InfobaseTest, AsksForAMasterThatIsAnother) {
   tagSRVTAV* master = CreateSaved("Master.tav");
   tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
@@ -415,7 +417,8 @@ TEST_F(InfobaseTest, ReportsProgressThatNeverFalls) {
   EXPECT_THAT(steps.back(), testing::Pair(100, "Done"));
 }
 
-// Callbacks may call back, but not pull away what their caller stands on.
+// Callbacks can call other entry points. However, they can't replace data that the running entry point still
+// needs.
 TEST_F(InfobaseTest, SurvivesWhatCallbacksDo) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   ASSERT_EQ(Set(tav, 1), 0) << error;
@@ -452,7 +455,8 @@ class CountingDisk : public platform::FileJournal {
   size_t written = 0;
 };
 
-// What a save costs depends on what has changed, neither on the size of the infobase nor on earlier saves.
+// The amount of data that a save writes depends on the changes. It depends neither on the size of the
+// infobase nor on the number of earlier saves.
 TEST_F(InfobaseTest, WritesLittleForALittleChange) {
   const auto costOfSaves = [this](int records) {
     const std::string name = std::to_string(records) + ".tav";
@@ -477,7 +481,8 @@ TEST_F(InfobaseTest, WritesLittleForALittleChange) {
   EXPECT_LT(costOfSaves(20000), costOfSaves(1000) * 3 / 2);
 }
 
-// Once there is room again, all work can be saved, and nobody else has got at it.
+// If a save fails because the disk is full, all changes can still be saved later. Until then, other users
+// can't change the same items.
 TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
   Srv_CloseInfobase(CreateSaved("Law.tav"));
   const auto add = [&](tagSRVTAV* tav, const std::string& name) {
@@ -518,8 +523,8 @@ TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
     EXPECT_EQ(Srv_GetItemID(tav, SRV_GROUP, name.c_str(), &id, nullptr, error), 0) << name;
 }
 
-// When not even the old state can be put back, the infobase can only be closed. Whoever opens it next does
-// that.
+// If not even the old state of the file can be restored, the infobase can only be closed. The next program
+// that opens the infobase restores the old state.
 TEST_F(InfobaseTest, OpensAgainAfterTheDiskWasGone) {
   Srv_CloseInfobase(CreateSaved("Law.tav"));
   int lost = 0;

@@ -25,11 +25,11 @@ namespace {
 
 enum class Fit {
   kYes,
-  kNo,       // the list goes on behind it
-  kOutside,  // neither this entry nor any beyond it belongs to the list
+  kNo,       // doesn't belong to the list, but entries after it may
+  kOutside,  // neither this entry nor any after it belongs to the list
 };
 
-// A part of the items of one tree.
+// A list that contains some of the items in a tree.
 template <class Item>
 class ItemList final : public OrderedList {
  public:
@@ -43,13 +43,14 @@ class ItemList final : public OrderedList {
   }
   std::string GetText() const override { return std::string(TruncateName(text_(*items_))); }
 
-  // From the entry at the key, or the next one after it.
+  // Starts at the item with this key. If there is none, starts at the next one.
   void ListFrom(const ItemKey<Item>& key, const ListRequest& request) {
     items_.SkipTo(key);
     if (!Settle(true)) ThrowEndOfData();
     DeliverEntries(*this, request, false);
   }
-  // From one of the ends, which lie at these keys or between them.
+  // Starts at the first or last item, depending on the direction. The keys of all items in the list are
+  // between `low` and `high`.
   void ListAll(const ItemKey<Item>& low, const ItemKey<Item>& high, const ListRequest& request) {
     if (request.forward)
       items_.SkipTo(low);
@@ -82,7 +83,7 @@ common::Bytes AsKey(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// Which sort keys a list takes, and between which keys they lie.
+// Reports which sort keys match the pattern of a request, and between which keys they are.
 class KeyPattern {
  public:
   KeyPattern(CInfobase& infobase, const ListRequest& request, std::string_view startKey, bool withCase)
@@ -108,9 +109,10 @@ class KeyPattern {
   std::optional<MatchPattern> pattern_;
 };
 
-// ---- Values.
+// ---- Lists of values.
 
-// Dates and times that match a pattern agree with it in the parts that it does not leave open.
+// A pattern for dates or times. A value matches if it has the same year, month and day, or hour, minute and
+// second. The parts for which the pattern has a wildcard can be different.
 struct ValuePattern {
   int32_t value = 0, mask = 0, low = 0, high = 0;
 
@@ -120,7 +122,7 @@ struct ValuePattern {
   }
 };
 
-// Told to a module that has value types of its own.
+// Flags for language modules that define their own types of values.
 constexpr uint32_t kUserNoStopWords = 8, kUserWithCase = 0x80;
 
 uint32_t GetParseFlags(const CBField& field) {
@@ -158,7 +160,8 @@ ValuePattern ParsePattern(CInfobase& infobase, const CBField& field, std::string
   return found;
 }
 
-// How the values of one kind of term are kept.
+// For each type of term, the lowest and the highest value, and the member of FIELDVALUE that contains the
+// value.
 template <class Term>
 struct ValuesOf;
 template <>
@@ -180,7 +183,7 @@ struct ValuesOf<storage::CBUserTerm> {
   static auto& In(auto& value) { return value.user; }
 };
 
-// A decimal number with all of its places, which no picture has.
+// Returns a decimal number with all its digits. None of the formats in the language module does this.
 std::string WriteDecimal(const LanguageInfo& language, double value) {
   FIELDVALUE half;
   half.decimal = 0.5;
@@ -203,8 +206,8 @@ bool IsReadBack(const LanguageInfo& language, const CBField& field, const std::s
   return length == text.size() && ValuesOf<Term>::In(read) == value;
 }
 
-// The picture for all values of the list: that of the field, or for dates, where it leaves out the century,
-// the first that has it.
+// Returns the number of the format for all values of a list. This is the format of the field, unless it shows
+// years without their century. For such a date field, it is the first format that includes the century.
 uint32_t ChoosePicture(const LanguageInfo& language, const CBField& field) {
   const auto writesAll = [&](uint32_t picture) {
     return std::ranges::all_of(std::array{1066, 1998, 2031}, [&](int32_t year) {
@@ -220,8 +223,9 @@ uint32_t ChoosePicture(const LanguageInfo& language, const CBField& field) {
   return field.flags;
 }
 
-// The value in the usual picture, or in the first one from whose text the same value is read again. Queries
-// and the next part of the list begin with this text.
+// Returns the text of a value. Queries contain this text, and clients pass it as the start of the next part
+// of the list. Therefore, it must lead to exactly the same value again. If the usual format omits something,
+// the first format that doesn't is used instead.
 template <class Term>
 std::string ShowValue(const LanguageInfo& language, const CBField& field, uint32_t usualPicture,
                       const Term& term) {
@@ -313,7 +317,7 @@ void ListResources(CInfobase& infobase, uint16_t kind, std::string_view type, co
 void ListTextTerms(CInfobase& infobase, const STAVID& asked, const ListRequest& given) {
   FieldDefinitions& fields = infobase.Get<FieldDefinitions>();
   const CBField* definition = fields.Find(asked);
-  // The words of a field that has only its marks in the index are those of the text.
+  // If only the beginnings and ends of a field are indexed, the words of the whole text are listed instead.
   constexpr uint16_t kOwnTerms = kIndexWords | kIndexValue;
   const bool isTagged = definition && definition->indexOptions & kIndexTags;
   const STAVID field = isTagged && !(definition->indexOptions & kOwnTerms) ? infobase.GetTextField() : asked;
@@ -357,7 +361,7 @@ void ListFieldTerms(CInfobase& infobase, const STAVID& id, const ListRequest& re
   }
 }
 
-// The names are copied: what hears them may change the levels.
+// Copies the names first, because the client may change the levels in its callback.
 void ListLevelNames(CInfobase& infobase, const ListRequest& request) {
   std::vector<std::string> names;
   for (const storage::CBLevel& level : infobase.Get<LevelList>().GetLevels())

@@ -1,6 +1,6 @@
-// The lists of named items and of indexed words and values. All of them run the walk of name_list.h; a list
-// without an entry to deliver throws TAV_END_OF_DATA, a start that its pattern does not match
-// msg::kInvalidData.
+// Lists named items, and the words and values in the index. name_list.h describes the parameters. If there is
+// nothing to list, these functions throw TAV_END_OF_DATA. If the start text doesn't match the pattern, they
+// throw msg::kInvalidData.
 #pragma once
 
 #include "engine/model/infobase.h"
@@ -10,11 +10,11 @@ namespace engine {
 
 void ListFields(CInfobase& infobase, uint16_t fieldClass, const ListRequest& request);
 void ListResources(CInfobase& infobase, uint16_t kind, std::string_view type, const ListRequest& request);
-// Starts at the level whose name has the most in common with the start text. Patterns do not count.
+// Starts at the level whose name has the longest common beginning with the start text. Ignores the pattern.
 void ListLevelNames(CInfobase& infobase, const ListRequest& request);
 
-// What is indexed of a field, a highlighter or a level: words in the order of the language, values in their
-// own order.
+// These functions list what the index contains for a field, a highlighter or a level. Words are in
+// alphabetical order, and values in ascending order.
 void ListTextTerms(CInfobase& infobase, const STAVID& field, const ListRequest& request);
 void ListFieldTerms(CInfobase& infobase, const STAVID& field, const ListRequest& request);
 

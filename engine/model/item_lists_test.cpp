@@ -34,7 +34,8 @@ class ItemListTest : public DefinitionTest {
   }
 };
 
-// Whether a text of small letters matches; "?" any character, "*" any run.
+// Reports whether a text in lower case matches a pattern. "?" stands for any character, and "*" for any
+// number of characters.
 bool Matches(const char* pattern, const char* text) {
   if (*pattern == '*') return Matches(pattern + 1, text) || (*text && Matches(pattern, text + 1));
   if (!*pattern || !*text) return *pattern == *text;
@@ -59,7 +60,7 @@ TEST_F(ItemListTest, NamesAreThoseThatMatch) {
         Srv_AddStyle(tav, SRV_CHAR_STYLE, name.c_str(), &format.character, nullptr, &id, &version, error), 0)
         << error;
   }
-  // Neighbours in the same trees.
+  // Add items of other kinds to the same trees.
   for (uint32_t kind : {SRV_GROUP, SRV_DESTINATION})
     ASSERT_EQ(Srv_AddItem(tav, kind, "abc", nullptr, &id, &version, error), 0) << error;
   ASSERT_EQ(Srv_AddStyle(tav, SRV_LINK_STYLE, "abc", &format.character, nullptr, &id, &version, error), 0);
@@ -71,7 +72,7 @@ TEST_F(ItemListTest, NamesAreThoseThatMatch) {
     for (const std::string& name : names)
       if (pattern.empty() || Matches(pattern.c_str(), name.c_str())) matching.push_back(name);
 
-    // A start that fits the pattern, whether there is such a name or not.
+    // Choose a start text that matches the pattern. There may or may not be an item with this name.
     std::string from = word("abc");
     if (!matching.empty() && random() % 2) from = matching[random() % matching.size()];
     const bool hasStart = random() % 2 && (pattern.empty() || Matches(pattern.c_str(), from.c_str()));
@@ -106,7 +107,7 @@ TEST_F(ItemListTest, WordsOfAField) {
   ExpectFailure(result, 2, "End of data.");
   EXPECT_THAT(Terms("Editor"), IsEmpty());
   ExpectFailure(result, 5, "The Field named 'Editor' could not be found.");
-  // A field without words of its own shows those of the whole text.
+  // If the words of a field are not indexed separately, the words of the whole text are listed.
   ASSERT_EQ(AddField("Note", 1, 0x100), 0) << error;
   EXPECT_THAT(Terms("Note"), IsEmpty());
   ASSERT_EQ(RunForReading(tav, nullptr, error, [&](CInfobase& infobase) { id = infobase.GetTextField(); }),
@@ -164,7 +165,8 @@ TEST_F(ItemListTest, ValuesInTheirOwnOrder) {
   ExpectFailure(result, 1, "Invalid data");
 }
 
-// Queries and the next part of a list go by the text that was shown, whatever the field's picture leaves out.
+// Queries and requests for the next part of a list contain the text of a value, so this text must lead to the
+// same value, whatever the format of the field omits.
 TEST_F(ItemListTest, EachValueIsFoundByItsText) {
   const std::vector<int32_t> dates = {PackDate(1921, 1, 27), PackDate(1999, 0, 0), PackDate(2021, 1, 27),
                                       PackDate(2021, 1, 28), PackDate(2021, 5, 0)};

@@ -1,4 +1,4 @@
-// Keeps other users off items that are about to change.
+// Locks items that are about to be changed, so that other users can't change them.
 #pragma once
 
 #include "engine/model/infobase.h"
@@ -6,11 +6,15 @@
 
 namespace engine {
 
-// Takes item locks, all or none, and then takes in what others have saved: look at the items afterwards. The
-// locks hold until the infobase is saved or rolled back. Throws msg::kItemInUse when another user has one.
+// Locks items, and then loads what others have saved. Therefore, read the items only after this call. If one
+// of them can't be locked, none is. The locks are kept until the infobase is saved or rolled back. Throws
+// msg::kItemInUse if another user has locked one of the items.
 //
-//   ClaimItems(infobase, storage::CBLockRecord::Of(record));
-template <class Take>  // takes them from the scope that it is given
+//   LockItems(infobase, storage::CBLockRecord::MakeLock(record));
+//
+// `LockWith` does the same for locks that are determined while the lock file is open. `lockItems` receives
+// the scope with which it must lock the items.
+template <class Take>
 void LockWith(CInfobase& infobase, Take&& lockItems) {
   {
     storage::CALockFileScope scope(infobase.GetFileTransaction());

@@ -1,4 +1,4 @@
-// The messages that name an item.
+// Throws errors whose messages contain the type and the name or ID of an item.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +9,13 @@
 
 namespace engine {
 
-// TAV_NOT_FOUND: no item has the ID, or the name.
+// These functions throw TAV_NOT_FOUND, because there is no item with this ID or name. `itemTypeMessage` is
+// the number of the word for the type of the item, such as msg::kFieldWord.
 [[noreturn]] void ThrowNotFound(uint32_t itemTypeMessage, const STAVID& id,
                                 std::source_location where = std::source_location::current());
 [[noreturn]] void ThrowNotFound(uint32_t itemTypeMessage, std::string_view name,
                                 std::source_location where = std::source_location::current());
-// TAV_EXISTS: an item has the name already.
+// Throws TAV_EXISTS, because another item already has this name.
 [[noreturn]] void ThrowNameExists(uint32_t itemTypeMessage, std::string_view name,
                                   std::source_location where = std::source_location::current());
 

@@ -1,4 +1,4 @@
-// Names and IDs as clients give them and get them back.
+// Names and IDs that clients pass to the engine or receive from it.
 #pragma once
 
 #include <cstring>
@@ -11,12 +11,12 @@
 
 namespace engine {
 
-// More characters do not count, whatever the name is for.
+// Truncates a name to the maximum length, which is the same for all types of items.
 constexpr std::string_view TruncateName(std::string_view name) {
   return name.substr(0, TAV_NAME_SIZE - 1);
 }
 
-// Throws msg::kInvalidData when there is none.
+// Throws msg::kInvalidData if `name` is null.
 inline std::string_view RequireName(const char* name) {
   if (!name) common::CException::Throw(TAV_FAILED, msg::kInvalidData);
   return {name, strnlen(name, TAV_NAME_SIZE - 1)};
@@ -27,7 +27,7 @@ inline const tagTAVID& RequireId(const tagTAVID* id) {
   return *id;
 }
 
-// Into a buffer of TAV_NAME_SIZE bytes, or nowhere.
+// Copies a name to a buffer of TAV_NAME_SIZE bytes. Does nothing if the buffer is null.
 inline void CopyName(std::string_view name, char* buffer) {
   if (!buffer) return;
   buffer[name.copy(buffer, TAV_NAME_SIZE - 1)] = 0;

@@ -1,4 +1,4 @@
-// The frame of entry points that change which levels there are.
+// Runs the work of entry points that add or remove levels.
 #pragma once
 
 #include "common/exception.h"
@@ -7,14 +7,15 @@
 
 namespace engine {
 
-// A shadow has the levels of its master.
+// Levels can't be added to a shadow or removed from it, because it always has the levels of its master.
 inline void ThrowIfShadow(CInfobase& infobase) {
   if (infobase.IsShadow())
     common::CException::Throw(TAV_FAILED, msg::kNotWithShadow,
                               {common::GetMessageText(msg::kThisOperationWords)});
 }
 
-// An exclusive entry. A shadow is refused before anybody is kept from editing it.
+// Like `RunExclusively`, but fails for shadows. This is checked before exclusive access is requested, so that
+// nobody is kept from editing.
 template <class Work>
 int32_t RunForChangingLevels(tagSRVTAV* tav, uint32_t* version, char* error, Work&& work) {
   if (const int32_t refused = RunForReading(tav, nullptr, error, ThrowIfShadow)) return refused;

@@ -41,7 +41,8 @@ CBLevel Get(CInfobase& infobase, const STAVID& id) {
   return std::move(*level);
 }
 
-// A new infobase with the definitions of another takes over the ID of the level of the same name.
+// Returns the ID for a new level. If the infobase was created with the definitions of a template, this is the
+// ID of the template's level with the same name.
 STAVID TakeID(CInfobase& infobase, std::string_view name) {
   if (CInfobase* given = infobase.GetTemplate())
     if (const auto level = FindByName(*given, name)) {
@@ -68,7 +69,7 @@ void Changed(CInfobase& infobase) {
 
 }  // namespace
 
-// ---- The list.
+// ---- The list of levels.
 
 const std::vector<CBLevel>& LevelList::GetLevels() {
   if (isRead_) return levels_;
@@ -103,7 +104,8 @@ const STAVID& LevelList::GetLevelIdAtDepth(uint32_t depth) {
 
 // ---- Changes.
 
-// The item comes last: it makes the others visible.
+// Stores the level itself last. Its containers can't be found without it, so an incomplete level is never
+// visible.
 STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
                    const FormatRecord& format) {
   name = TruncateName(name);
@@ -147,7 +149,7 @@ void RenameLevel(CInfobase& infobase, std::string_view oldName, std::string_view
   if (const auto taken = FindByName(infobase, newName); taken && taken->id != before.id)
     CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {TruncateName(oldName), newName});
   CBLevel level = Get(infobase, oldName);
-  if (level.name == newName) return;  // it was only to be claimed
+  if (level.name == newName) return;  // renaming a level to the same name only locks it
   level.name = newName;
   storage::Store(infobase.GetWorkingTransaction(), level);
   infobase.Get<LevelList>().ClearCache();

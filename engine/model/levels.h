@@ -1,8 +1,9 @@
-// The levels of the hierarchy, from the top down: depth 1 is the first. The built-in level with the zero ID
-// is the deepest, that of ordinary text.
+// The levels of headings, such as Chapter and Section. Depth 1 is the highest level. The lowest one is the
+// built-in level for ordinary text, which has the ID zero.
 //
-// A level has three successive IDs. They key its format, the set of its records, and the set of its and all
-// higher levels' records.
+// Each level has three consecutive IDs. Under the first ID, the format of the level is stored. Under the
+// second one, there is the set of records with this level, and under the third one, the set of records with
+// this level or a higher one.
 #pragma once
 
 #include <string_view>
@@ -15,16 +16,18 @@ namespace engine {
 
 constexpr uint32_t kMaxLevels = 255;
 
-// The levels in order, kept decoded.
+// Caches all levels in the order of their depth.
 class LevelList final : public InfobasePart {
  public:
   explicit LevelList(CInfobase& infobase) : infobase_(infobase) {}
 
   const std::vector<storage::CBLevel>& GetLevels();
   uint32_t GetMaxLevelDepth() { return static_cast<uint32_t>(GetLevels().size()); }
-  const storage::CBLevel* Find(const STAVID& id);   // null: no such level
-  uint32_t GetDepthOfLevel(const STAVID& id);       // throws TAV_NOT_FOUND, msg::kUnknownLevelDepth
-  const STAVID& GetLevelIdAtDepth(uint32_t depth);  // throws TAV_FAILED, msg::kInvalidLevelDepth
+  const storage::CBLevel* Find(const STAVID& id);  // returns null if there is no such level
+  // Throws TAV_NOT_FOUND with msg::kUnknownLevelDepth if there is no such level.
+  uint32_t GetDepthOfLevel(const STAVID& id);
+  // Throws TAV_FAILED with msg::kInvalidLevelDepth if there is no such level.
+  const STAVID& GetLevelIdAtDepth(uint32_t depth);
   bool LevelIdInUse(const STAVID& id) { return Find(id) != nullptr; }
 
   void ClearCache() { isRead_ = false; }
@@ -36,16 +39,19 @@ class LevelList final : public InfobasePart {
   bool isRead_ = false;
 };
 
-// Adding and removing levels need an exclusive entry, the other changes a change entry.
+// `InsertLevel` and `DeleteLevel` must be called inside `RunExclusively`. `RenameLevel` and
+// `WriteLevelFormat` must be called inside `RunForChanging`.
 
-// The new level takes the place of the level named `before` and pushes it and all deeper ones down. Its set
-// of higher records begins as that of the level above: an index update adds to it.
+// Inserts a level directly above the one called `nextLevelName`. This level and all lower ones move down. The
+// set of records with the new level or a higher one is copied from the level above. The next update of the
+// index adds the records of the new level.
 STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
                    const FormatRecord& format);
-void DeleteLevel(CInfobase& infobase, const STAVID& id);  // only an empty one
+// Throws msg::kLevelNotEmpty if any record has this level.
+void DeleteLevel(CInfobase& infobase, const STAVID& id);
 void RenameLevel(CInfobase& infobase, std::string_view oldName, std::string_view newName);
 void WriteLevelFormat(CInfobase& infobase, const STAVID& id, const FormatRecord& format);
-// Throw TAV_NOT_FOUND when there is none.
+// These functions throw TAV_NOT_FOUND if there is no such level.
 STAVID GetLevelId(CInfobase& infobase, std::string_view name);
 std::string GetLevelName(CInfobase& infobase, const STAVID& id);
 

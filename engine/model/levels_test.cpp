@@ -29,7 +29,7 @@ TEST_F(LevelTest, GoesWhereTheNamedLevelIs) {
   EXPECT_THAT(List(SRV_LEVEL),
               ElementsAre("Book/3", "Chapter/0", "Section/0", "Paragraph/0", "Normal Level/4"));
 
-  // Adding and removing leave no trace when they are given up.
+  // A rollback completely undoes adding and removing levels.
   ASSERT_EQ(AddLevel("Part", "Book"), 0) << error;
   ASSERT_EQ(Remove(SRV_LEVEL, "Section"), 0) << error;
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
@@ -50,7 +50,7 @@ TEST_F(LevelTest, GoesWhereTheNamedLevelIs) {
         1, "Level depth " + std::to_string(wrong) + " is invalid.");
 }
 
-// Who is refused goes on as one of several, with the locks that he had.
+// If changing the levels fails, the user no longer has exclusive access, but still has the locks from before.
 TEST_F(LevelTest, KeepNobodyFromEditingWhenTheyAreRefused) {
   Srv_CloseInfobase(CreateSaved("Law.tav"));
   tagSRVTAV* other = nullptr;
@@ -90,10 +90,11 @@ TEST_F(LevelTest, OnlyEmptyOnesAreRemoved) {
   ExpectFailure(Rename(SRV_LEVEL, "text", "Chapter"), 4, "'Chapter' already exists.");
   ASSERT_EQ(Rename(SRV_LEVEL, "Text", "TEXT"), 0) << error;
   EXPECT_THAT(List(SRV_LEVEL), ElementsAre("Chapter/3", "TEXT/4"));
-  ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;  // with the heading that has no record
+  // Discards the heading without a record, which would be reported as an error at the end.
+  ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
 }
 
-// Others save just when it is read, or the client cancels.
+// Simulates that others save, or that the client cancels, just when the default partition is read.
 TEST_F(LevelTest, IsTheDefaultPartitionAlsoWhenReadingThatBeginsAgain) {
   class Interruption final : public storage::ShareTime {
    public:

@@ -1,4 +1,4 @@
-// Libraries of the installation that are told which records a client reads and which queries it runs.
+// Log drivers are installed libraries that are notified when a client reads records or runs queries.
 #pragma once
 
 #include <memory>
@@ -10,7 +10,7 @@
 
 namespace engine {
 
-// The functions that a driver exports. They return 0 for success.
+// Functions that a log driver exports. They return 0 if they succeed.
 extern "C" {
 using Log_InitializeProc = int32_t(uint32_t locale);
 using Log_TerminateProc = void();
@@ -23,13 +23,13 @@ using Log_RecordProc = int32_t(void* handle, uint32_t kind, const tagTAVID* reco
 
 class CLogManagerDll {
  public:
-  CLogManagerDll(const std::string& library, uint32_t locale);  // throws when it can't be loaded
+  CLogManagerDll(const std::string& library, uint32_t locale);  // throws if the library can't be loaded
   ~CLogManagerDll();
 
   std::string GetError() const;
 
  private:
-  common::CSharedLibrary library_;  // first, so that it is the last to go
+  common::CSharedLibrary library_;  // must be the first member, so that the library is unloaded last
   Log_InitializeProc* initialize_;
   Log_TerminateProc* terminate_;
   Log_GetErrorProc* getError_;
@@ -42,11 +42,11 @@ class CLogManagerDll {
   Log_RecordProc* const record;
 };
 
-using LogDrivers = std::vector<std::shared_ptr<CLogManagerDll>>;  // in the order of loading
+using LogDrivers = std::vector<std::shared_ptr<CLogManagerDll>>;  // in the order in which they were loaded
 LogDrivers LoadLogDrivers(uint32_t locale);
 
-// The driver that logs one open infobase: of those that accept it, the one loaded last. A driver that reports
-// a failure throws it with TAV_REFUSED.
+// The log driver for an open infobase. If several drivers accept the infobase, the one that was loaded last
+// is used. If the driver reports an error, the functions throw TAV_REFUSED with its message.
 class LogBinding {
  public:
   LogBinding(const LogDrivers& drivers, const std::string& path, const STAVID& infobase);

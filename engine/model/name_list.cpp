@@ -33,7 +33,7 @@ void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEn
     if (!hasMore) flags |= endOfList;
     if (ahead == 0) flags |= SRV_NAME_AT_START;
     if (request.proc(request.user, flags, text.c_str()) == 0) return;
-    --ahead;  // passes below 0 behind the start
+    --ahead;  // wraps around after the start entry, so that only this entry gets SRV_NAME_AT_START
   }
 }
 

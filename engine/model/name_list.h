@@ -1,4 +1,4 @@
-// The one walk behind every list of names, words, values and headings.
+// Passes the entries of a list to the client. All lists of names, words, values and headings use this code.
 #pragma once
 
 #include <algorithm>
@@ -14,26 +14,28 @@
 
 namespace engine {
 
-// What the caller of Srv_Iterate asks for.
+// The parameters that a client has passed to Srv_Iterate.
 struct ListRequest {
-  std::string_view start;           // empty: from the end where the direction begins
-  std::string_view pattern;         // empty: everything
-  uint32_t entriesBeforeStart = 0;  // how many entries that stand before the start are delivered as well
+  // The text at which the list starts. If this is empty, the list starts at its beginning, or at its end if
+  // `forward` is false.
+  std::string_view start;
+  std::string_view pattern;         // if this is empty, all entries match
+  uint32_t entriesBeforeStart = 0;  // number of additional entries before the start
   bool forward = true;
   SrvNameProc proc = nullptr;
   void* user = nullptr;
 };
 
-// The entries of one list in their order. It stands on one of them, or off one of its ends, from where a step
-// back leads onto it again.
+// An ordered list with a current entry. The current position can also be directly before the first entry or
+// after the last one. A step in the opposite direction then leads back to this entry.
 class OrderedList {
  public:
   virtual ~OrderedList() = default;
-  virtual bool MoveOneEntry(bool forward) = 0;  // false: there is no further entry
+  virtual bool MoveOneEntry(bool forward) = 0;  // returns false if there is no further entry
   virtual std::string GetText() const = 0;
 };
 
-// A list whose entries are known by their numbers, from 0.
+// A list whose entries are identified by numbers, starting with 0.
 class NumberedList final : public OrderedList {
  public:
   using GetEntryText = std::function<std::string(uint32_t number)>;
@@ -51,16 +53,18 @@ class NumberedList final : public OrderedList {
   GetEntryText getText_;
 };
 
-// Delivers entries until the caller has enough. `list` stands on the start entry: the one that the start text
-// names, or with `isFromEnd` the first in the direction of the request.
+// Passes entries to the client until the client's callback returns 0. `list` must be at the entry where the
+// list starts. If `isFromEnd` is true, this is the first entry in the direction of the request. Otherwise, it
+// is the one that was found with the start text.
 void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEnd);
 
-// Starts at the first entry that has the most characters in common with the start text, whatever their
-// capitals, or from the end when none has any.
+// Starts at the entry that has the longest common beginning with the start text, ignoring case. If there are
+// several such entries, starts at the first one. If no entry begins with the same character, starts at the
+// first entry in the direction of the request.
 void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t count,
                              const NumberedList::GetEntryText& getText, const ListRequest& request);
 
-// A list without an entry to deliver: TAV_END_OF_DATA, msg::kEndOfData.
+// Throws TAV_END_OF_DATA with msg::kEndOfData, because the list contains no entry for the client.
 [[noreturn]] void ThrowEndOfData(std::source_location where = std::source_location::current());
 
 }  // namespace engine

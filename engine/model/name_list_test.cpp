@@ -22,7 +22,7 @@ struct Taker {
   }
 };
 
-// The same from an array that is known in whole.
+// Computes the expected result for the numbers from 0 to `count` - 1.
 Delivered Expect(int count, int start, bool fromEnd, uint32_t before, bool forward, size_t most) {
   Delivered names;
   const int way = forward ? 1 : -1;
@@ -31,7 +31,6 @@ Delivered Expect(int count, int start, bool fromEnd, uint32_t before, bool forwa
                               : std::min(count - 1, start + static_cast<int>(before));
   for (int i = first; i >= 0 && i < count && names.size() < most; i += way) {
     uint32_t flags = i == start ? SRV_NAME_AT_START : 0;
-    // Only the first delivered and the last of the list can tell that nothing lies beyond them.
     if (i == 0) flags |= SRV_NAME_FIRST;
     if (i == count - 1) flags |= SRV_NAME_LAST;
     names.emplace_back(std::to_string(i), flags);

@@ -1,4 +1,4 @@
-// Infobases in a network folder that hides locks, remembers sizes and loses its connection.
+// Infobases in a network folder that hides locks, caches file sizes, and can lose its connection.
 #include <list>
 #include <set>
 
@@ -19,7 +19,7 @@ using testing::HasSubstr;
 
 constexpr char kHere[] = "server/law.tav", kFar[] = "far/law.tav";
 
-// The program stands still just before one of the writes of a save.
+// Suspends the program just before one of the writes of a save.
 class StopInSave : public FailingDisk {
  public:
   StopInSave() : FailingDisk(0, 0) {}
@@ -53,13 +53,13 @@ class NetworkFolder : public RecordsTest {
     WriterLease::times = {};
   }
 
-  // Puts a stick into its place, with what the server has.
+  // Simulates that a USB drive is plugged in again. It contains the same files as the server.
   static void PlugIn() {
     ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
     fs::copy("server", "stick");
   }
 
-  // One program, with the infobase open for as long as it runs.
+  // The steps of a program that keeps the infobase open until it ends.
   enum Step { kEdit, kSave, kClose, kRead, kStopInSave };
   platform::TestProcess::Steps StepsAt(const std::string& name, uint8_t machine = 0) {
     const auto save = [this] {
@@ -111,7 +111,7 @@ TEST_F(NetworkFolder, WhatMakesTheFileLongerIsReadAtOnce) {
     ASSERT_EQ(result, 0) << error;
     const int pages = ::open(kFar, O_RDONLY);
     EXPECT_EQ(editor.RunStep(kEdit) | editor.RunStep(kSave), 0);
-    if (isKnown) {  // the save, but not the new length
+    if (isKnown) {  // the reader sees the save, but still the old length of the file
       posix_fadvise(pages, 0, 0, POSIX_FADV_DONTNEED);
       EXPECT_EQ(Srv_RefreshInfobase(reader, &version, error), 0) << error;
     }
@@ -136,7 +136,8 @@ TEST_F(NetworkFolder, AnEditionThatWasCopiedOnTheServerIsSeen) {
   Srv_CloseInfobase(reader);
 }
 
-// The folder goes on to write to the old file, under the number that both have.
+// The network folder continues to write to the old file after it was replaced. Both files have the same inode
+// number there.
 TEST_F(NetworkFolder, NothingIsSavedInAFileWhosePlaceANewOneHasTaken) {
   fs::copy_file(kHere, "edition.tav");
   open = Open(kFar);
@@ -183,13 +184,14 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   editor.Kill();
   maker.Kill();
   const auto sent = [] {
-    static_cast<void>(fs::space("far"));  // is answered when all that was closed before has been sent
+    static_cast<void>(fs::space("far"));  // returns when all files that were closed before have been uploaded
     return fs::last_write_time(kHere);
   };
   const auto before = sent();
 
   open = Open(kFar);
-  for (const uint32_t wait : {0u, WriterLease::times.expirationTime + 100}) {  // alive, and then dead
+  for (const uint32_t wait : {0u, WriterLease::times.expirationTime + 100}) {
+    // Before and after the other program is considered crashed.
     usleep(1000 * wait);
     EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
     EXPECT_EQ(Open("far/new.tav"), nullptr);
@@ -213,7 +215,8 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   EXPECT_EQ(sent(), saved);
 }
 
-// Some servers tell two versions apart by the second alone, and KDE then goes on with the older one.
+// Some servers store the time of a change only in full seconds. If two versions have the same time, KDE
+// continues to use the older one.
 TEST_F(NetworkFolder, TwoSavesThatFollowEachOtherGetDifferentTimes) {
   network.emplace("server", "far", "fuse", "https://server/");
   network->UploadFilesOnClose();
@@ -270,9 +273,10 @@ TEST_F(NetworkFolder, WhatIsSavedWhileAnEditionTakesTheNameIsNotReportedAsSaved)
   }
 }
 
-// At every step of editing and saving. What was on its way is lost each time.
+// The connection is lost at each step of editing and saving. All data that is being transferred at that
+// moment is lost.
 TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
-  WriterLease::times.expirationTime = 60000;  // nobody waits for it
+  WriterLease::times.expirationTime = 60000;  // nothing in this test waits until a lease expires
   size_t records = 1;
   const std::string text = LongText().substr(0, 9000);
   bool hasBroken = true;
@@ -300,7 +304,8 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   Srv_CloseInfobase(open);
 }
 
-// What is written between saves may never have reached the stick: the numbers of new items, for instance.
+// Data that is written between two saves, such as the IDs of new items, may not have reached the USB drive
+// when it is removed.
 TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
   const std::string stick = fs::absolute("stick"), name = stick + "/law.tav";
   const auto plugIn = [&](const char* content) {
@@ -338,7 +343,7 @@ TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
   pullOut();
 }
 
-// The open file gives nothing but errors then, though a flush may succeed.
+// After the drive was removed, reading from the open file always fails, although flushing it may succeed.
 TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
   enum { kAsBefore, kNotYetReadable, kProtected };
   for (const auto back : {kAsBefore, kNotYetReadable, kProtected}) {
@@ -371,7 +376,7 @@ TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
   }
 }
 
-// Also while the first window is still open, with what can't be saved any more.
+// This also works while the first window is still open and shows changes that can't be saved any more.
 TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeOpenedAgainToEdit) {
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   open = Open("stick/law.tav");
@@ -390,7 +395,7 @@ TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeOpenedAgainToEdit) {
   umount2("stick", MNT_DETACH);
 }
 
-// Each refresh of a book has the notes above it read their own file.
+// Each refresh of an infobase also makes its open shadows read their own files.
 TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeReadBesideItsNotes) {
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   open = Open("stick/law.tav");
@@ -554,7 +559,8 @@ TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {
   EXPECT_THAT(Files(), ElementsAre("law.tav"));
 }
 
-// It was on its way while the machine slept, and comes when others have undone the save and gone.
+// A write is delayed because the machine is suspended. It reaches the file after others have undone the
+// interrupted save and closed the infobase.
 TEST_F(NetworkFolder, ALateWriteIsTakenBack) {
   constexpr int kWritesUntilItCounts = 10;
   std::list<platform::TestProcess> sleepers, others;
@@ -572,7 +578,8 @@ TEST_F(NetworkFolder, ALateWriteIsTakenBack) {
         if (!patience.WaitForRetry()) return 1;
       return 0;
     };
-    others.emplace_back(steps).StartStep(kEdit);  // all wait for the death of their sleepers together
+    // All of these processes wait at the same time until the suspended ones are considered crashed.
+    others.emplace_back(steps).StartStep(kEdit);
   }
   for (int write = 1; platform::TestProcess & sleeper : sleepers) {
     SCOPED_TRACE(write);

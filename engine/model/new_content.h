@@ -1,6 +1,7 @@
-// What a client writes into a record or an object. It stays outside of the infobase until the handle is
-// closed, so that closing can begin again and a failure leaves the old content. What it reads of an object
-// waits here, too: that need not be whole in memory.
+// The new content of a record or an object that a client is writing. It is not stored in the infobase until
+// the client closes the handle. Therefore, the old content is kept if anything fails, and closing can be
+// repeated. Objects that a client reads are stored here as well, so that large ones don't have to fit into
+// memory.
 #pragma once
 
 #include <cstdint>
@@ -18,20 +19,21 @@ class NewContent {
  public:
   using ChunkHandler = std::function<void(common::Bytes)>;
 
-  // Once this has failed the content is incomplete: later calls, `Read` too, throw the same again.
+  // If this fails, the content is incomplete. All later calls of `Append` and `Read` then throw the same
+  // exception.
   void Append(common::Bytes bytes);
   uint64_t GetSize() const { return fileSize_ + buffer_.size(); }
-  // In pieces, all but the last of them large.
+  // Passes the content to `handleChunk` in several pieces. All of them except the last one are large.
   void Read(const ChunkHandler& handleChunk);
   std::vector<uint8_t> Read();
-  // Fewer bytes only at the end.
+  // Returns the number of bytes that were read. This is less than requested only at the end of the content.
   size_t ReadAt(uint64_t offset, std::span<uint8_t> out);
 
  private:
   void MoveToFile();
 
   std::vector<uint8_t> buffer_;
-  common::EncryptedTempFile file_;  // what came before
+  common::EncryptedTempFile file_;  // contains everything before `buffer_`
   uint64_t fileSize_ = 0;
   std::exception_ptr failure_;
 };

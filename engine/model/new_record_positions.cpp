@@ -12,7 +12,8 @@ namespace engine {
 using storage::CBRecord;
 using storage::CTumbler;
 
-// Whoever inserts behind a record holds its lock, so that two users never take the same place.
+// Returns the position of the record with the ID `after`. Locks this record, so that two users can't insert
+// records at the same position.
 CTumbler NewRecordPositions::LockPredecessor(const STAVID& after) {
   if (const tagSRVRECORD* open = infobase_.Get<OpenRecords>().Find(after)) return open->record.position;
   if (!IsNone(after)) return LockRecord(infobase_, after).position;
@@ -20,7 +21,8 @@ CTumbler NewRecordPositions::LockPredecessor(const STAVID& after) {
   return {};
 }
 
-// New records that are still open count as well, and deleted ones, which may come back.
+// Returns the position of the next record after `lower`. This includes new records that are still open, and
+// deleted records, because they can be restored.
 CTumbler NewRecordPositions::FindNextPosition(const CTumbler& lower) {
   CTumbler upper;
   const auto consider = [&](const CTumbler& position) {
@@ -53,8 +55,9 @@ CTumbler NewRecordPositions::ReservePosition(const STAVID& after) {
   }
 }
 
-// Locks a new record's place in a shadow: the master may have a record there by now, which others can
-// rewrite. Every claim opens the lock file, so a long run of new records claims more and more places ahead.
+// Locks the position of a new record in a shadow. Otherwise, if the master has got a record with the same
+// position in the meantime, another user of the shadow could change this record. Each call has to open the
+// lock file. Therefore, if many records are inserted in a row, more and more positions are locked in advance.
 void NewRecordPositions::LockPosition(const CTumbler& newPosition) {
   constexpr uint32_t kMostAhead = 64;
   {

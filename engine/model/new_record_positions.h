@@ -1,4 +1,4 @@
-// The places of new records: claimed, so that two users never take the same one.
+// Assigns positions to new records, and locks them so that two users never use the same position.
 #pragma once
 
 #include <cstdint>
@@ -12,18 +12,19 @@ class NewRecordPositions final : public InfobasePart {
  public:
   explicit NewRecordPositions(CInfobase& infobase) : infobase_(infobase) {}
 
-  // A place for a new record behind the one with this ID, open or not, or before all others when it is zero.
+  // Returns a position for a new record after the one with the ID `after`, which may still be open. If this
+  // ID is zero, the new record becomes the first one in the infobase.
   storage::CTumbler ReservePosition(const STAVID& after);
-  // Tell which ID the record at the last place has. When the next record goes behind that one, `Take` need
-  // not look up its neighbours.
+  // These functions store the ID of the record for which the last position was reserved. If the next record
+  // is inserted after this one, `ReservePosition` doesn't have to look up its neighbors.
   void SetLastId(const STAVID& id) { lastId_ = id; }
   void ReplaceLastId(const STAVID& oldId, const STAVID& newId) {
     if (lastId_ == oldId) lastId_ = newId;
   }
 
-  // The next `Take` looks up the neighbours again.
+  // Makes the next call of `ReservePosition` look up the neighbors again.
   void ResetNeighbors() { areNeighborsKnown_ = false; }
-  void ResetAfterRemoval();  // after a record was removed
+  void ResetAfterRemoval();  // must be called after a record was removed
   void OnChange(Change) override { ResetNeighbors(); }
 
  private:
@@ -37,8 +38,9 @@ class NewRecordPositions final : public InfobasePart {
   STAVID lastId_{};
   PositionAllocator allocator_;
   CTumbler nextPosition_;
-  bool areNeighborsKnown_ = false;  // the neighbours of the last place are as they were
+  bool areNeighborsKnown_ = false;  // the neighbors of the last position have not changed
   uint32_t reservedAhead_ = 0;
 };
+// Number of additional positions that the next call of `LockPosition` locks in advance.
 
 }  // namespace engine

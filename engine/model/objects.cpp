@@ -71,7 +71,7 @@ tagSRVOBJECT& OpenObjects::OpenForReading(const STAVID& id) {
   return Add(GetResource(infobase_, id));
 }
 
-// Something else may have got the name of a new object meanwhile.
+// Checks the name of a new object again, because another item may have got the same name in the meantime.
 void OpenObjects::Store(tagSRVOBJECT& object) {
   if (!object.newContent) return;
   if (object.isNew) {

@@ -1,5 +1,4 @@
-// Pictures, embedded files and whatever else clients keep as named objects. The classes of objects are the
-// clients' own.
+// Named objects, such as pictures and embedded files. Clients can use any names for the classes of objects.
 #pragma once
 
 #include <list>
@@ -10,13 +9,15 @@
 #include "engine/model/infobase.h"
 #include "engine/model/new_content.h"
 
-// An object that a client has open.
+// An object that a client has opened.
 struct tagSRVOBJECT {
   engine::CInfobase& infobase;
   storage::CBResource item;
   bool isNew = false;
-  std::optional<engine::NewContent> newContent{};       // open for writing: the whole new content
-  std::unique_ptr<engine::NewContent> contentToRead{};  // open for reading: since it was first asked for
+  // Set if the object is open for writing. Contains the complete new content.
+  std::optional<engine::NewContent> newContent{};
+  // Set after the first read if the object is open for reading. Contains the complete content.
+  std::unique_ptr<engine::NewContent> contentToRead{};
 };
 
 namespace engine {
@@ -25,18 +26,21 @@ class OpenObjects final : public InfobasePart {
  public:
   explicit OpenObjects(CInfobase& infobase) : infobase_(infobase) {}
 
-  // A new object shows when it was stored. Inside a change entry.
+  // Creates an object, which doesn't become visible until it is stored. Must be called inside
+  // `RunForChanging`.
   tagSRVOBJECT& Create(std::string_view className, std::string_view name);
   tagSRVOBJECT& OpenForWriting(const STAVID& id);
   tagSRVOBJECT& OpenForReading(const STAVID& id);
   void Free(tagSRVOBJECT& object);
 
-  // Stores what was written; inside a change entry. The handle stays, so that this can be tried again.
+  // Stores the new content. Must be called inside `RunForChanging`. The handle remains open, so that this can
+  // be repeated.
   void Store(tagSRVOBJECT& object);
-  // The bytes read, fewer only at the end. Throws msg::kInvalidParameter unless it is open for reading.
+  // Returns the number of bytes that were read. This is less than requested only at the end of the object.
+  // Throws msg::kInvalidParameter if the object isn't open for reading.
   size_t Read(tagSRVOBJECT& object, uint32_t offset, std::span<uint8_t> out);
 
-  // Inside a change entry. Open objects are refused.
+  // These functions must be called inside `RunForChanging`. They fail if the object is open.
   void Destroy(std::string_view className, std::string_view name);
   void Rename(std::string_view className, std::string_view oldName, std::string_view newName);
 

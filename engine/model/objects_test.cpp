@@ -1,4 +1,3 @@
-// Objects and properties.
 #include "engine/model/objects.h"
 
 #include <fstream>
@@ -51,7 +50,7 @@ class ObjectTest : public DefinitionTest {
     return Srv_WriteProperty(tav, &id, type, name, value.data(), static_cast<uint32_t>(value.size()),
                              &version, error);
   }
-  // "-" when nothing is delivered.
+  // Returns "-" if the entry point doesn't deliver a value.
   std::string ReadProperty(uint32_t type, const char* name) {
     std::string value = "-";
     const auto take = [](void* user, const tagTAVID*, uint32_t, const char*, const void* bytes,
@@ -93,7 +92,7 @@ TEST_F(ObjectTest, ContentsComeBack) {
 
 TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
 #ifdef __SANITIZE_ADDRESS__
-  constexpr size_t kMost = 1 << 20;  // what is freed stays for a while
+  constexpr size_t kMost = 1 << 20;  // freed memory is not reused immediately
 #else
   constexpr size_t kMost = 100 << 10;
 #endif
@@ -110,7 +109,7 @@ TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
   for (const std::string& piece : {noise, std::string(kPiece - 9999, 'a') + noise.substr(0, 9999)}) {
     const std::string name = piece == noise ? "Film" : "Packed film";
     tagSRVOBJECT* film = Make(name.c_str(), "");
-    std::ofstream("/proc/self/clear_refs") << 5;  // the peak begins anew
+    std::ofstream("/proc/self/clear_refs") << 5;  // resets the peak memory usage
     const size_t before = memory("VmRSS:");
     for (size_t i = 0; i < kPieces; ++i) Write(film, piece);
     ASSERT_EQ(Srv_CloseObject(film, 1, error), 0) << error;
@@ -129,7 +128,7 @@ TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
 TEST_F(ObjectTest, ClosingDecidesWhatStays) {
   tagSRVOBJECT* object = Make("Map", "first");
   const tagTAVID map = id;
-  // Nothing shows of it yet, but its name is taken.
+  // The new object is not visible yet, but its name is already in use.
   ExpectFailure(Srv_GetObjectID(tav, "Picture", "Map", &id, &version, error), 5, "The Resource named 'Map'");
   tagSRVOBJECT* second;
   ExpectFailure(Srv_CreateObject(tav, "picture", "map", nullptr, &id, &second, &version, error), 4,
@@ -161,7 +160,7 @@ TEST_F(ObjectTest, ClosingDecidesWhatStays) {
   EXPECT_THAT(List(SRV_OBJECTS, nullptr, nullptr, 0, true, "Picture"), ElementsAre("Plan/7"));
 }
 
-// The disk is full for the parts of large contents that leave memory.
+// Simulates a disk that is full when parts of a large object are moved from memory to a temporary file.
 TEST_F(ObjectTest, KeepsItsContentWhenWritingFails) {
   class FullDisk : public platform::FileJournal {
    public:
@@ -203,7 +202,7 @@ TEST_F(ObjectTest, PropertiesBelongToTheirOwner) {
                             std::to_string(id.replicaHigh);
   EXPECT_THAT(List(SRV_PROPERTIES, nullptr, nullptr, 0, true, owner.c_str()),
               ElementsAre("Empty/3", "Height/0", "Width/4"));
-  id = {};  // does not count for the infobase's own
+  id = {};  // the ID is ignored for properties of the infobase
   EXPECT_EQ(ReadProperty(0, "Width"), "all");
   EXPECT_THAT(List(SRV_PROPERTIES, nullptr, nullptr, 0, true, "0 0:0:0:0"), ElementsAre("Width/7"));
   EXPECT_EQ(WriteProperty(2, "Width", "x"), 1);

@@ -1,4 +1,4 @@
-// The option records of callers, safe to read.
+// Copies the options that clients pass to the engine.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,8 @@
 
 namespace engine {
 
-// At most what the caller says he gives; what is missing is zero, and every text ends in its field.
+// Copies only as many bytes as the client has specified in `size`. All other members are set to zero. The
+// strings in the copy always end with a zero, even if those of the client don't.
 template <class Options>
 Options CopyOptions(const Options* source) {
   Options options{};
@@ -20,7 +21,7 @@ Options CopyOptions(const Options* source) {
   return options;
 }
 
-// What follows the locator's prefix in angle brackets.
+// Returns the path in a locator, which follows a prefix in angle brackets.
 inline std::string GetLocatorPath(const char* locator) {
   const std::string text = locator ? locator : "";
   if (!text.starts_with('<')) return text;

@@ -1,6 +1,6 @@
-// By which rules the texts of an infobase were broken into words when they were indexed.
-//
-// As long as these are today's, a text that is parsed again gives what the index says of it.
+// An infobase stores the version of the rules by which its texts were divided into words when they were
+// indexed. If this is the current version, parsing an existing text again results in exactly the words that
+// the index contains.
 #pragma once
 
 #include <cstdint>
@@ -10,25 +10,28 @@
 
 namespace engine {
 
-constexpr char kParserValue[] = "_Parser";  // under which an infobase keeps the version
+// Name under which the version is stored in the infobase.
+constexpr char kParserValue[] = "_Parser";
 constexpr uint32_t kUnknownParser = 0;
 
-// Raised when the same text gives other words, or other places.
+// Increase these numbers if parsing the same text results in different words or positions than before.
 constexpr uint32_t GetParserVersion(WordRule rule) {
   return rule == WordRule::kOlder ? 1 : 2;
 }
 
-// The rule itself. Infobases from before there was a choice do not have the value.
+// Name under which the word rule itself is stored. Older infobases don't contain this value.
 constexpr char kWordRuleValue[] = "_WordRule";
 
-// For an infobase in which some texts are parsed otherwise now. The version says no more of the rule then.
+// Must be called if some texts of the infobase would now result in different words than in the index.
+// Afterwards, the version no longer shows which word rule applies, so the rule is stored as well.
 inline void StoreUnknownParser(storage::CTransaction& transaction, WordRule rule) {
   storage::RegistryLongSave(transaction, kWordRuleValue, static_cast<uint32_t>(rule));
   storage::RegistryLongSave(transaction, kParserValue, kUnknownParser);
 }
 
-// A program that knows no rules passes the value on with the definitions of an infobase, but notes its own
-// version.
+// Returns the word rule of an infobase. Older programs don't support word rules, and always use the older
+// one. If such a program creates an infobase from a template, it copies the value of the rule, but stores its
+// own parser version. Therefore, the version must be checked, too.
 inline WordRule ReadWordRule(storage::CTransaction& file) {
   const auto read = [&file](const char* name) {
     return storage::RegistryLongRetrieve(file, name, storage::FromMaster::kNo);

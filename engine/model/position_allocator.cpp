@@ -4,8 +4,9 @@ namespace engine {
 
 using storage::CTumbler;
 
-// Records mostly come in runs: each behind the last one, each before it, or each between the last two. Where
-// others were inserted earlier, the longer position is the later one.
+// Guesses where the next record will be inserted. Records are usually inserted in series: each one after the
+// last one, each one before the last one, or each one between the last two. If the last record isn't one of
+// the neighbors, the neighbor with the longer position was probably inserted later than the other one.
 PositionAllocator::Next PositionAllocator::GuessDirection(const CTumbler& lower, const CTumbler& upper) {
   if (lower != last_ && upper != last_) {
     wasAfter_ = true;
@@ -20,7 +21,7 @@ PositionAllocator::Next PositionAllocator::GuessDirection(const CTumbler& lower,
   return isBehind == (directionChanges_ == 0) ? Next::kAfter : Next::kBefore;
 }
 
-// Most of the room stays where the next one is likely to go.
+// Leaves most of the space on the side where the next record will probably be inserted.
 CTumbler PositionAllocator::AllocatePosition(const CTumbler& lower, const CTumbler& upper) {
   const Next next = lower.Empty() || upper.Empty() ? Next::kAnywhere : GuessDirection(lower, upper);
   last_ = next == Next::kAfter    ? CTumbler::NextLess(lower, upper)

@@ -1,4 +1,5 @@
-// Where new records go between others, so that as many as possible find room at one place.
+// Chooses the positions of new records in such a way that as many records as possible can be inserted at the
+// same place.
 #pragma once
 
 #include "engine/storage/encoding/tumbler.h"
@@ -7,7 +8,8 @@ namespace engine {
 
 class PositionAllocator {
  public:
-  // A new position between two neighbours. An empty one stands for no neighbour.
+  // Returns a new position between two neighbors. An empty position means that there is no neighbor on this
+  // side.
   storage::CTumbler AllocatePosition(const storage::CTumbler& lower, const storage::CTumbler& upper);
   const storage::CTumbler& GetLast() const { return last_; }
 
@@ -16,8 +18,8 @@ class PositionAllocator {
   Next GuessDirection(const storage::CTumbler& lower, const storage::CTumbler& upper);
 
   storage::CTumbler last_;
-  bool wasAfter_ = true;           // the last one went behind the one before it
-  uint32_t directionChanges_ = 0;  // so often in a row that was other than the time before
+  bool wasAfter_ = true;           // the last record was inserted after the previous one, and not before it
+  uint32_t directionChanges_ = 0;  // how many times in a row the value of `wasAfter_` has changed
 };
 
 }  // namespace engine

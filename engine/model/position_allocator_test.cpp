@@ -10,13 +10,15 @@ namespace {
 
 using storage::CTumbler;
 
-// Gives the place of the next record in a list of so many, of which `last` was inserted last.
+// Returns the index at which the next record is inserted. `last` is the index of the record that was inserted
+// last.
 using Pattern = size_t (*)(size_t count, size_t last);
 
 struct Run {
   const char* name;
   Pattern next;
-  bool isEachInASession;  // of its own: nobody remembers the last one
+  // Whether each record is inserted in a new session. The position of the last record is not known then.
+  bool isEachInASession;
   uint32_t mostParts;
 };
 
@@ -51,7 +53,7 @@ size_t Last(size_t count, size_t) {
   return count;
 }
 size_t Middle(size_t count, size_t) {
-  return (count + 1) / 2;  // between the last two
+  return (count + 1) / 2;  // between the last two records that were inserted
 }
 size_t Anywhere(size_t count, size_t) {
   static std::mt19937 random(1);

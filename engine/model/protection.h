@@ -1,4 +1,4 @@
-// How an infobase's own file is protected.
+// How the file of an infobase is protected.
 #pragma once
 
 #include "common/bytes.h"
@@ -6,7 +6,8 @@
 
 namespace engine {
 
-// The flags of its cipher header (engine/storage/pages/page_cipher.h); 0 when anybody may open it.
+// Returns the flags in the cipher header (engine/storage/pages/page_cipher.h). If they are 0, anybody can
+// open the infobase.
 inline uint16_t GetProtectionFlags(const CInfobase& infobase) {
   return common::LoadLittleEndian<uint16_t>(&infobase.GetView().GetInfo().cipherHeader[2]);
 }

@@ -1,4 +1,4 @@
-// The index as queries need it.
+// Updates the index before a query is evaluated.
 #pragma once
 
 #include "engine/model/objects.h"
@@ -6,7 +6,8 @@
 
 namespace engine {
 
-// New records are found at once by whoever edits, unless he is in the middle of one.
+// Updates the index, so that users who are editing the infobase immediately find their new records. Does
+// nothing while a record or an object is open, because the index can't be updated then.
 inline void UpdateIndexForQuery(CInfobase& infobase) {
   if (infobase.GetFileTransaction().GetAccess() == storage::kOpenForReading) return;
   if (infobase.Get<OpenRecords>().HasOpenHandles() || infobase.Get<OpenObjects>().HasOpenHandles()) return;

@@ -23,7 +23,7 @@ std::string ReadRankOption(const char* name, const char* standard) {
   return standard;
 }
 
-// What is no number counts as 0.
+// Returns 0 if the text is not a number.
 template <class Number>
 Number Parse(const std::string& text) {
   Number number{};

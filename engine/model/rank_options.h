@@ -1,4 +1,4 @@
-// How relevance is judged in an infobase.
+// Settings that determine how search results are sorted by relevance.
 #pragma once
 
 #include "engine/model/infobase.h"
@@ -6,14 +6,16 @@
 namespace engine {
 
 struct RankOptions {
-  double prunePercent = 80;          // of the records beyond the threshold, so many are left out
-  uint32_t pruneThreshold = 150000;  // records of all words together
-  bool normalizesLength = true;      // else all records count as equally long
+  // If the words of a query occur in more records than `pruneThreshold` in total, this percentage of the
+  // excess is left out.
+  double prunePercent = 80;
+  uint32_t pruneThreshold = 150000;  // total number of records, counted for each word
+  bool normalizesLength = true;      // if false, all records are treated as equally long
 };
-// As the infobase keeps them.
+// Returns the settings that are stored in the infobase.
 RankOptions ReadRankOptions(CInfobase& infobase);
 
-// A new infobase takes over what the machine's settings say today.
+// Copies the settings of this computer to a new infobase.
 void WriteRankOptions(CInfobase& infobase);
 
 }  // namespace engine

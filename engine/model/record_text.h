@@ -1,4 +1,4 @@
-// The stored text of records.
+// Reads the stored texts of records.
 #pragma once
 
 #include <string>
@@ -11,9 +11,10 @@
 
 namespace engine {
 
-constexpr size_t kMaxHeading = 127;  // characters by which headings are compared and found
+// Maximum number of characters that are used to compare and find headings.
+constexpr size_t kMaxHeading = 127;
 
-// A text as it is stored, taken out of the infobase: any thread can expand it.
+// A text that was read from the infobase, but is still in its stored form. Any thread can decompress it.
 struct PackedText {
   std::vector<uint8_t> bytes;
   storage::TextMode mode = storage::TextMode::Plain;
@@ -23,22 +24,24 @@ inline std::vector<uint8_t> Expand(PackedText text) {
   return storage::UnpackText(text.mode, std::move(text.bytes), text.seed);
 }
 
-// Of a text that lies in `source`. `compression` stands beside its handle.
+// These functions read a text that is stored in `source`. `compression` is stored together with the handle of
+// the text.
 PackedText LoadPackedText(CInfobase& infobase, storage::CTransaction& source,
                           storage::VSTREAM_PARTITION partition, storage::VHANDLE text, uint16_t compression);
 std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source,
                               storage::VSTREAM_PARTITION partition, storage::VHANDLE text,
                               uint16_t compression);
 
-// The text of a record, or one that waits to leave the index, as it was found: empty when it has none.
+// Reads the text of a record, or an old text that must still be removed from the index. The item must have
+// been retrieved from the infobase. Returns an empty text if the item has no text.
 template <class Item>
 std::vector<uint8_t> LoadText(CInfobase& infobase, const Item& item) {
   return LoadText(infobase, *item.source, storage::VSTREAM_PARTITION::kRecordText, item.text,
                   item.compression);
 }
 
-// What stands between the heading marks, with a blank for every tab, break or picture. At most `most`
-// characters; without marks empty.
+// Returns the text between the heading marks, but at most `maxLength` characters. Each tab, break or picture
+// is replaced by a space. Returns an empty string if there are no heading marks.
 std::string SelectHeading(common::Bytes text, size_t maxLength = std::string::npos);
 
 }  // namespace engine

@@ -32,7 +32,8 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-// In a shadow that was not reconciled, an own record may stand where its master has this one by now.
+// Returns nothing if a different record has the position of this record. This is possible in a shadow that
+// was not reconciled: one of its own records may have the same position as a new record of the master.
 std::optional<CBRecord> FindRecord(CTransaction& top, const STAVID& id) {
   auto record = storage::Retrieve(top, CBRecord::KeyForId(id));
   if (record) record = storage::Retrieve(top, CBRecord::KeyForPosition(record->position));
@@ -42,8 +43,9 @@ std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
   return FindRecord(infobase.GetWorkingTransaction(), id);
 }
 
-// Where the record stood that was deleted since the last save; else empty. Its marker keeps the place free,
-// and its lock keeps others off, for whom it is still there.
+// If the record was deleted since the last save, returns its old position. Otherwise, returns an empty
+// position. No other record can have this position yet: the marker of the deleted record reserves it here,
+// and other users still see the record, but can't change it because it is locked.
 CTumbler FindDeleted(CInfobase& infobase, const STAVID& id) {
   CBRecord record;
   const auto status =
@@ -51,7 +53,8 @@ CTumbler FindDeleted(CInfobase& infobase, const STAVID& id) {
   return status == storage::EntryStatus::Deleted ? record.position : CTumbler();
 }
 
-// Two users may want to bring back the same record. False when another one has begun to.
+// Locks the ID of a record that may have been deleted, because two users could restore the same record.
+// Returns false if another user has already started to do so.
 bool ClaimId(CInfobase& infobase, const STAVID& id) {
   if (!FindDeleted(infobase, id).Empty()) return true;
   std::string name = "record";
@@ -100,7 +103,7 @@ CBRecord GetRecord(CInfobase& infobase, const CTumbler& position) {
 
 uint32_t GetRecordVersion(CInfobase& infobase, const CBRecord& record) {
   constexpr uint32_t kVersionBits = 28;
-  uint32_t masters = 0;  // down to the one that has it
+  uint32_t masters = 0;  // number of masters down to the one that contains the record
   if (record.source != &infobase.GetWorkingTransaction())
     for (const CTransaction* layer = &infobase.GetFileTransaction(); layer != record.source; ++masters)
       layer = layer->GetMaster();
@@ -120,7 +123,8 @@ CBRecord LockRecord(CInfobase& infobase, const STAVID& id) {
     {
       storage::CALockFileScope locks(infobase.GetFileTransaction());
       const auto lock = storage::CBLockRecord::MakeLock(*record);
-      if (locks.IsLockedByMe(lock)) return std::move(*record);  // so nobody has changed it meanwhile
+      // Nobody else can have changed it since it was locked.
+      if (locks.IsLockedByMe(lock)) return std::move(*record);
       locks.Lock(lock);
       locks.Commit();
     }
@@ -181,16 +185,17 @@ STAVID OpenRecords::ChooseId(const STAVID& preferredId) {
   if (!IsNone(preferredId) && !FindDeleted(infobase_, preferredId).Empty()) return preferredId;
   storage::CPageFileView& view = infobase_.GetView();
   STAVID id = IsNone(preferredId) ? view.GetNextUniqueID(storage::kRecordIds) : preferredId;
-  // All records of a new infobase have come through here.
+  // In a new infobase, all IDs have been assigned by this function, so a new one can't be in use.
   if (IsNone(preferredId) && (infobase_.IsNew() || !IsIdTaken(id))) return id;
   while (IsNone(preferredId) && IsIdTaken(id)) id = storage::NextId(id);
   view.SetNextUniqueID(storage::kRecordIds, id);
   return id;
 }
 
-// ---- The place of a new record.
+// ---- Restoring deleted records.
 
-// Between two records of a page there may be others that it does not show.
+// Returns the old position of a deleted record if it directly follows `predecessor` in the page. There may be
+// records in between that the page doesn't show.
 CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor,
                                          const STAVID& preferredId) {
   const CTumbler place = page && !IsNone(preferredId) ? FindDeleted(infobase_, preferredId) : CTumbler();
@@ -199,7 +204,8 @@ CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predece
   if (IsNone(predecessor) == before.has_value()) return {};
   const uint32_t next = before ? GetIndexInPage(*page, before->position) + 1 : 0;
   uint32_t index = GetIndexInPage(*page, place);
-  const auto isGone = [&](uint32_t at) {  // which the page does not know yet
+  // Whether the record at this index was deleted after the page was last updated.
+  const auto isGone = [&](uint32_t at) {
     CTumbler shown;
     GetServices().pages->GetView(*page).ReadAt(at, shown);
     return !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::KeyForPosition(shown));
@@ -212,9 +218,11 @@ CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predece
 
 namespace {
 
-// The place in the master behind which a shadow's record belongs; empty: the start.
+// Finds the place in the master at which a record of the shadow was inserted. Returns the position of the
+// record of the master before this place, or an empty position for the start of the infobase. Returns nothing
+// if the place can't be determined.
 std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
-  std::set<STAVID> passed;  // ends the walk when damaged records name one another in a ring
+  std::set<STAVID> passed;  // prevents an endless loop if damaged records refer to each other
   while (!IsNone(id) && passed.insert(id).second) {
     if (const auto masters = FindRecord(*infobase.GetFileTransaction().GetMaster(), id))
       return masters->position;
@@ -226,9 +234,10 @@ std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
   return IsNone(id) ? std::optional(CTumbler()) : std::nullopt;
 }
 
-// The record behind which a new edition looks for the place of this one. That is `after`, behind which it was
-// made. A deleted record that has come back to its place keeps its former one, which may be gone, or is to
-// come back as well.
+// Returns the ID of the record that determines where a new record of the shadow is placed after the master
+// has been replaced by a new edition. Usually, this is `after`, the record after which it was inserted. If a
+// deleted record was restored at its old position, it keeps its old predecessor. This one may be deleted now,
+// but can be restored, too.
 STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID& after) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::KeyForRecord(record.id));
@@ -243,7 +252,7 @@ STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID
 
 }  // namespace
 
-// It may not depend on a seed that the master can replace.
+// The text must not depend on the compression table of the master, because the master can be replaced.
 void StoreMasterText(CInfobase& infobase, const STAVID& id, const CBRecord* masterRecord) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const CVRTLSession texts(work, VSTREAM_PARTITION::kOldText);
@@ -264,7 +273,8 @@ void StoreMasterText(CInfobase& infobase, const STAVID& id, const CBRecord* mast
 
 namespace {
 
-// A lock keeps nobody off the master: what it had when its text was locked is what the user has seen.
+// Locks in a shadow don't prevent changes to the master. Therefore, this function stores the master's text
+// when a record is locked. This is the text that the user has seen.
 void KeepTextToChange(CInfobase& infobase, const CBRecord& record) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const bool isOwn = record.source == &work || record.source == &infobase.GetFileTransaction();
@@ -309,8 +319,9 @@ CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const
   return record;
 }
 
-// A record of the master that was deleted and is back is one that the shadow has changed. The text is kept
-// already when it had been changed before.
+// Called if a deleted record of the master is restored in the shadow. The shadow has its own text for this
+// record now, so the master's text must be stored. If the shadow had already changed the record before, it is
+// stored already.
 void OpenRecords::StoreFormerText(const STAVID& id) {
   CTransaction& work = infobase_.GetWorkingTransaction();
   if (HoldsItself(work, storage::CBOldRecord::KeyForRecord(id))) return;

@@ -1,8 +1,9 @@
-// The records of an open infobase: finding, making, changing and removing them.
+// Finds, creates, changes and deletes the records of an open infobase.
 //
-// Records are kept in the order of their positions and known to the world by their IDs. A record that was
-// written waits in two sets of the working transaction until the index is brought up to date: with its new
-// text, and with the old text that the index still holds.
+// Records are stored in the order of their positions. Clients identify them by their IDs. After a record was
+// changed, its position is added to two sets of the working transaction: one for new texts that must be added
+// to the index, and one for old texts that must be removed from it. The next update of the index clears these
+// sets.
 #pragma once
 
 #include <list>
@@ -12,53 +13,64 @@
 #include "engine/model/infobase.h"
 #include "engine/model/new_content.h"
 
-// A record that a client is writing.
+// A record that a client has opened for writing.
 struct tagSRVRECORD {
   engine::CInfobase& infobase;
-  tagSRVPAGE* page;          // where the client writes it, or null
-  storage::CBRecord record;  // as it stands, or a new one with position and ID
-  STAVID predecessor{};      // of a new one: the record behind which the client has put it
+  tagSRVPAGE* page;  // the page in which the client writes the record, or null
+  // The existing record, or a new one that only has a position and an ID yet.
+  storage::CBRecord record;
+  // For a new record, the ID of the record after which the client has inserted it.
+  STAVID predecessor{};
   bool isNew = false;
-  bool isIdFixed = true;      // otherwise closing may give it another one
-  bool isRestored = false;    // a new one that was deleted, at its place
-  engine::NewContent text{};  // all of it
+  bool isIdFixed = true;      // if this is false, the record may get a different ID when it is closed
+  bool isRestored = false;    // this new record restores a deleted one at its old position
+  engine::NewContent text{};  // the complete new text
 };
 
 namespace engine {
 
-// ---- Reading. Complete records; throw TAV_NOT_FOUND when there is none: for an ID with msg::kIdNotFound,
-// for a position with msg::kRecordDeletedByOther.
+// ---- Reading.
+
+// These functions return the complete record. They throw TAV_NOT_FOUND if there is no such record. The
+// message is msg::kIdNotFound for an ID, and msg::kRecordDeletedByOther for a position.
 storage::CBRecord GetRecord(CInfobase& infobase, const STAVID& id);
 storage::CBRecord GetRecord(CInfobase& infobase, const storage::CTumbler& position);
-// Another number after each change that others have saved. A shadow counts its versions apart from its
-// master.
+// Returns a number that changes whenever others have saved a change of the record. Shadows and their masters
+// have separate version numbers, so the number also depends on which of them contains the record.
 uint32_t GetRecordVersion(CInfobase& infobase, const storage::CBRecord& record);
 std::string GetHeading(CInfobase& infobase, const storage::CTumbler& position,
                        size_t maxLength = std::string::npos);
 
-// Where a record at this position stands in the page's view, or would stand.
+// Returns the index at which the page shows a record with this position, or would show it.
 uint32_t GetIndexInPage(tagSRVPAGE& page, const storage::CTumbler& position);
 
-// ---- Writing. All of it runs inside a change entry, which undoes what was done when it throws.
+// ---- Writing. These functions must be called inside `RunForChanging`, which undoes their changes if they
+// throw.
 
-// The records that clients have open.
+// The records that clients have opened for writing.
 class OpenRecords final : public InfobasePart {
  public:
   explicit OpenRecords(CInfobase& infobase) : infobase_(infobase) {}
 
-  // A new record behind the one with the ID `after`, or before all others when that is zero. Nothing shows of
-  // it until it is closed. One that was deleted since the last save is back at its place when the page has
-  // that directly behind `after`; in a sorted page, behind any.
+  // Creates a record after the one with the ID `predecessor`, or before all others if this ID is zero. The
+  // record is not visible until it is closed.
+  //
+  // If a record with the ID `preferredId` was deleted since the last save, it is restored at its old
+  // position. This requires that `page` is given, and that the old position directly follows `predecessor` in
+  // this page. If the page is sorted, `predecessor` can be any record.
   tagSRVRECORD& Create(tagSRVPAGE* page, const STAVID& predecessor, const STAVID& preferredId);
   tagSRVRECORD& Open(tagSRVPAGE* page, const STAVID& id);
-  // Stores what was written, and gives the record as it is now. The handle stays, so that this can begin
-  // again. `wanted`: an ID for a new record, taken when it is free.
+  // Stores the new text and returns the record with its new data. If possible, a new record gets the ID
+  // `preferredId`. The handle remains open, so that this can be repeated.
   storage::CBRecord Store(tagSRVRECORD& openRecord, const STAVID& level, const STAVID& preferredId);
   void Free(const tagSRVRECORD& openRecord);
 
-  const tagSRVRECORD* Find(const STAVID& id) const;       // null: it is not open
-  storage::CTumbler GetPosition(const STAVID& id) const;  // of a record, open or not; empty: there is none
-  // Of an infobase that continues another one: the IDs that clients gave its records. In order.
+  const tagSRVRECORD* Find(const STAVID& id) const;  // returns null if the record is not open
+  // Returns the position of a record, whether it is open or not. Returns an empty position if there is no
+  // such record.
+  storage::CTumbler GetPosition(const STAVID& id) const;
+  // If the infobase is a new edition of its template, returns all IDs that clients have requested for new
+  // records, in ascending order. Otherwise, returns an empty list.
   const std::vector<STAVID>& GetChosenIds();
   bool HasOpenHandles() const override { return !open_.empty(); }
   template <class Visit>
@@ -71,8 +83,8 @@ class OpenRecords final : public InfobasePart {
 
   STAVID ChooseId(const STAVID& preferredId);
   bool IsIdTaken(const STAVID& id) const;
-  CTumbler FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor,
-                              const STAVID& preferredId);  // or an empty one
+  // Returns an empty position if the record can't be restored at its old one.
+  CTumbler FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor, const STAVID& preferredId);
   void StoreFormerText(const STAVID& id);
 
   CInfobase& infobase_;
@@ -80,22 +92,28 @@ class OpenRecords final : public InfobasePart {
   std::vector<STAVID> chosenIds_;
 };
 
-// Gives a record its text and level, and queues it for the index. A record that was never retrieved is new.
+// Stores the text and the level of a record, and marks it for the next update of the index. If the record was
+// not retrieved from the infobase, it is a new one.
 void StoreRecord(CInfobase& infobase, storage::CBRecord& record, const STAVID& level, common::Bytes text);
 void DeleteRecord(CInfobase& infobase, storage::CBRecord record);
-// The record once nobody else can change it until the infobase is saved or rolled back. Throws TAV_FAILED
-// when there is none.
+// Locks a record and returns its current data. Other users can't change it until the infobase is saved or
+// rolled back. Throws TAV_FAILED if there is no such record.
 storage::CBRecord LockRecord(CInfobase& infobase, const STAVID& id);
-// Queues the text that the index holds of a record. Only the first one counts until the index is updated.
+// Stores a copy of the text that the index contains for a record, so that the next update of the index can
+// remove it. Further calls for the same record have no effect until then. `isPositionReturned` must be true
+// if the shadow's record leaves its position to a record of the master.
 void QueueForUnindexing(CInfobase& infobase, const storage::CBRecord& record,
                         bool isPositionReturned = false);
-// Remembers in a shadow what a text of its master was when the shadow began to have its own, or was brought
-// in line with it. Null: the master no longer has the record.
+// Stores a copy of the master's text in a shadow. This is necessary when the shadow starts to have its own
+// text for the record, and after this text was reconciled with the master's text. `masterRecord` is null if
+// the master no longer contains the record.
 void StoreMasterText(CInfobase& infobase, const STAVID& id, const storage::CBRecord* masterRecord);
-// In a shadow: a record that is written is no longer to be reconciled, nor a reconciled one.
+// If a record of a shadow is changed, it no longer has to be reconciled, and is no longer listed as
+// reconciled. This function removes it from both sets.
 void RemoveFromReconciledSet(CInfobase& infobase, const storage::CTumbler& position);
 
-// Keeps other users off a run of records of a set, until the infobase is saved or rolled back.
+// Locks `count` records of a set, starting at the index `first`. Other users can't change them until the
+// infobase is saved or rolled back.
 void LockRecords(CInfobase& infobase, const storage::CBasicSet& records, uint32_t first, uint32_t count);
 
 }  // namespace engine

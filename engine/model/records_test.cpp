@@ -1,4 +1,3 @@
-// Records as clients write them, one and many, alone and beside others.
 #include <random>
 
 #include "engine/model/entry_frame.h"
@@ -40,10 +39,11 @@ TEST_F(RecordsTest, OfAFileThatIsGoneAreNotSavedForNobody) {
   EXPECT_NE(Srv_Commit(tav, nullptr, nullptr, &version, error), 0);
   EXPECT_THAT(error, HasSubstr("removed or replaced"));
   Write(tav, first, "third");
-  EXPECT_THAT(GetTexts(tav), testing::ElementsAre("second", "third"));  // for an export
+  EXPECT_THAT(GetTexts(tav), testing::ElementsAre("second", "third"));  // the texts can still be exported
 }
 
-// Another window of the same program asks for them in the middle of a save: it can't wait for the end.
+// While one window saves an infobase, another window of the same program reads its records. This window can't
+// wait until the save is finished, because the save waits for its callback.
 TEST_F(RecordsTest, AreReadOrRefusedAtOnceWhileTheirProgramSaves) {
   struct Window {
     tagSRVTAV* tav;
@@ -68,8 +68,8 @@ TEST_F(RecordsTest, AreReadOrRefusedAtOnceWhileTheirProgramSaves) {
   EXPECT_GT(other.refused, 0u);
 }
 
-// One of several users of an infobase, with a plain list of what he must see: what was saved last, and on top
-// of that his own changes in their order.
+// One of several users of an infobase. `View` returns the records that this user should see: what was saved
+// last, with the user's own changes applied in their order.
 struct Writer {
   struct Change {
     enum { kInsert, kRewrite, kDestroy } kind;
@@ -145,7 +145,7 @@ TEST_F(RecordsTest, OfSeveralWritersStandInOneOrder) {
       ++locked;
     }
     for (Writer& each : writers) {
-      if (random() % 4 != 0) continue;  // what others have saved is news for the next change
+      if (random() % 4 != 0) continue;  // usually, the next change must load what others have saved
       ASSERT_EQ(Srv_RefreshInfobase(each.tav, &version, error), 0) << error;
       std::vector<std::string> texts;
       for (const auto& record : each.View(saved)) texts.push_back(record.second);
@@ -169,7 +169,7 @@ TEST_F(RecordsTest, AreBroughtBackByOneUserAlone) {
   EXPECT_EQ(WriteAndClose(record, "second"), second);
   EXPECT_EQ(Srv_CreateRecord(users[1], nullptr, &last, &second, nullptr, &record, &version, error), 4);
   ASSERT_EQ(Srv_CreateRecord(users[1], nullptr, &last, nullptr, nullptr, &record, &version, error), 0);
-  STAVID other = second;  // wanted when it is closed
+  STAVID other = second;  // the ID that is requested when the record is closed
   ASSERT_EQ(Srv_CloseRecord(record, nullptr, &other, 1, error), 0) << error;
   EXPECT_NE(other, second);
   for (tagSRVTAV* user : users) Commit(user);
@@ -196,7 +196,7 @@ TEST_F(RecordsTest, RefuseWhatCannotBe) {
   EXPECT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 1);
   EXPECT_THAT(error, HasSubstr("A record or object is currently open."));
 
-  // What is not kept leaves the old text, and no new record.
+  // If a record is closed without keeping the changes, its old text remains, and a new record is not created.
   ASSERT_EQ(Srv_WriteRecord(open, "second", 6, &version, error), 0);
   EXPECT_EQ(Srv_CloseRecord(open, nullptr, nullptr, 0, error), 0);
   ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &first, &none, nullptr, &open, &version, error), 0) << error;
@@ -207,7 +207,7 @@ TEST_F(RecordsTest, RefuseWhatCannotBe) {
   Commit(tav);
 }
 
-// A shadow keeps the master's text as it was, and reads it back however the master compressed it.
+// A shadow stores the old text of the master, and can read it regardless of how the master had compressed it.
 TEST_F(RecordsTest, OfAMasterChangeInItsShadowAlone) {
   const tagTAVCREATEOPTIONSA primed = CreateOptions(0, 2), shadowed = CreateOptions(TAVCREATE_SHADOW, 2);
   tagSRVTAV* master = Create("Law.tav", &primed);

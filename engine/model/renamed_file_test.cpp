@@ -1,4 +1,4 @@
-// An infobase gets another name, or its name another file, while somebody edits it.
+// An infobase is renamed, or its file is replaced, while somebody is editing it.
 #include <fstream>
 
 #include "engine/model/entry_frame.h"
@@ -14,7 +14,8 @@ using testing::HasSubstr;
 struct Fate {
   const char* what;
   std::function<void()> happens;
-  const char* found;  // where the infobase is then; empty: nobody would find what is saved in it
+  // The new path of the infobase; empty if nobody would find anything that is saved in the file.
+  const char* found;
 };
 
 const Fate kFates[] = {
@@ -103,7 +104,7 @@ class RenamedFile : public RecordsTest {
   }
 
   static constexpr int kEditedByOthers = -2;
-  // 1 when the text is written, or saved; 0 when the file is said to be gone.
+  // Returns 1 if the last call has succeeded, or 0 if its message says that the file was removed or replaced.
   int Answer() {
     if (result == 0) return 1;
     for (const char* gone : {"removed or replaced", "replaced by another infobase"})
@@ -197,7 +198,8 @@ TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
         }
 }
 
-// Also when somebody who edited it under that name before has died, and left his lock file there.
+// This also works if somebody has edited the infobase under the new name before, and has left a lock file
+// after a crash.
 TEST_F(RenamedFile, IsEditedUnderItsNewNameOnceTheOthersKnowIt) {
   for (const bool hasLeftOver : {false, true}) {
     SCOPED_TRACE(hasLeftOver);
@@ -257,7 +259,7 @@ TEST_F(RenamedFile, IsWholeWhenWhoSavedItDied) {
   EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("first", "second", "third"));
 }
 
-// The backup may be one that was copied while somebody edited the infobase.
+// The backup copy may have been made while somebody was editing the infobase.
 TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
   for (const bool isEdited : {false, true})
     for (const char* now : {"shelf/former.tav", "archive/law.tav"}) {
@@ -294,8 +296,8 @@ TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
     }
 }
 
-// Copying over a file changes its content, and the file stays the same. Who had the former infobase open
-// neither keeps others from the new one nor damages it.
+// If a file is copied over another one, the file remains the same, but has new content. If somebody still has
+// the old infobase open, others can open the new one, and it is not damaged.
 TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
   for (const bool isEditionOfIt : {false, true}) {
     SCOPED_TRACE(isEditionOfIt);
@@ -324,7 +326,8 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
   }
 }
 
-// The edition was made before the last correction of the infobase: none of its pages is newer.
+// The edition was created before the last correction of the infobase. Therefore, none of its pages has a
+// higher version.
 TEST_F(RenamedFile, IsReadInTheEditionThatWasCopiedOverIt) {
   enum { kPlain, kWithSameKey, kWithOtherKey };
   for (const int edition : {kPlain, kWithSameKey, kWithOtherKey})

@@ -24,14 +24,16 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-constexpr double kWorthIt = 0.8;  // compressed contents take less of their size than this
+// Content is compressed only if the result is smaller than this fraction of the original size.
+constexpr double kWorthIt = 0.8;
 
 std::optional<CBResource> FindByName(CInfobase& infobase, const CBResource& named) {
   return storage::RetrieveAll(infobase.GetWorkingTransaction(),
                               CBResource::KeyForName(named.kind, named.typeKey, named.nameKey));
 }
 
-// Until the infobase is saved, nobody else gives this name to something else.
+// Locks a name, so that other users can't give it to a different resource until the infobase is saved or
+// rolled back.
 void ClaimName(CInfobase& infobase, const ResourceKey& key) {
   LockItems(infobase, storage::CBLockResourceName::MakeLock(MakeResource(infobase, key, {})));
 }
@@ -46,7 +48,8 @@ std::optional<CBResource> FindById(CInfobase& infobase, const STAVID& id) {
   return storage::Retrieve(infobase.GetWorkingTransaction(), CBResource::KeyForId(id));
 }
 
-// Stores the content of a resource piece by piece. The first one tells whether it is worth compressing.
+// Stores the content of a resource in several pieces. The first piece determines whether all of them are
+// compressed.
 class ContentWriter {
  public:
   ContentWriter(CInfobase& infobase, CompressionChoice packing)
@@ -60,7 +63,8 @@ class ContentWriter {
     stored_.Write(packer_ ? packer_->Pack(piece) : piece);
   }
 
-  // The item comes last: it makes its content visible.
+  // Stores the resource itself last. Its content can't be found without it, so an incomplete resource is
+  // never visible.
   void Finish(CBResource resource) {
     if (packer_) stored_.Write(packer_->Finish());
     storage::Store(work_, CBContainer{.id = resource.id,
@@ -124,13 +128,14 @@ void ReadResource(CInfobase& infobase, const CBResource& resource,
   if (packed) handleChunk(packed->Finish());
 }
 
-// ---- Changing.
+// ---- Changes.
 
 STAVID ReserveResourceId(CInfobase& infobase, const ResourceKey& key) {
   const CBResource resource = MakeResource(infobase, key, {});
   LockItems(infobase, storage::CBLockResourceName::MakeLock(resource));
   if (FindByName(infobase, resource)) ThrowNameExists(msg::kResourceWord, TruncateName(key.name));
-  // A new infobase with the definitions of another takes over the IDs of what has the same name.
+  // If the infobase was created with the definitions of a template, the new resource gets the ID of the
+  // template's resource with the same name.
   if (CInfobase* given = infobase.GetTemplate())
     if (const auto id = FindResourceId(*given, key)) {
       if (FindById(infobase, *id)) ThrowNameExists(msg::kResourceWord, TruncateName(key.name));
@@ -176,7 +181,8 @@ STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key) {
   return id;
 }
 
-// In a shadow somebody may have made an item of that name before the master got this one.
+// Throws if a different resource is found by the same name. This can happen in a shadow, if somebody had
+// created a resource there before the master got one with this name.
 CBResource LockResource(CInfobase& infobase, const STAVID& id) {
   LockItems(infobase, storage::CBLockResource{.id = id});
   LockItems(infobase, storage::CBLockResourceName::MakeLock(GetResource(infobase, id)));
@@ -201,7 +207,7 @@ void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_vie
     CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {TruncateName(key.name), TruncateName(newName)});
   CBResource resource = GetByName(infobase, key);
   if (resource.nameKey == to.nameKey && resource.capitals == to.capitals)
-    return;  // it was only to be claimed
+    return;  // renaming a resource to the same name only locks it
   CopyContainerFromMaster(infobase, resource.id);
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   storage::Remove(work, resource, storage::Trees::kSecond);

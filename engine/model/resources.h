@@ -1,4 +1,4 @@
-// Named data of an infobase that is no record text: styles, objects such as pictures, and properties.
+// Resources are named data other than record texts: styles, objects such as pictures, and properties.
 #pragma once
 
 #include <optional>
@@ -15,12 +15,12 @@ enum ResourceKind : uint16_t {
   kParaStyles = 2,
   kCharStyles = 3,
   kLinkStyles = 4,
-  kObjects = 5,             // type: the class of the object
+  kObjects = 5,             // the type is the class of the object
   kInfobaseProperties = 6,  // of the infobase itself
-  kObjectProperties = 7,    // type: the object's ID, see SrvMgr_ConstructPropertyTypeName
+  kObjectProperties = 7,    // the type is made of the object's ID, see SrvMgr_ConstructPropertyTypeName
 };
 
-// Unique together. At most 127 characters of type and name count.
+// Identifies a resource. Only the first 127 characters of the type and of the name are used.
 struct ResourceKey {
   uint16_t kind = 0;
   std::string_view type;
@@ -29,32 +29,36 @@ struct ResourceKey {
 
 // Reading.
 std::optional<STAVID> FindResourceId(CInfobase& infobase, const ResourceKey& key);
-// Throws TAV_NOT_FOUND when there is none.
+// Throws TAV_NOT_FOUND if there is no such resource.
 storage::CBResource GetResource(CInfobase& infobase, const STAVID& id);
 std::vector<uint8_t> ReadResource(CInfobase& infobase, const storage::CBResource& resource);
-// The same in pieces. When it throws, what it has given is not all.
+// Passes the data to `handleChunk` in several pieces. If this function throws, the data was incomplete.
 void ReadResource(CInfobase& infobase, const storage::CBResource& resource,
                   const NewContent::ChunkHandler& handleChunk);
 
-// These run inside a change entry, which undoes what was done when they throw. Others who edit the infobase
-// are kept off the items until the save.
+// These functions must be called inside `RunForChanging`, which undoes their changes if they throw. Other
+// users can't change the same resources until the infobase is saved or rolled back.
 STAVID AddResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data);
-void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data);  // adds what is missing
+// Creates the resource if it doesn't exist.
+void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data);
 STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key);
 void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_view newName);
 
-// For contents that are written through a handle. First the ID, which refuses a name that is taken.
+// These functions store content that a client has written through a handle. `ReserveResourceId` must be
+// called first. It returns the ID for a new resource, and throws if the name is already in use.
 STAVID ReserveResourceId(CInfobase& infobase, const ResourceKey& key);
 storage::CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, const STAVID& id);
 enum class CompressionChoice { kNever, kIfSmaller };
 void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data,
                    CompressionChoice compression);
 void StoreResource(CInfobase& infobase, storage::CBResource resource, NewContent& content);
-// The item once nobody else can change it, or give its name away, until the infobase is saved or rolled back.
+// Locks a resource and its name, and returns the current data of the resource. Until the infobase is saved or
+// rolled back, other users can neither change the resource nor use its name.
 storage::CBResource LockResource(CInfobase& infobase, const STAVID& id);
 void DeleteResource(CInfobase& infobase, const STAVID& id);
 
-// The type of an object's properties: the words of its ID in base 36, such as "1:2:z:10".
+// Returns the type of the resources that contain the properties of an object. It consists of the four words
+// of the object's ID in base 36, such as "1:2:z:10".
 std::string SrvMgr_ConstructPropertyTypeName(const STAVID& object);
 
 }  // namespace engine

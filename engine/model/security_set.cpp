@@ -21,13 +21,14 @@ class SecuritySet final : public InfobasePart {
     }
     query_ = std::move(query);
     visible_.reset();
-    infobase_.GetSetCache().Flush();  // those that depend on what may be seen
+    infobase_.GetSetCache().Flush();  // cached sets may depend on which records are visible
   }
 
   bool IsThere() const { return query_ != nullptr; }
   std::shared_ptr<const CBasicSet> Apply(std::shared_ptr<const CBasicSet> set) {
     if (!query_) return set;
-    // Records and index have changed whenever the cached sets were dropped.
+    // The cached sets are dropped whenever records or the index change. The visible records must be
+    // determined again then.
     if (const uint64_t flushes = infobase_.GetSetCache().GetFlushCount(); !visible_ || flushes != flushes_) {
       visible_ = query_->Evaluate();
       flushes_ = flushes;
@@ -40,7 +41,7 @@ class SecuritySet final : public InfobasePart {
 
  private:
   CInfobase& infobase_;
-  std::unique_ptr<SecurityQuery> query_;  // null: everything may be seen
+  std::unique_ptr<SecurityQuery> query_;  // null if all records are visible
   std::shared_ptr<const CBasicSet> visible_;
   uint64_t flushes_ = 0;
 };

@@ -1,4 +1,4 @@
-// The records that the user of a rights-managed infobase may see.
+// The records that the user of a rights-managed infobase is allowed to see.
 #pragma once
 
 #include <memory>
@@ -8,11 +8,12 @@
 
 namespace engine {
 
-// Only an empty text lifts the restriction. What is no query throws TAV_FAILED, msg::kInvalidSecurityQuery.
+// Sets the query that finds the visible records. Without a query, all records are visible. Throws TAV_FAILED
+// with msg::kInvalidSecurityQuery if the text is not a valid query.
 void SetSecuritySet(CInfobase& infobase, const std::string& text);
 
-bool HasSecuritySet(CInfobase& infobase);  // otherwise nothing is hidden
-// The part of the set that may be seen; the set itself when nothing is hidden.
+bool HasSecuritySet(CInfobase& infobase);  // returns false if all records are visible
+// Returns the visible records of the set. If all records are visible, returns the set itself.
 std::shared_ptr<const storage::CBasicSet> ApplySecuritySet(CInfobase& infobase,
                                                            std::shared_ptr<const storage::CBasicSet> set);
 

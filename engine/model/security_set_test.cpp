@@ -9,7 +9,7 @@ namespace {
 using storage::CTumbler;
 using storage::Set;
 
-// Knows one query: the records 2 and 3.
+// Supports only the query "public", which finds the records 2 and 3.
 class Queries : public QueryService {
  public:
   Queries() { GetServices().queries = this; }
@@ -40,7 +40,8 @@ TEST_F(SecuritySetTest, HidesWhatTheQueryDoesNotFind) {
         0);
     return records;
   };
-  // Nobody who could evaluate it: that must not show everything.
+  // If there is no service that can evaluate the query, this must fail. All records would be visible
+  // otherwise.
   EXPECT_EQ(restrict("public"), 1);
   const Queries queries;
   EXPECT_EQ(count(), 2u);

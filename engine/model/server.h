@@ -1,4 +1,4 @@
-// The engine as a process has it running, between Srv_Initialize and Srv_Terminate.
+// The state of the engine between the calls of Srv_Initialize and Srv_Terminate.
 #pragma once
 
 #include "engine/model/log_driver.h"
@@ -7,8 +7,8 @@ namespace engine {
 
 constexpr uint32_t kServerVersion = 1024;
 
-// Empty while the engine is not started.
+// Returns an empty list if the engine isn't started.
 LogDrivers GetLogDrivers();
-uint32_t GetStartLocale();  // as it was given to Srv_Initialize
+uint32_t GetStartLocale();  // the value that was passed to Srv_Initialize
 
 }  // namespace engine

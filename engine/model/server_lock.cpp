@@ -6,7 +6,8 @@ namespace engine {
 
 namespace {
 
-thread_local uint32_t timesLent = 0;  // by this thread, and not taken back
+// How often this thread has temporarily released the lock without having taken it back yet.
+thread_local uint32_t timesLent = 0;
 
 }  // namespace
 
@@ -42,7 +43,8 @@ void ServerLock::Seize(std::unique_lock<std::mutex>& guard) {
   ++depth_;
 }
 
-// The lock goes straight to whoever waits longest: a thread that asks again at once stands behind him.
+// Passes the lock directly to the thread that has been waiting longest. If the current thread requests the
+// lock again immediately, it has to wait for its turn.
 void ServerLock::Release(std::unique_lock<std::mutex>&) {
   if (--depth_ != 0) return;
   owner_ = {};

@@ -1,4 +1,4 @@
-// The one lock under which a process works in its infobases.
+// The lock that protects all infobases of the process. Only one thread at a time can use them.
 #pragma once
 
 #include <condition_variable>
@@ -10,8 +10,8 @@
 
 namespace engine {
 
-// Whoever waits gets the lock in the order of asking. A thread may enter again, so that a callback can call
-// back into the engine.
+// Threads get the lock in the order in which they have requested it. A thread that already holds the lock can
+// take it again, so callbacks can call functions of the engine.
 class ServerLock {
  public:
   static ServerLock& Get();
@@ -21,9 +21,13 @@ class ServerLock {
 
   size_t CountWaitingThreads();
 
-  // What a thread relied on is out of date (TAV_CHANGED), and it has left the lock to begin again: everyone
-  // who has lent the lock gets TAV_CHANGED when he takes it back. Waits until they have. A thread that is
-  // itself further out in an entry point, or lends the lock there, would wait for itself and returns at once.
+  // Must be called after an operation has failed with TAV_CHANGED because its data was outdated. The thread
+  // must have released the lock, and can start the operation again afterwards.
+  //
+  // Queries that have temporarily released the lock (`ServerUnlock`) use outdated data, too. They get the
+  // error TAV_CHANGED when they take the lock back, and this function waits until all of them have done so.
+  // It doesn't wait if this thread still holds the lock for an outer entry point, or has released it there
+  // temporarily, because it would then wait for itself.
   void StampDateThrown();
 
  private:
@@ -37,16 +41,17 @@ class ServerLock {
   void Release(std::unique_lock<std::mutex>& guard);
 
   std::mutex mutex_;
-  std::thread::id owner_;  // none: free
+  std::thread::id owner_;  // the thread that holds the lock, if any
   uint32_t depth_ = 0;
   std::list<Waiter*> queue_;
 
-  uint32_t stamp_ = 0;                  // counts calls of StampDateThrown
-  std::multiset<uint32_t> lentStamps_;  // the stamps at which the lock was lent
+  uint32_t stamp_ = 0;  // number of calls of `StampDateThrown`
+  // For each query that has temporarily released the lock, the value of `stamp_` at that time.
+  std::multiset<uint32_t> lentStamps_;
   std::condition_variable returned_;
 };
 
-// Holds the lock for its lifetime.
+// Holds the lock until this object is destroyed.
 class ServerScope {
  public:
   ServerScope() { ServerLock::Get().Seize(); }
@@ -55,19 +60,21 @@ class ServerScope {
   ServerScope& operator=(const ServerScope&) = delete;
 };
 
-// Lends the lock to others for its lifetime, in the middle of a long query. Does nothing in an entry point
-// that was called from another's callback, since the outer one is in the middle of its work.
+// Temporarily releases the lock in the middle of a long query, so that other threads can use the engine. The
+// lock is taken back when this object is destroyed. If the query was started in a callback of another entry
+// point, the lock is not released, because the outer entry point is in the middle of its work.
 class ServerUnlock {
  public:
   ServerUnlock();
   ~ServerUnlock();
-  // Takes the lock back before the end. Throws TAV_CHANGED when the query has to begin again.
+  // Takes the lock back early. Throws TAV_CHANGED if the query must be started again because its data is
+  // outdated.
   void Seize();
   ServerUnlock(const ServerUnlock&) = delete;
   ServerUnlock& operator=(const ServerUnlock&) = delete;
 
  private:
-  bool Reacquire();  // false: what the query has read is out of date
+  bool Reacquire();  // returns false if the data that the query has read is outdated
 
   bool isLent_ = false;
   uint32_t stamp_ = 0;

@@ -20,7 +20,7 @@ TEST(ServerLockTest, GoesToWhoeverWaitsLongest) {
   std::vector<std::thread> threads;
   {
     const ServerScope outer;
-    const ServerScope again;  // the same thread may enter twice
+    const ServerScope again;  // a thread can take the lock more than once
     for (int i = 0; i < 4; ++i) {
       threads.emplace_back([i, &order] {
         const ServerScope lock;
@@ -31,7 +31,7 @@ TEST(ServerLockTest, GoesToWhoeverWaitsLongest) {
     EXPECT_TRUE(order.empty());
   }
   {
-    const ServerScope late;  // stands behind the four
+    const ServerScope late;  // gets the lock after the four threads
     EXPECT_EQ(order, (std::vector{0, 1, 2, 3}));
   }
   for (std::thread& thread : threads) thread.join();
@@ -70,8 +70,8 @@ TEST(ServerLockTest, IsLentByTheOutermostHolderAlone) {
   }
 }
 
-// A thread whose data is out of date waits until every query that had lent the lock has learned of it. One
-// that would wait for itself goes on.
+// After TAV_CHANGED, a thread waits until all queries that had temporarily released the lock have been
+// notified. It doesn't wait for itself.
 TEST(ServerLockTest, QueriesThatLentTheLockBeginAgain) {
   std::atomic<bool> isLent = false, hasWaited = false;
   std::thread query([&] {
@@ -79,7 +79,7 @@ TEST(ServerLockTest, QueriesThatLentTheLockBeginAgain) {
     try {
       const ServerScope lock;
       ServerUnlock lent;
-      ServerLock::Get().StampDateThrown();  // this thread's own: it is not stopped
+      ServerLock::Get().StampDateThrown();  // returns immediately, because this thread would wait for itself
       isLent = true;
       Pause();
       EXPECT_FALSE(hasWaited);

@@ -1,4 +1,3 @@
-// Starting and stopping the engine.
 #include <fstream>
 
 #include "common/options.h"
@@ -69,7 +68,7 @@ TEST_F(ServerTest, TellsItsLogDriversWhatIsRead) {
   AddDriver("1", "testlogdriver.dll");
   AddDriver("2", "testlogdriver.dll");
   ASSERT_EQ(Srv_Initialize(1033, error), 0) << error;
-  ASSERT_EQ(Srv_Initialize(1031, error), 0) << error;  // only counts
+  ASSERT_EQ(Srv_Initialize(1031, error), 0) << error;  // only increases the number of starts
   Srv_Terminate();
 
   tagSRVTAV* tav = Create("Law.tav");

@@ -1,5 +1,6 @@
-// What the infobase model needs of the rooms above it. Each of them registers itself once, before the first
-// infobase is opened; until then its pointer is null and an infobase does without.
+// Functions of higher layers that the infobase model needs. Each component registers its service once, before
+// the first infobase is opened. Until then, the pointer to the service is null, and infobases work without
+// it.
 #pragma once
 
 #include <cstdint>
@@ -16,14 +17,14 @@ namespace engine {
 
 class CInfobase;
 
-// Brings the stored index up to date with the records that wait for it.
+// Updates the index in the infobase with the records that have changed.
 class IndexService {
  public:
   virtual ~IndexService() = default;
   virtual void UpdateIndex(CInfobase& infobase, common::CompletionProc progress, void* user) = 0;
 };
 
-// The query that says which records a user may see.
+// The query that determines which records a user can see.
 class SecurityQuery {
  public:
   virtual ~SecurityQuery() = default;
@@ -33,42 +34,44 @@ class SecurityQuery {
 class QueryService {
  public:
   virtual ~QueryService() = default;
-  // Null when the text is no query, or one without a result. `text` is not empty.
+  // Returns null if the text is not a valid query or if the query has no result. `text` must not be empty.
   virtual std::unique_ptr<SecurityQuery> ParseSecurityQuery(CInfobase& infobase, const std::string& text) = 0;
 };
 
-// The pages of a client's query. Registered with CInfobase::AddBinder, so that it learns what happens to
-// records. Everything runs under the server lock.
+// An open query of a client and the pages that show its results. Binders register with `CInfobase::AddBinder`
+// to be notified when records change. All functions are called while holding the server lock.
 class Binder {
  public:
   virtual ~Binder() = default;
-  // `page` is where the client made the change, or null; `after` the record behind which he put the new one.
-  // `isBack`: it was deleted, and stands where it stood.
+  // `page` is the page in which the client made the change, or null. `predecessor` is the record after which
+  // the client has inserted the new one. `isRestored` is true if a deleted record was restored at its old
+  // position.
   virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
                          const STAVID& predecessor, bool isRestored) = 0;
   virtual void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
-  // Around storing a record that was there before.
+  // Called before and after an existing record is stored.
   virtual void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                                const STAVID& newLevel) = 0;
   virtual void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                                 const STAVID& newLevel) = 0;
-  // Anything may have changed. The client may be asked whether to go on, as by a query.
+  // Called when any records may have changed. `progress` is called as during a query, so the client can
+  // cancel.
   virtual void Refresh(TavQueryProc progress, void* user) = 0;
-  virtual void OnSaved() = 0;  // the locks on its records are gone
+  virtual void OnSaved() = 0;  // the locks on records have been released
 };
 
-// What a page handle stands for.
+// Accesses the page to which a page handle refers.
 class PageService {
  public:
   virtual ~PageService() = default;
   virtual CInfobase& GetInfobase(tagSRVPAGE& page) = 0;
-  virtual const storage::CBasicSet& GetView(tagSRVPAGE& page) = 0;  // the records that it shows
-  // The index that a new record gets there, which was put behind this one.
+  virtual const storage::CBasicSet& GetView(tagSRVPAGE& page) = 0;  // the records that the page shows
+  // Returns the index at which the page will show a new record that was inserted after `predecessor`.
   virtual uint32_t GetIndexOfNewRecord(tagSRVPAGE& page, const storage::CTumbler& position,
                                        const STAVID& predecessor) = 0;
 };
 
-// Gives the records of a new infobase the IDs and places of those in its template that they continue.
+// Assigns the IDs and positions of records in the template to the corresponding records of a new infobase.
 class EditionService {
  public:
   virtual ~EditionService() = default;

@@ -1,4 +1,4 @@
-// What the handles of engine/srv.h stand for.
+// The objects to which the session and infobase handles of engine/srv.h refer.
 #pragma once
 
 #include <list>
@@ -11,7 +11,8 @@ namespace engine {
 
 class CInfobase;
 
-// A client's infobases. The one opened last stands first, a shadow before its master.
+// The open infobases of a client. The one that was opened last comes first, so a shadow comes before its
+// master.
 class CSession {
  public:
   CSession();
@@ -22,7 +23,8 @@ class CSession {
   const std::list<std::unique_ptr<tagSRVTAV>>& GetInfobases() const { return infobases_; }
   bool InfobaseIsOpen(const std::string& path) const;
 
-  // A content session shares the processor less, and its queries may run beside others.
+  // In a content session, long queries leave less processor time to other threads. They can also run step by
+  // step while other threads use the engine.
   bool IsContentSession() const { return isContentSession_; }
   void SetContentSession() { isContentSession_ = true; }
 

@@ -1,5 +1,5 @@
-// Two users of one shadow, while somebody edits its master: what is new in the master may need the place or
-// the name that one of them has taken in the shadow.
+// Two users edit the same shadow while somebody edits its master. New items in the master may need the same
+// positions or names as new items in the shadow.
 #include "engine/model/test_records.h"
 #include "platform/test_process.h"
 
@@ -26,7 +26,7 @@ class SharedShadow : public RecordsTest {
     result = Srv_CloseObject(object, 1, error);
   }
 
-  // Something new, and the same thing changed by somebody who knows its ID.
+  // `Make` creates an item. `ChangeMade` changes this item in a different process, which has received its ID.
   void Make(size_t kind, tagSRVTAV* tav) {
     tagSRVOBJECT* object;
     switch (kind) {
@@ -107,7 +107,7 @@ TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
     }
 }
 
-// The process has the master open already.
+// This process already has the master open.
 TEST_F(SharedShadow, IsOpenedAboveWhatOthersHaveSavedInItsMaster) {
   MakeFiles();
   tagSRVTAV* reader = Open("law.tav");

@@ -1,4 +1,4 @@
-// Clients define the fields of an infobase.
+// Entry points that create, read and change fields.
 #include <algorithm>
 #include <cstring>
 
@@ -15,7 +15,7 @@ using engine::RunForReading;
 
 namespace {
 
-// Other types than text are indexed by their values alone.
+// For fields other than text fields, only the values are indexed.
 uint16_t OptionsFor(uint32_t type, uint32_t options) {
   constexpr uint32_t kOnlyText = engine::kIndexWords | engine::kIndexPositions | engine::kIndexTags | 0x0800;
   if (type != engine::kTextType) options = (options & ~kOnlyText) | engine::kIndexValue;

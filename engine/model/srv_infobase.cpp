@@ -1,4 +1,4 @@
-// Making, opening, saving and closing infobases.
+// Entry points that create, open, save, check and close infobases.
 #include "common/exception.h"
 #include "engine/model/confirm.h"
 #include "engine/model/entry_frame.h"
@@ -15,7 +15,8 @@ using engine::RunInSession;
 
 namespace {
 
-// The infobase enters the session once it is complete.
+// Creates the object for a new or existing infobase. `prepare` creates or opens the file. If it succeeds, the
+// infobase is added to the session.
 template <class Prepare>
 int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rightsOptions, uint32_t* rights,
                     tagSRVTAV** tav, uint32_t* version, char* error, Prepare&& prepare) {
@@ -28,7 +29,7 @@ int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rights
         try {
           prepare(*infobase);
         } catch (const common::DamagedBytes&) {
-          // Whoever found it knows no page.
+          // The exception doesn't contain the number of the damaged page, so the message contains 0.
           CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
         }
         if (version) *version = infobase->GetVersion();
@@ -95,11 +96,13 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
 
 int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version, char* error) {
   return RunForReading(tav, version, error, [=](CInfobase& infobase) {
-    // Also when a new file has the name: the text of the old one may have waited for the end of a save.
+    // Refresh first, even if a different file now has the name of the infobase. The client may have been
+    // waiting until another computer had finished saving the old file. This file can still be read.
     try {
       infobase.Refresh(proc, user);
     } catch (const CException&) {
-      infobase.CheckFilesNotReplaced();  // some servers then refuse to read the old one
+      // Report the replacement, because some file servers don't allow reading the old file.
+      infobase.CheckFilesNotReplaced();
       throw;
     }
     infobase.CheckFilesNotReplaced();

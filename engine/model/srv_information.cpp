@@ -1,4 +1,4 @@
-// What clients ask of an open infobase, and its few settings.
+// Entry points that return information about an open infobase, or change its settings.
 #include <cstring>
 
 #include "common/exception.h"
@@ -35,13 +35,14 @@ void PutText(char (&field)[N], const std::string& text) {
   text.copy(field, N - 1);
 }
 
-// Without its extension, if the last part of the name has one.
+// Removes the extension if the last part of the path has one.
 std::string GetControlPath(const std::string& mask) {
   const size_t end = mask.find_last_of(".:/\\");
   return end != std::string::npos && mask[end] == '.' ? mask.substr(0, end) : mask;
 }
 
-// Unsaved work has an undo file and item locks, which nobody would find under the new names.
+// Changes the names of the lock file and the undo files. This is not possible while there are unsaved
+// changes, because other programs would not find their undo file and item locks under the new names.
 void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std::string& lock) {
   if (!infobase.IsNew()) {
     infobase.CheckIsSaved();
@@ -59,7 +60,8 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
                               storage::ControlFilePurpose::kEditing);
   storage::ResolveControlFile(view.GetPath(), log, storage::ControlFile::kUndo,
                               storage::ControlFilePurpose::kEditing);
-  if (storage::ItemLocks* locks = view.GetItemLocks()) locks->Delete();  // nobody would find the file again
+  // Delete the current lock file, because nobody would find it any more.
+  if (storage::ItemLocks* locks = view.GetItemLocks()) locks->Delete();
   view.SetControlFileMasks(&lock, &log);
 }
 
@@ -138,7 +140,7 @@ int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char*
   });
 }
 
-// The block is read again once nobody else can change it.
+// Reads the block only after locking it, so that changes by others are not lost.
 int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* data, uint32_t* version,
                                  char* error) {
   return RunForReading(tav, version, error, [&](CInfobase& infobase) {

@@ -1,4 +1,4 @@
-// What clients do with named items of every kind.
+// Entry points for all kinds of named items.
 #include <charconv>
 #include <cstring>
 
@@ -27,7 +27,8 @@ using engine::RunForReading;
 
 namespace {
 
-// How an item kind is kept: one of the two is not 0, or neither for levels and unknown kinds.
+// Specifies how a kind of item is stored. One of the members is not 0. For levels and unknown kinds, both are
+// 0.
 struct Family {
   uint16_t fieldClass = 0;
   uint16_t resourceKind = 0;
@@ -56,7 +57,7 @@ Family FamilyOf(uint32_t kind) {
   }
 }
 
-// Of groups, bookmarks and destinations.
+// Returns the field class of groups, bookmarks or destinations. Throws if `kind` is something else.
 uint16_t MarkClassOf(uint32_t kind) {
   if (kind != SRV_GROUP && kind != SRV_BOOKMARK && kind != SRV_DESTINATION)
     CException::Throw(TAV_FAILED, msg::kInvalidData);
@@ -69,7 +70,8 @@ STAVID GetMark(CInfobase& infobase, uint16_t fieldClass, std::string_view name) 
   return *id;
 }
 
-// "<kind> <word>:<word>:<word>:<word>" of the owner. Some clients write large words as negative numbers.
+// `owner` has the form "<kind> <word>:<word>:<word>:<word>". The four words are the ID of the owner. Some
+// clients write large words as negative numbers.
 void ListProperties(CInfobase& infobase, std::string_view owner, const ListRequest& request) {
   uint32_t kind = 0;
   STAVID id{};
@@ -127,12 +129,14 @@ std::string_view OrEmpty(const char* text) {
   return text ? text : "";
 }
 
-// Who hears the names of a list. What it has heard can't be taken back.
+// Passes the names of a list to the client. Names that the client has received can't be taken back.
+// Therefore, if others save in the meantime, the list is not started again. Instead, the client gets the
+// error TAV_CHANGED.
 struct Listener {
   SrvNameProc proc;
   void* user;
   const CInfobase* infobase = nullptr;
-  uint32_t version = 0;  // of the infobase when the list began
+  uint32_t version = 0;  // version of the infobase when the list was started
   bool hasNames = false;
 
   static int32_t Hear(void* context, uint32_t flags, const char* name) {
@@ -178,7 +182,7 @@ int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t, const tagTAVID* id, char* name
   });
 }
 
-// ---- Every kind.
+// ---- All kinds of named items.
 
 int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
                        uint32_t* version, char* error) {

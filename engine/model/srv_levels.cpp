@@ -1,4 +1,4 @@
-// Clients arrange the levels of the hierarchy.
+// Entry points that add, read and change levels.
 #include "engine/model/item_messages.h"
 #include "engine/model/item_name.h"
 #include "engine/model/level_entry.h"

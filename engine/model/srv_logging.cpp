@@ -1,4 +1,4 @@
-// Clients report what their users have read.
+// The entry point with which clients report what their users have read.
 #include "engine/model/entry_frame.h"
 
 int32_t Srv_LogRecord(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, uint32_t* version, char* error) {

@@ -1,4 +1,4 @@
-// Clients keep objects, and properties of objects and of the infobase.
+// Entry points for objects, and for the properties of objects and infobases.
 #include <algorithm>
 #include <utility>
 
@@ -22,8 +22,8 @@ using engine::RunForReading;
 
 namespace {
 
-enum : uint32_t { kReading = 1, kWriting = 2 };      // how an object is opened
-enum : uint32_t { kOfInfobase = 0, kOfObject = 1 };  // whose property it is
+enum : uint32_t { kReading = 1, kWriting = 2 };      // values of the parameter `access`
+enum : uint32_t { kOfInfobase = 0, kOfObject = 1 };  // types of owners of properties
 
 CInfobase* InfobaseOf(tagSRVOBJECT* object) {
   return object ? &object->infobase : nullptr;
@@ -35,7 +35,8 @@ void Free(tagSRVOBJECT* object) {
   object->infobase.Get<OpenObjects>().Free(*object);
 }
 
-// Runs `make` until the call succeeds: what an attempt that was undone has opened is freed again.
+// Calls `make` to open an object. `make` may be called several times, because the call may be started again.
+// Objects that were opened by unsuccessful attempts are freed.
 template <class Make>
 int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_t* version, char* error,
                    Make&& make) {
@@ -51,7 +52,8 @@ int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_
   return result;
 }
 
-// The resource that a property is. `type` outlives it.
+// Returns the key of the resource that contains a property. The key refers to `type`, which must therefore
+// exist as long as the key.
 ResourceKey KeyOf(const tagTAVID* owner, uint32_t ownerType, const char* name, std::string& type) {
   if (ownerType == kOfInfobase) return {engine::kInfobaseProperties, "", RequireName(name)};
   if (ownerType != kOfObject) CException::Throw(TAV_FAILED, msg::kInvalidData);

@@ -1,4 +1,4 @@
-// Pass phrases of open infobases.
+// Entry points for the pass phrases of open infobases.
 #include <algorithm>
 
 #include "engine/model/access_scope.h"
@@ -35,7 +35,7 @@ int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase, ta
   });
 }
 
-// A failure is no match.
+// If an error occurs, the result is the same as for a wrong pass phrase.
 int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase,
                                        const tagTAVSECURE_PASSBLK* block, char* error) {
   bool matches = false;

@@ -1,4 +1,4 @@
-// Clients write records.
+// Entry points that create, change and delete records.
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/levels.h"
@@ -31,7 +31,8 @@ void Free(tagSRVRECORD* record) {
   record->infobase.Get<OpenRecords>().Free(*record);
 }
 
-// Runs `make` until the call succeeds: what an attempt that was undone has opened is freed again.
+// Calls `make` to open a record. `make` may be called several times, because the call may be started again.
+// Records that were opened by unsuccessful attempts are freed.
 template <class Make>
 int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, char* error, Make&& make) {
   tagSRVRECORD* made = nullptr;
@@ -44,7 +45,8 @@ int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, cha
   return result;
 }
 
-// Binders follow a change while it is made. When it is undone they begin anew.
+// Runs work that changes records. The work notifies the binders of each change while it makes the change. If
+// the work fails after that, all binders are refreshed.
 template <class Work>
 int32_t ChangeWithBinders(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   bool wereTold = false;
@@ -138,7 +140,8 @@ int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* rec
                              char* error) {
   return RunForReading(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
     const storage::CBRecord record = engine::GetRecord(infobase, id ? *id : STAVID{});
-    // What others have saved is just what the caller asks about, unless he has changed the record himself.
+    // The client wants to know whether others have changed the record, so make sure that their changes have
+    // been loaded. This is not necessary if the client has changed the record itself.
     const bool isOwnChange =
         record.source == &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction();
     if (!isOwnChange) infobase.CheckStampdate();

@@ -1,4 +1,4 @@
-// Starting and stopping the engine, and what it says of itself.
+// Entry points that start and stop the engine, or return information about it.
 #include <cstring>
 #include <mutex>
 

@@ -1,4 +1,4 @@
-// Sessions and what they can tell without an open infobase.
+// Entry points for sessions, and those that return information without an open infobase.
 #include <cstring>
 
 #include "common/exception.h"

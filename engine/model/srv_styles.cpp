@@ -1,4 +1,4 @@
-// Clients keep formats under names: paragraph styles, character styles, link styles and highlighters.
+// Entry points for paragraph styles, character styles, link styles and highlighters.
 #include <algorithm>
 #include <initializer_list>
 #include <utility>
@@ -20,7 +20,7 @@ using storage::CBResource;
 
 namespace {
 
-// Every kind that is none of the others is a link style.
+// All kinds other than SRV_CHAR_STYLE are treated as link styles.
 uint16_t ResourceKindOf(uint32_t kind) {
   return kind == SRV_CHAR_STYLE ? engine::kCharStyles : engine::kLinkStyles;
 }
@@ -31,7 +31,8 @@ CBResource GetStyle(CInfobase& infobase, const ResourceKey& key) {
   return engine::GetResource(infobase, *id);
 }
 
-// Only a style of one of the kinds is replaced: an ID may as well be that of an object.
+// Stores a new format for a style. Throws if the resource with this ID is not one of the given kinds. It
+// could also be an object, for example.
 void WriteStyle(CInfobase& infobase, const STAVID& id, std::initializer_list<uint16_t> kinds,
                 common::Bytes format) {
   CBResource style = engine::LockResource(infobase, id);

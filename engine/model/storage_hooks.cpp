@@ -13,7 +13,9 @@ namespace {
 
 std::shared_ptr<storage::LanguageInfo> Bind(std::string& identifier, std::string& module, uint32_t& locale) {
   auto language = std::make_shared<BoundLanguage>(identifier, module);
-  if (identifier.empty()) {  // the default one: without its name it starts without its dictionary
+  if (identifier.empty()) {
+    // This is the default module. Bind it again with its name, because its dictionary isn't started without
+    // the name.
     auto named = std::make_shared<BoundLanguage>(language->GetModule().GetName(), module);
     if (named->GetModule().GetName() == language->GetModule().GetName()) language = std::move(named);
   }

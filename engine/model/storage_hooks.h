@@ -1,8 +1,9 @@
-// Fills in what the rooms below ask of the one that opens infobases.
+// Registers the functions that the storage layer needs from this component, such as the one that loads
+// language modules.
 #pragma once
 
 namespace engine {
 
-void RegisterStorageHooks();  // once in a process; later calls do nothing
+void RegisterStorageHooks();  // has no effect if it is called again
 
 }  // namespace engine

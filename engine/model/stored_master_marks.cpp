@@ -12,7 +12,9 @@ using storage::CBField;
 
 namespace {
 
-constexpr char kMarksValue[] = "_MastersMarks";  // of each its entry and its format, behind their lengths
+// The value contains two parts for each definition, its entry and its format. The length of each part is
+// stored before it.
+constexpr char kMarksValue[] = "_MastersMarks";
 
 storage::ElementTable GetElements() {
   return CBField::kKind.trees[0].elements;

@@ -1,5 +1,5 @@
-// The fields, highlighters and groups of its master that a shadow knows. Readers mark text with them, and the
-// next edition may lack some.
+// A shadow contains a copy of its master's fields, highlighters and groups, because readers mark text with
+// them. The next edition of the master may no longer contain all of them.
 #pragma once
 
 #include <vector>
@@ -10,12 +10,13 @@ namespace engine {
 
 struct MasterMark {
   storage::CBField field;
-  std::vector<uint8_t> format;  // a group has none
+  std::vector<uint8_t> format;  // empty for a group
 };
 
-// As the master has them now. Nothing is left of the edition before once there is a new one.
+// Copies the current definitions of the master. This must be done in time, because the old definitions are
+// lost as soon as a new edition replaces the master.
 void StoreMasterMarks(CInfobase& shadow);
-bool HasStoredMasterMarks(CInfobase& shadow);  // not if it is older than they are
+bool HasStoredMasterMarks(CInfobase& shadow);  // returns false if an older program has created the shadow
 std::vector<MasterMark> GetStoredMasterMarks(CInfobase& shadow);
 
 }  // namespace engine

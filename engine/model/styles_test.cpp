@@ -1,4 +1,3 @@
-// Formats come back from the infobase as far as it keeps them.
 #include <cstring>
 #include <random>
 
@@ -60,7 +59,7 @@ TEST_F(StyleTest, CharacterFormatsComeBack) {
                 "A Resource with the name 'Term' already exists.");
 }
 
-// Every member takes its place among the stored bytes: none spoils another.
+// Stores random values in all members, to make sure that none of them overwrites another one.
 TEST_F(StyleTest, ParagraphFormatsComeBack) {
   tav = CreateSaved("Law.tav");
   const unsigned seed = std::random_device()();
@@ -93,7 +92,7 @@ TEST_F(StyleTest, ParagraphFormatsComeBack) {
   EXPECT_EQ(std::memcmp(&read.para, &para, sizeof para), 0);
   EXPECT_EQ(read.style.nextMode, 2u);
 
-  // The next style is known by its whole ID as long as it exists.
+  // The ID of the next style is complete as long as this style exists.
   given.style.next = quotation;
   ASSERT_EQ(AddParaStyle("Source", given), 0) << error;
   const tagTAVID source = id;

@@ -1,4 +1,4 @@
-// A level of changes that is undone unless it is committed.
+// A level of changes that is rolled back by the destructor unless `Commit` was called.
 #pragma once
 
 #include <utility>
@@ -16,7 +16,7 @@ class SubTransaction {
     if (!transaction_) return;
     try {
       transaction_->Rollback();
-    } catch (...) {  // the failure that led here is the one to report
+    } catch (...) {  // the exception that has caused the rollback is more important
     }
   }
   SubTransaction(const SubTransaction&) = delete;

@@ -1,5 +1,5 @@
-// A program keeps copies of an infobase alike on several computers: whole new files take the place of old
-// ones.
+// A synchronization program keeps copies of an infobase identical on several computers. It replaces old files
+// with complete new ones.
 #include <fstream>
 
 #include "engine/model/test_records.h"
@@ -18,7 +18,7 @@ std::string ReadFile(const std::string& path) {
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Does something before each write to a disk, or each flush.
+// Calls a function before each write to a disk, or before each flush.
 class AtWrites : public FailingDisk {
  public:
   AtWrites(bool flushes, std::function<void()> act)
@@ -49,7 +49,8 @@ class SynchronisedFolder : public RecordsTest {
   }
 };
 
-// The other computer's copy names a user who is nowhere to be found there.
+// The user table of the copy on the other computer contains a user, but there is no such user on that
+// computer.
 TEST_F(SynchronisedFolder, WhoOnlyReadsACopyLeavesItAsItIs) {
   tagSRVTAV* law = Open(kHere, 2);
   std::vector<std::string> copies;
@@ -103,8 +104,8 @@ TEST_F(SynchronisedFolder, WhoRefreshesHearsThatAnotherFileHasTheName) {
   EXPECT_THAT(GetTexts(edited), ElementsAre("second", "first"));
 }
 
-// As by "cp", which writes into the same file: while a save prepares its pages, and during each of its
-// flushes.
+// Copies an edition over the open file, as "cp" does. This happens once while a save prepares its pages, and
+// then during each of its flushes.
 TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
   fs::copy_file(kHere, "edition.tav");
   tagSRVTAV* edition = Open("edition.tav", 2);
@@ -113,7 +114,7 @@ TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
     Commit(edition);
   }
   Write(edition, {}, "not saved");
-  fs::copy_file("edition.tav", "open.tav");  // names a user in the same slot
+  fs::copy_file("edition.tav", "open.tav");  // contains a user in the same slot of the user table
   Srv_CloseInfobase(edition);
   const std::string before = ReadFile(kHere);
   bool isCopied = true;

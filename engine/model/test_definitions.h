@@ -1,11 +1,11 @@
-// For tests: the records with which definitions are made and read.
+// A fixture for tests that create and read definitions, such as fields and levels.
 #pragma once
 
 #include "engine/model/test_model.h"
 
 namespace engine {
 
-// As a client fills them before a call: `whole` for writing.
+// The formats that clients pass to the entry points. If `forWriting` is true, all attributes are set.
 struct Format {
   tagTAVSTYLE style{};
   tagTAVPARA para{};
@@ -21,7 +21,7 @@ struct Format {
 
 class DefinitionTest : public ModelTest {
  protected:
-  // Whatever a test has done, the infobase hangs together.
+  // After each test, checks that the infobase is consistent.
   void TearDown() override {
     if (tav) {
       Commit(tav);
@@ -47,7 +47,7 @@ class DefinitionTest : public ModelTest {
     return Srv_RemoveItem(tav, kind, name, &id, &version, error);
   }
 
-  // The names that Srv_Iterate delivers, each with its flags: "name/3".
+  // Returns the names that Srv_Iterate delivers, each followed by a slash and its flags, such as "name/3".
   std::vector<std::string> List(uint32_t kind, const char* pattern = nullptr, const char* start = nullptr,
                                 uint32_t entriesBeforeStart = 0, bool forward = true,
                                 const char* scope = nullptr) {

@@ -1,4 +1,4 @@
-// For tests: a started engine with a session, in a folder of its own.
+// A fixture for tests that need a running engine with a session. Each test has its own folder.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -22,7 +22,7 @@ class ModelTest : public platform::TestFolder {
     Srv_Terminate();
   }
 
-  // What the last call gave stands in `result` and `error`.
+  // These functions store the result code and the message of their last call in `result` and `error`.
   tagSRVTAV* Create(const std::string& name, const tagTAVCREATEOPTIONSA* options = nullptr,
                     tagSRVTAV* masterOrTemplate = nullptr) {
     tagSRVTAV* tav;
@@ -37,7 +37,7 @@ class ModelTest : public platform::TestFolder {
     options.compression = compression;
     return options;
   }
-  // Access: 1 reads, 2 edits beside others, 3 alone.
+  // `access` is 1 for reading, 2 for editing together with others, and 3 for exclusive access.
   tagSRVTAV* Open(const std::string& name, uint32_t access = 1, const std::string& phrase = "",
                   uint32_t masterDepth = 0) {
     tagTAVOPENOPTIONSA options{};
@@ -65,7 +65,8 @@ class ModelTest : public platform::TestFolder {
   char error[SRV_ERROR_SIZE] = {};
 };
 
-// Changes to files fail, so many from the given one on.
+// Simulates a disk that reports errors. The first `successfulChanges` changes to files succeed, the next
+// `failures` changes fail, and all later ones succeed again.
 class FailingDisk : public platform::FileJournal {
  public:
   FailingDisk(int successfulChanges, int failures)
@@ -86,7 +87,7 @@ class FailingDisk : public platform::FileJournal {
   int successesLeft_, failuresLeft_;
 };
 
-// The infobase's folder takes no lock file.
+// Simulates a folder in which no lock files can be created.
 class ReadOnlyFolder : public FailingDisk {
  public:
   ReadOnlyFolder() : FailingDisk(0, 0) {}

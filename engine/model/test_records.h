@@ -1,4 +1,4 @@
-// For tests: records written through the entry points.
+// A fixture for tests that write records through the entry points.
 #pragma once
 
 #include <string>
@@ -14,7 +14,7 @@ namespace engine {
 
 class RecordsTest : public ModelTest {
  protected:
-  // Gives the ID of the new record, or the zero ID with `result` and `error`.
+  // Returns the ID of the new record. If an error occurs, returns zero, and `result` and `error` are set.
   STAVID Write(tagSRVTAV* tav, const STAVID& after, const std::string& text, const STAVID& level = {}) {
     tagSRVRECORD* record;
     result = Srv_CreateRecord(tav, nullptr, &after, nullptr, nullptr, &record, &version, error);
@@ -41,7 +41,7 @@ class RecordsTest : public ModelTest {
     EXPECT_EQ(result, 0) << error;
     return id;
   }
-  // An empty text when nothing is wrong.
+  // Returns an empty string if the infobase has no errors.
   std::string Confirm(tagSRVTAV* tav) {
     return Srv_Confirm(tav, 0, nullptr, nullptr, &version, error) == 0 ? "" : error;
   }

@@ -1,4 +1,4 @@
-// For tests: an infobase as it was made before words followed a rule.
+// For tests that need an infobase with an older word rule.
 #pragma once
 
 #include "engine/model/infobase.h"
@@ -7,7 +7,8 @@
 
 namespace engine {
 
-// It has the rule once it is saved and opened again. To be called before there are records.
+// Sets the word rule of an infobase that doesn't contain any records yet. The rule takes effect when the
+// infobase has been saved and opened again.
 inline void StoreWordRule(CInfobase& infobase, WordRule rule) {
   infobase.PrepareWriteOperation();
   storage::CTransaction& work = infobase.GetWorkingTransaction();

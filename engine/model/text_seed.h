@@ -1,4 +1,5 @@
-// The text from which the records of an infobase with compression 2 may copy.
+// The compression table of an infobase with compression 2. This is a text with frequent words, from which
+// compressed records copy.
 #pragma once
 
 #include "engine/model/infobase.h"
@@ -6,12 +7,14 @@
 
 namespace engine {
 
-constexpr storage::YELLOW_STREAM kSeedStream = 1;  // where an infobase keeps it
+constexpr storage::YELLOW_STREAM kSeedStream = 1;  // the stream that contains the text
 
-// Made once for an open infobase; the innermost master's for a shadow.
+// Returns the table, which is loaded only once while the infobase is open. A shadow uses the table of its
+// innermost master.
 const storage::TextSeed& GetTextSeed(CInfobase& infobase);
 
-// A new infobase, unless it is a shadow, keeps its seed: the language module's words may be others one day.
+// Stores the table in a new infobase that is not a shadow. It must not be created again later, because the
+// words in the language module may change.
 void StoreTextSeed(CInfobase& infobase);
 
 }  // namespace engine

@@ -26,7 +26,8 @@ TEST_F(TextSeedTest, IsKeptInTheInfobase) {
   tagSRVTAV* tav = CreateSaved("Law.tav", &options);
   const std::string seed = Seed(tav);
   EXPECT_THAT(seed, testing::EndsWith(" of the "));
-  // Another text in the file than the language's words: that one counts, for shadows too.
+  // If the infobase contains a different text than the language module, the text in the infobase is used.
+  // This also applies to its shadows.
   std::string other = seed;
   other[0] = '!';
   ASSERT_EQ(

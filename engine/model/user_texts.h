@@ -1,4 +1,4 @@
-// How the users of an infobase appear to each other, and when it was last saved.
+// The name of the user as others see it, and the date of the last save.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 namespace engine {
 
 std::string GetUserName();                 // at most 27 characters, never empty
-std::string GetRevisionDateString();       // now, such as "9/05/26 1:07:00 PM"
-std::string ExpandYear(std::string date);  // the same with four digits of the year
+std::string GetRevisionDateString();       // returns the current time, such as "9/05/26 1:07:00 PM"
+std::string ExpandYear(std::string date);  // returns the date with a four-digit year
 
 }  // namespace engine

@@ -1,4 +1,4 @@
-// A log driver that writes what it is told to the file "driver.log" and refuses secrets.
+// A log driver for tests. It writes all calls to the file "driver.log" and rejects the query "secret".
 #include <cstring>
 #include <fstream>
 
