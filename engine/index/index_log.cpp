@@ -10,7 +10,7 @@ namespace engine {
 
 using common::CException;
 
-// The first free name: two updates never write to one file.
+// Uses the first name for which there is no file yet, so that two updates never write to the same file.
 std::unique_ptr<CIndexLogFile> CIndexLogFile::Open() {
   if (!IsIndexLogEnabled()) return nullptr;
   constexpr int kNames = 10000;

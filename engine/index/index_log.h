@@ -1,4 +1,4 @@
-// A record of what index updates do, for whoever looks for a fault.
+// A log of what index updates do, which helps to find errors.
 #pragma once
 
 #include <memory>
@@ -10,8 +10,8 @@ namespace engine {
 
 class CIndexLogFile {
  public:
-  // Each update writes a file of its own beside its work files, when the setting "IndexLog" is there. Null
-  // otherwise.
+  // If the setting "IndexLog" exists, creates a new log file for one index update. The file is in the same
+  // folder as the update's temporary files. Returns null if the setting doesn't exist.
   static std::unique_ptr<CIndexLogFile> Open();
 
   void Write(std::string_view text);

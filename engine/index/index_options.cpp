@@ -35,7 +35,7 @@ uint64_t GetIndexMemoryLimit() {
   constexpr char kReserved[] = "ReservedMem", kUsual[] = "1024";
   constexpr uint64_t kLeast = 512 * 1024, kMost = 128 * 1024 * 1024;
   std::optional<std::string> text = Read(kReserved);
-  if (!text) {  // entered, so that people find it
+  if (!text) {  // Store the default value, so that users can find the setting.
     common::WriteOption(common::kBothRoots, kPath, kReserved, kUsual);
     text = kUsual;
   }

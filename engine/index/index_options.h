@@ -1,4 +1,4 @@
-// The settings of index updates.
+// Settings for index updates.
 #pragma once
 
 #include <cstdint>
@@ -6,13 +6,15 @@
 
 namespace engine {
 
-// The folder of work files, without a separator at its end: the setting "TempPath", or else the system's.
+// Returns the folder for temporary files, without a separator at its end. It is specified by the setting
+// "TempPath". If this setting is missing, the system's folder is used.
 std::string GetIndexTempPath();
 
-bool IsIndexLogEnabled();  // the setting "IndexLog"
+bool IsIndexLogEnabled();  // returns whether the setting "IndexLog" exists
 
-// How many bytes an index update may hold before it uses a work file. The setting "ReservedMem" says how many
-// kilobytes of the memory that caches may plan with stay free for others.
+// Returns how many bytes an index update can keep in memory before it uses a temporary file. The setting
+// "ReservedMem" specifies how many kilobytes must remain free. They are subtracted from the memory that is
+// available for caches.
 uint64_t GetIndexMemoryLimit();
 
 }  // namespace engine

@@ -11,7 +11,7 @@ namespace engine {
 using common::Bytes;
 using storage::CTumbler;
 
-// ---- One term, from all runs that have it.
+// ---- Joining the parts of a term from all runs that contain it.
 
 class CIndexSession::TermEncoder {
  public:
@@ -45,7 +45,8 @@ class CIndexSession::TermEncoder {
 
     const Bytes offsets = hits.offsets;
     if (offsets.empty() && offsets_.empty()) return;
-    // Records without places have the lone place 0 as soon as there is one with places.
+    // If the positions of the term are known in only some of the records, the other records get the single
+    // position 0.
     if (offsets_.empty()) offsets_.assign(before, kNoPlace);
     offsets_.insert(offsets_.end(), offsets.begin(), offsets.end());
     if (offsets.empty()) offsets_.insert(offsets_.end(), part.GetRecordCount(), kNoPlace);
@@ -59,7 +60,8 @@ class CIndexSession::TermEncoder {
   }
 
  private:
-  // Their first one never refers to what went before.
+  // The encoded frequencies of a run never refer to earlier ones, so they can be appended without decoding
+  // them.
   void AddFrequencies(const TermHits& hits) {
     if (groups_ % 2 == 0) {
       frequencies_.insert(frequencies_.end(), hits.frequencies.begin(), hits.frequencies.end());
@@ -70,7 +72,7 @@ class CIndexSession::TermEncoder {
     frequencies_.resize((groups_ + 1) / 2);
   }
 
-  static constexpr uint8_t kNoPlace = 1;  // the stored form of 0 as the last place of a record
+  static constexpr uint8_t kNoPlace = 1;  // the stored form of 0 as the last position in a record
 
   const RecordPositions& positions_;
   std::string key_;
@@ -78,7 +80,7 @@ class CIndexSession::TermEncoder {
   bool hasSet_ = false;
   std::vector<uint8_t> set_, frequencies_, offsets_;
   storage::SetEncoder members_;
-  size_t groups_ = 0;  // of frequencies
+  size_t groups_ = 0;  // number of 4-bit groups in `frequencies_`
 };
 
 // ---- The session.
@@ -99,7 +101,8 @@ void CIndexSession::AddRun(std::vector<uint8_t> run) {
 }
 
 void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& visit) {
-  // A heap with the least key on top; where several runs have it, the first of them.
+  // A heap with the lowest key at the top. If several runs contain this key, the first of these runs is at
+  // the top.
   std::vector<TermRunReader> runs = std::move(runs_);
   std::vector<uint32_t> heap;
   const auto isBehind = [&runs](uint32_t a, uint32_t b) {

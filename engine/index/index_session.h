@@ -1,4 +1,4 @@
-// Puts the terms of all batches together.
+// Merges the terms of all batches of an index update.
 #pragma once
 
 #include <cstdint>
@@ -13,19 +13,21 @@
 
 namespace engine {
 
-// A finished term with its records as they are stored. Valid during the call that gives it.
+// A term with all its records, in the form in which the index stores them. Valid only during the call that
+// receives it.
 struct IndexedTerm {
   TermKind kind;
-  STAVID field;         // of a container none
-  common::Bytes value;  // see term_run.h
-  uint32_t records;     // 0: nobody has the term any more
-  bool hasSet;          // otherwise only the number of its records is kept
+  STAVID field;         // zero for a container
+  common::Bytes value;  // the format is described in term_run.h
+  uint32_t records;     // number of records; 0 if the term doesn't occur any more
+  bool hasSet;          // if this is false, the index stores only the number of records
   common::Bytes set;
-  common::Bytes frequencies;  // of a word
-  common::Bytes offsets;      // of a word that keeps its places, else empty
+  common::Bytes frequencies;  // only for words
+  common::Bytes offsets;      // only for words whose positions are stored
 };
 
-// Holds the runs of an index update: in memory as far as that goes, behind it in a work file.
+// Collects the runs of an index update. Each run contains the terms of some records. If the runs don't fit
+// into memory, the remaining ones are stored in a temporary file.
 class CIndexSession {
  public:
   explicit CIndexSession(uint64_t memoryLimit) : memoryLimit_(memoryLimit) {}
@@ -33,12 +35,12 @@ class CIndexSession {
   void ReserveRecords(size_t count) { positions_.Reserve(count); }
   // Returns the number by which terms refer to the record.
   uint32_t AddRecord(const storage::CTumbler& position);
-  // In the order of their records.
+  // Runs must be added in the order of their records.
   void AddRun(std::vector<uint8_t> run);
 
-  // Gives every term once, in the order of the stored trees. Afterwards the session is empty.
+  // Passes each term to `visit` once, in the order of the stored trees. Afterwards, the session is empty.
   void Merge(const std::function<void(const IndexedTerm&)>& visit);
-  // Bytes of all runs, and those of them that have been merged so far.
+  // The size of all runs in bytes, and the size of the part that has been merged so far.
   uint64_t GetSize() const { return size_; }
   uint64_t GetMergedSize() const { return merged_; }
 
@@ -46,7 +48,7 @@ class CIndexSession {
   class TermEncoder;
 
   uint64_t memoryLimit_;
-  uint64_t size_ = 0, merged_ = 0;  // bytes of runs
+  uint64_t size_ = 0, merged_ = 0;  // in bytes
   RecordPositions positions_;
   std::vector<TermRunReader> runs_;
   std::shared_ptr<CIndexFile> file_;

@@ -40,9 +40,9 @@ void PrintTo(const Term& term, std::ostream* out) {
     *out << ' ' << hit.frequency << " times at " << testing::PrintToString(hit.places);
   }
 }
-using Index = std::map<std::string, Term>;  // by its key
+using Index = std::map<std::string, Term>;  // the keys are those of the terms
 
-// What a reader of the stored form finds.
+// Decodes a term that was encoded for the index.
 Term Read(const IndexedTerm& stored) {
   Term term{stored.records, {}};
   const storage::Set set = storage::Set::Decode(stored.set);
@@ -76,8 +76,8 @@ Index Merge(CIndexSession& session) {
   return index;
 }
 
-// Records with words, numbers and fields, some of them deep in the outline. The same text goes into the index
-// in pieces of any size and into a map.
+// Adds the same random records to the index and to a map, and compares the result. The records contain words,
+// numbers and fields. Some of their positions have more than two parts. The batches have different sizes.
 TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
@@ -91,13 +91,15 @@ TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
       position = random() % 9
                      ? CTumbler::Next(position)
                      : CTumbler::Middle(position, CTumbler{position[0] + 1 + uint32_t(random() % 99)});
-      if (i % 300 == 100) position = CTumbler{position[0] + 1, 7, 1};  // runs go on at any depth
+      // Consecutive positions can occur at any depth.
+      if (i % 300 == 100) position = CTumbler{position[0] + 1, 7, 1};
       const uint32_t record = session.AddRecord(position);
       batch.BeginRecord(record, position);
       for (uint32_t place = 1, n = random() % 30; place <= n; ++place) {
         const std::string word = std::to_string(random() % (1 + random() % 500));
         const STAVID field{static_cast<uint32_t>(random() % 3)};
-        // The words of field 2 are only counted; some of field 1 keep no place.
+        // For the words of field 2, only the number of records is stored. Some words of field 1 have no
+        // position.
         const auto group = batch.GetGroup(TermKind::kText, field);
         Term& term = expected[MakeTermKey(TermKind::kText, field, AsBytes(word))];
         if (field.serial == 2) {
@@ -107,7 +109,8 @@ TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
         }
         const bool isPlaced = field.serial != 1 || word.back() != '7' || i % 2;
         batch.AddWord(group, AsBytes(word), isPlaced ? place : 0);
-        if (isPlaced) batch.AddWord(group, AsBytes(word), place, true);  // told twice, it is there once
+        // The same occurrence must not be counted twice.
+        if (isPlaced) batch.AddWord(group, AsBytes(word), place, true);
         Hit& hit = term.hits[position];
         ++hit.frequency;
         if (isPlaced) hit.places.push_back(place);

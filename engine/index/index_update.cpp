@@ -39,7 +39,7 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-// Tells the caller how far the work is. A caller who wants no more ends it.
+// Reports the progress of the update to the caller. Throws if the caller cancels the update.
 class UpdateProgress {
  public:
   UpdateProgress(common::CompletionProc progress, void* user) : job_{progress, user} {}
@@ -54,7 +54,7 @@ class UpdateProgress {
     if (!common::MultiCompletionProc(&job_, percent, step))
       CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
-  // How many records are left of a step, now and then.
+  // Reports how many records are left in a step. To save time, this function does nothing in most calls.
   void ReportLeft(const char* step, uint64_t left, uint64_t all, uint64_t mostBetween) {
     const uint64_t between = all > 100 ? std::min(all / 100, mostBetween) : 1;
     if (left % between) return;
@@ -62,7 +62,7 @@ class UpdateProgress {
     snprintf(tag, sizeof tag, "%s-%07lu", step, static_cast<unsigned long>(left));
     Report(static_cast<uint32_t>((all - left) * 100 / all), tag);
   }
-  // To the caller himself, whatever weight the steps have.
+  // Reports the beginning of the entire update. The weights of the steps are ignored.
   void ReportStart(const char* step) {
     if (job_.proc && !job_.proc(job_.user, 0, step)) CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
@@ -76,19 +76,22 @@ class UpdateProgress {
   uint64_t next_ = 5;
 };
 
-// A file without a master has nothing to hide: neither positions without a record nor terms without records.
+// Reports whether a transaction belongs to a file without a master. Such a file doesn't need entries that
+// would only hide something in a master: terms without records, and changed positions that no longer have a
+// record.
 bool HidesNothing(const CTransaction& layer) {
   return !layer.IsMemory() && !layer.IsShadow();
 }
 
-// In a new file nothing can be undone. An update that broke off there is remembered.
+// Changes in a new file can't be undone. If an update fails there, this object remembers it, so that the next
+// update starts from scratch.
 class BrokenUpdate final : public InfobasePart {
  public:
   explicit BrokenUpdate(CInfobase&) {}
   bool is = false;
 };
 
-// Where a word stands: its records, frequencies and offsets as they are stored.
+// Where a word occurs: the set of records, the frequencies and the offsets, as they are stored.
 using Places = std::array<std::vector<uint8_t>, 3>;
 Places PlacesOf(const IndexedTerm& word) {
   const auto copy = [](common::Bytes bytes) { return std::vector<uint8_t>(bytes.begin(), bytes.end()); };
@@ -127,14 +130,15 @@ class IndexUpdate {
   UpdateProgress progress_;
   std::unique_ptr<CIndexLogFile> log_ = CIndexLogFile::Open();
   bool isDone_ = false;
-  CTransaction* target_ = nullptr;  // where the new index goes first
-  Set old_;                         // changed and deleted records
-  Set givenBack_;                   // positions that the master has again
-  // Of each word in the texts that are replaced, as far as memory goes.
+  CTransaction* target_ = nullptr;  // the transaction in which the new index is created
+  Set old_;                         // positions of changed and deleted records
+  Set givenBack_;                   // positions that belong to records of the master again
+  // For each word in the texts that are replaced, where it occurs in them. Empty if this would need too much
+  // memory.
   std::map<std::pair<STAVID, std::string>, Places> oldPlaces_;
 };
 
-// What can't be logged is no reason to give up.
+// If the log can't be written, the update continues without it.
 void IndexUpdate::Log(const char* text) noexcept {
   try {
     if (log_) log_->Write(text);
@@ -143,8 +147,9 @@ void IndexUpdate::Log(const char* text) noexcept {
   }
 }
 
-// Whether the working transaction has been indexed already, or has sets of headings from the levels above new
-// ones: then what comes now must be merged with it.
+// Reports whether the working transaction already contains a part of the index, with which the new part must
+// be merged. This is the case if records have already been indexed, or if new levels have received a set of
+// headings from the levels above.
 bool IndexUpdate::HoldsIndex() {
   if (!sets_.Get(LocalSet::kChanged)->Empty()) return true;
   for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels()) {
@@ -157,7 +162,7 @@ bool IndexUpdate::HoldsIndex() {
   return false;
 }
 
-// Empties the index of a new file and lets every record wait.
+// Clears the index of a new file, and marks all records as not indexed.
 void IndexUpdate::StartAfresh() {
   const auto clear = [this]<class Term>() {
     for (const Term& term : storage::AllItems<Term>(work_, 0, storage::Listing::kThisLayer))
@@ -203,7 +208,7 @@ void IndexUpdate::TakeRecords(TextIndexer& texts, const Set& waiting) {
   for (storage::SetCursor at(waiting); !at.AtEnd(); at.Next()) {
     const CTumbler position = at.Position();
     progress_.ReportLeft("PA-01", waiting.GetCount() - at.Ordinal(), waiting.GetCount(), 100);
-    // Mostly it is the next one.
+    // usually, this is the next record in the tree
     if (!record.Next() || record->position != position)
       if (!record.SkipTo(CBRecord::KeyForPosition(position))) continue;
     const CVRTLSession stored(*record->source, VSTREAM_PARTITION::kRecordText);
@@ -212,8 +217,9 @@ void IndexUpdate::TakeRecords(TextIndexer& texts, const Set& waiting) {
   }
 }
 
-// A small change of a record leaves most of its words where they are. The save passes over those: else it
-// would read through all records that have them.
+// If a record is changed only slightly, most of its words keep their positions. This function finds out where
+// the words were before, so that the save can skip those that are still there. Otherwise, the save would have
+// to read the complete record sets of these words.
 void IndexUpdate::FindOldPlaces(uint64_t memory) {
   CTransaction* const master = work_.GetMaster();
   if (target_ != &work_ || !master || master->IsMemory() || master->IsShadow() || !givenBack_.Empty()) return;
@@ -230,14 +236,15 @@ void IndexUpdate::FindOldPlaces(uint64_t memory) {
     uint64_t size = 0;
     for (const CBUnindexRecord& old :
          storage::AllItems<CBUnindexRecord>(work_, 0, storage::Listing::kThisLayer)) {
-      if (!indexed.Contains(old.position)) continue;  // it is new, and has been changed before this save
+      // This record is new, and was changed again before the first save.
+      if (!indexed.Contains(old.position)) continue;
       const std::vector<uint8_t> text = stored.Read(old.text);
-      if ((size += text.size()) > memory) return;  // their words would take still more
+      if ((size += text.size()) > memory) return;  // the words would need even more memory
       texts.Add(old.position, old.level, {text, static_cast<storage::TextMode>(old.compression)});
     }
     texts.Finish();
   } catch (const common::DamagedBytes&) {
-    return;  // whoever replaces a damaged text must be able to save
+    return;  // a damaged text must not prevent users from replacing it and saving
   }
   session.Merge([this](const IndexedTerm& term) {
     if (term.kind == TermKind::kText && term.hasSet)
@@ -247,7 +254,7 @@ void IndexUpdate::FindOldPlaces(uint64_t memory) {
 }
 
 void IndexUpdate::WriteTerms(CIndexSession& session) {
-  constexpr uint64_t kBetweenReports = 100;  // ms
+  constexpr uint64_t kBetweenReports = 100;  // in milliseconds
   TermWriter writer(*target_, HidesNothing(*target_));
   uint64_t last = platform::GetMonotonicMilliseconds(), terms = 0;
   storage::UnchangedWords unchanged;
@@ -268,7 +275,7 @@ void IndexUpdate::WriteTerms(CIndexSession& session) {
   storage::SetUnchangedWords(work_, std::move(unchanged));
 }
 
-// Each level knows its own headings and those of all levels above.
+// For each level, stores the set of all headings that have this level or a higher one.
 void IndexUpdate::WriteHeadingSets() {
   Set headings;
   for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels()) {
@@ -285,7 +292,7 @@ void IndexUpdate::WriteHeadingSets() {
   }
 }
 
-// The new index becomes part of the one that the working transaction holds.
+// Merges the new index with the one that the working transaction already contains.
 void IndexUpdate::PassOn(const Set& deleted) {
   if (target_ != &work_) target_->CommitToParent(&infobase_, common::MultiCompletionProc, progress_.GetJob());
   for (storage::SetCursor at(givenBack_); !at.AtEnd(); at.Next())
@@ -301,11 +308,11 @@ void IndexUpdate::ClearQueue() {
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex}) sets_.Replace(waiting, {});
 }
 
-// Makes the index of the records that wait, and of what is no longer true, in the target. Returns the number
-// of words.
+// Creates the index entries for the records in `waiting`. Also updates the terms of old texts, which may no
+// longer occur. Returns the number of words.
 uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   const uint64_t memory = GetIndexMemoryLimit();
-  CIndexSession session(memory / 8);  // a work file costs next to nothing
+  CIndexSession session(memory / 8);  // writing to a temporary file takes hardly any time
   session.ReserveRecords(waiting.GetCount());
   TextIndexer texts(infobase_, session, oldTexts + waiting.GetCount(), memory / 2);
   progress_.BeginStep(2 * oldTexts + 2);
@@ -354,7 +361,8 @@ void IndexUpdate::Run() {
   const std::shared_ptr<const Set> waiting = sets_.Get(LocalSet::kToIndex);
   const uint64_t oldTexts = sets_.Get(LocalSet::kToUnindex)->GetCount();
   const uint64_t texts = oldTexts + waiting->GetCount(), merging = apart ? texts + 2 : 1;
-  progress_.SetWeights(merging + 3 * texts + 6 + 7);  // removing and parsing count twice, building once
+  // Each text counts twice while it is removed or parsed, and once while the terms are written.
+  progress_.SetWeights(merging + 3 * texts + 6 + 7);
 
   const uint64_t words = Build(*waiting, oldTexts);
 
@@ -369,7 +377,7 @@ void IndexUpdate::Run() {
   progress_.Report(0, "CM-00");
   ClearQueue();
   level.Commit();
-  work_.UpdateWordCount(static_cast<int64_t>(words));  // no level undoes that
+  work_.UpdateWordCount(static_cast<int64_t>(words));  // this can't be undone, so nothing may fail after it
   isBroken = false;
   isDone_ = true;
   Log("DONE!!\n");
@@ -392,7 +400,8 @@ class UpdateService final : public IndexService {
 }  // namespace
 
 IndexService& GetIndexService() {
-  static auto* const service = new UpdateService;  // threads may still work when the program ends
+  // Never destroyed, because threads may still be working when the program ends.
+  static auto* const service = new UpdateService;
   return *service;
 }
 

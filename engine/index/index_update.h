@@ -1,14 +1,15 @@
-// Brings the index of an infobase up to date with its records.
+// Updates the index of an infobase.
 #pragma once
 
 #include "engine/model/services.h"
 
 namespace engine {
 
-// The service that the model asks. It is registered as soon as this is part of the program.
+// Returns the service that updates the index. It registers itself with the infobase model if this component
+// is part of the program.
 //
-// An update takes the terms of old texts out of the index, puts those of waiting records in, and leaves the
-// result in the working transaction. An error or a cancel leaves everything as it was.
+// An update removes the terms of old texts from the index, and adds those of new and changed records. The
+// result is stored in the working transaction. If the update fails or is canceled, nothing is changed.
 IndexService& GetIndexService();
 
 }  // namespace engine

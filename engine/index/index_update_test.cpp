@@ -33,7 +33,7 @@ struct Record {
   STAVID level{};
 };
 
-// Begins the field, or ends it.
+// Returns the code for the beginning of a field if `kind` is 0, or for its end if `kind` is 1.
 std::string MakeFieldElement(const STAVID& field, char kind) {
   uint8_t id[common::kMaxCompressedId];
   const std::string ids(reinterpret_cast<char*>(id), common::Srv_CompressID(id, field) - id);
@@ -63,7 +63,7 @@ class IndexUpdateTest : public ModelTest {
     order.push_back(id);
   }
 
-  // Ends the update at the given report; 0: never.
+  // Cancels the update at the report with the number `stopAt`. If this is 0, the update is not canceled.
   int32_t Update(int stopAt = 0) {
     const auto progress = [](void* user, uint32_t, const char*) {
       return --*static_cast<int*>(user) ? 1 : 0;
@@ -123,11 +123,12 @@ class IndexUpdateTest : public ModelTest {
 
   tagSRVTAV* tav = nullptr;
   std::map<STAVID, Record> records;
-  std::vector<STAVID> order;  // of the writing
+  std::vector<STAVID> order;  // in the order in which the records were written
 };
 
-// Records come, change and go, in a new infobase and in a saved one. Updates and saves at any time, some of
-// them cancelled on the way, leave an index that says of every word what the records say.
+// Creates, changes and deletes records at random, in new and in saved infobases. The index is updated and
+// saved in between, and some updates are canceled. Afterwards, the index must contain exactly the words of
+// the records.
 TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
@@ -186,8 +187,8 @@ TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
   }
 }
 
-// With next to no memory the first update hands many small pieces to all threads and uses a work file. Later
-// saves change large sets where they are stored.
+// The first update has very little memory, so it passes many small batches to all threads, and uses a
+// temporary file. Later saves change large sets that are already stored.
 TEST_F(IndexUpdateTest, SavesOfSomeRecordsAddUp) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
@@ -206,12 +207,13 @@ TEST_F(IndexUpdateTest, SavesOfSomeRecordsAddUp) {
     switch (random() % 4) {
       case 0:
         Write({}, any, MakeRecord(random, 9));
-        if (random() % 2) Write(order.back(), {}, records[order.back()]);  // unchanged, but not saved yet
+        // The same text again, before the first save.
+        if (random() % 2) Write(order.back(), {}, records[order.back()]);
         break;
       case 1:
         Write(any, {}, MakeRecord(random, 9));
         break;
-      case 2: {  // most of its words stay where they are
+      case 2: {  // most words keep their positions
         Record changed = records[any];
         changed.words.push_back(kWords[random() % std::size(kWords)]);
         changed.words[random() % changed.words.size()] = kWords[random() % std::size(kWords)];
@@ -225,14 +227,14 @@ TEST_F(IndexUpdateTest, SavesOfSomeRecordsAddUp) {
   };
   for (int save = 0; save < 60 && !HasFailure(); ++save) {
     for (int changes = std::array{1, 12, 40, 500}[random() % 4]; changes > 0; --changes) change();
-    if (save % 3 == 0) {  // what fails is saved with the next changes
+    if (save % 3 == 0) {  // if a save fails, its changes are saved next time
       const FailingDisk disk(static_cast<int>(random() % 100), 1);
       Srv_Commit(tav, nullptr, nullptr, &version, error);
     } else {
       Commit(tav);
     }
     if (save % 15 == 0) {
-      Update();  // a failed save may not have come to it
+      Update();  // a failed save may not have updated the index
       Check();
     }
   }
@@ -240,7 +242,7 @@ TEST_F(IndexUpdateTest, SavesOfSomeRecordsAddUp) {
   Check();
 }
 
-// Else a save of ten records would write the whole index of a large book.
+// Otherwise, saving ten records would write the entire index of a large infobase.
 TEST_F(IndexUpdateTest, ASaveWritesThePagesAroundItsChanges) {
   std::mt19937 random(1);
   tav = Create("Law.tav");
@@ -265,7 +267,8 @@ TEST_F(IndexUpdateTest, ASaveWritesThePagesAroundItsChanges) {
   Check();
 }
 
-// A client's progress procedure may write only once the update is over: it would miss the record.
+// During an update, the client can't write any records in its progress callback, because they would be
+// missing in the index.
 TEST_F(IndexUpdateTest, NothingIsWrittenMeanwhile) {
   tav = Create("Law.tav");
   Write({}, {}, {{"fig"}, {}});
@@ -281,7 +284,7 @@ TEST_F(IndexUpdateTest, NothingIsWrittenMeanwhile) {
   Check();
 }
 
-// Paths find the same headings whether the index has their texts or not.
+// Paths lead to the same headings, whether or not the index contains the texts of headings.
 TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
   for (const uint32_t flags : {uint32_t{0}, uint32_t{TAVCREATE_HEADINGS}}) {
     const tagTAVCREATEOPTIONSA options = CreateOptions(flags);
@@ -313,7 +316,8 @@ TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
       EXPECT_EQ(GetHeadingSet(infobase, chapter, spelling).GetCount(), 2u) << spelling;
     EXPECT_EQ(FindHeadingId(infobase, "grosse feige"), order[5]) << "as it is written, if there is one";
     EXPECT_EQ(FindHeadingId(infobase, "gro\337e feigen"), order[6]);
-    for (const size_t length : {longOne.size(), size_t{127}}) {  // whole, and as lists show it
+    for (const size_t length : {longOne.size(), size_t{127}}) {
+      // The complete text, and the part that lists show.
       const std::string text = longOne.substr(0, length);
       EXPECT_EQ(FindHeadingId(infobase, text), order[7]);
       EXPECT_EQ(GetHeadingSet(infobase, chapter, text).GetCount(), 1u);
@@ -321,8 +325,8 @@ TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
   }
 }
 
-// The words of a field with marks at its ends are found through the text around it: the field only keeps how
-// many records have each.
+// If the beginning and end of a field are indexed, its words are found in the surrounding text. For the field
+// itself, only the number of records with each word is stored.
 TEST_F(IndexUpdateTest, CountedWordsStay) {
   tav = Create("Law.tav");
   CInfobase& infobase = *tav->infobase;
@@ -343,8 +347,8 @@ TEST_F(IndexUpdateTest, CountedWordsStay) {
   }
 }
 
-// The marks of a field cut "plumtree" in two as long as there is the field. A record that is changed later
-// has other words, and those that stay have other places.
+// As long as the field exists, its marks divide "plumtree" into two words. After it was deleted, the words of
+// a changed record are different, and the remaining words have different positions.
 TEST_F(IndexUpdateTest, WordsAreCountedAnewOnceAFieldIsGone) {
   tav = Create("Law.tav");
   CInfobase& infobase = *tav->infobase;

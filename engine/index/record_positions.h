@@ -1,4 +1,4 @@
-// The positions of many records, by number.
+// Stores the positions of many records. Each record is identified by a number.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Most positions have one or two parts: both fit into one number.
+// Most positions have only one or two parts. Both of them fit into one 64-bit number.
 class RecordPositions {
  public:
   uint32_t Add(const storage::CTumbler& position) {
@@ -25,7 +25,7 @@ class RecordPositions {
     return static_cast<uint32_t>(keys_.size() - 1);
   }
 
-  // Valid until the next one is added.
+  // The returned position is valid until another one is added.
   storage::PackedPosition GetPosition(uint32_t record) const {
     storage::PackedPosition place;
     place.key = keys_[record];
@@ -46,8 +46,11 @@ class RecordPositions {
 
  private:
   std::vector<uint64_t> keys_;
-  std::vector<uint32_t> rests_;    // of deeper positions: the number of parts behind the second, and these
-  std::vector<size_t> restStart_;  // for each record, once there are any: where that begins, plus 1
+  // For positions with more than two parts: the number of further parts, followed by these parts.
+  std::vector<uint32_t> rests_;
+  // For each record, the index in `rests_` plus 1, or 0 if there are no further parts. This is empty until
+  // the first record with further parts is added.
+  std::vector<size_t> restStart_;
 };
 
 }  // namespace engine

@@ -30,7 +30,7 @@ uint32_t HashOf(Bytes value) {
   return static_cast<uint32_t>(Mix(hash, rest));
 }
 
-// The first bytes of a value as a number that sorts like them.
+// Returns the first bytes of a value as a number. These numbers have the same order as the values.
 uint64_t PrefixOf(Bytes value) {
   uint64_t prefix = 0;
   for (size_t i = 0; i < 8; ++i) prefix = prefix << 8 | (i < value.size() ? value[i] : 0);
@@ -143,7 +143,7 @@ std::vector<uint32_t> TermBatch::SortTerms() const {
 std::vector<uint8_t> TermBatch::Finish() {
   const std::vector<uint32_t> sorted = SortTerms();
 
-  // Each term's notes, in the order of the terms; a note now names its record.
+  // Sort the occurrences by term. Each one now contains the index of its record instead of that of the term.
   std::vector<uint32_t> ends(terms_.size());
   uint32_t end = 0;
   for (uint32_t term : sorted) {
@@ -186,7 +186,7 @@ std::vector<uint8_t> TermBatch::Finish() {
   return run;
 }
 
-// `first`: the term's notes, each with the place of its record in `records_`.
+// `first` points to the occurrences of the term. In each of them, `term` contains an index in `records_`.
 void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out) {
   const Occurrence* const end = first + term.occurrenceCount;
   const bool isWord = groups_[term.group].first == TermKind::kText;
@@ -220,7 +220,7 @@ void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWrit
                set_, frequencies.GetGroupCount(), frequencies_, offsets_});
 }
 
-// A record in which no occurrence keeps its place has the lone place 0.
+// If the positions of the term in a record are not stored, the record gets the single position 0.
 void TermBatch::EncodePositions(const Occurrence* begin, const Occurrence* end) {
   storage::OffsetEncoder offsets;
   while (begin != end) {

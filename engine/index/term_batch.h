@@ -1,4 +1,4 @@
-// Collects the terms of some records and turns them into a run.
+// Collects the terms of some records and converts them to a run (term_run.h).
 #pragma once
 
 #include <cstdint>
@@ -11,46 +11,49 @@
 
 namespace engine {
 
-// Every occurrence is noted in the order of the text. Once all are known, each term's share of the notes has
-// an exact size, and one pass puts them where they belong.
+// First, all occurrences are stored in the order of the text. When the text is complete, the number of
+// occurrences of each term is known, so they can be sorted by term in a single pass.
 class TermBatch {
  public:
-  // Terms of one kind and field. The number stays valid.
+  // All terms of the same kind and field. The number remains valid as long as the batch exists.
   using Group = uint32_t;
   Group GetGroup(TermKind kind, const STAVID& field);
 
-  void ReserveOccurrences(size_t count) { occurrences_.reserve(count); }  // there may be more
+  void ReserveOccurrences(size_t count) { occurrences_.reserve(count); }  // the actual number may be higher
 
-  // `record`: its number in the index update. Both are greater than those of the one before.
+  // `recordNumber` identifies the record in the index update. The number and the position must be higher than
+  // those of the previous record.
   void BeginRecord(uint32_t recordNumber, const storage::CTumbler& position);
 
-  // A word at a place; 0: it keeps none. At the same or an earlier place than the one before in this record
-  // it is the same occurrence again, and not noted. `sameValue`: that of the last call.
+  // Adds a word. `wordPosition` is 0 if the index doesn't store its positions. If the word was already added
+  // to this record at the same or a higher position, it is the same occurrence, and nothing is added.
+  // `isSameValue` must be true only if `value` is the same as in the previous call. This saves time.
   void AddWord(Group group, common::Bytes value, uint32_t wordPosition, bool isSameValue = false);
-  // A word of which only the records are counted.
+  // Adds a word for which the index stores only the number of records.
   void AddWithoutPositions(Group group, common::Bytes value, bool isSameValue = false);
-  // A number, a field: whatever has no more than a set of records.
+  // Adds a number, a field, or another term for which the index stores only the set of records.
   void Add(Group group, common::Bytes value);
-  // The index must say of this term what it says at the end, be it that no record has it any more.
+  // Adds a term that was removed from a record. The index entry of the term is then updated, even if no
+  // record contains the term any more.
   void AddWithoutRecord(Group group, common::Bytes value) { FindTerm(group, value, false); }
 
   bool Empty() const { return terms_.empty(); }
   size_t GetMemory() const;
 
-  std::vector<uint8_t> Finish();  // afterwards the batch is empty
+  std::vector<uint8_t> Finish();  // afterwards, the batch is empty
 
  private:
   struct Term {
     uint32_t hash;
-    uint32_t value;  // where it begins in `values_`
+    uint32_t value;  // offset in `values_`
     uint32_t length;
     Group group;
     uint32_t recordCount = 0;
-    uint32_t occurrenceCount = 0;  // noted ones
-    uint32_t lastRecord = 0;       // counted from 1
+    uint32_t occurrenceCount = 0;  // number of entries in `occurrences_`
+    uint32_t lastRecord = 0;       // index in `records_` plus 1
     uint32_t lastPlace = 0;
 
-    // A term that is only counted has records, but no notes.
+    // If only the number of records is stored for a term, the term has records, but no occurrences.
     bool HasSet() const { return occurrenceCount || !recordCount; }
   };
   struct Occurrence {
@@ -74,12 +77,12 @@ class TermBatch {
   std::map<std::pair<TermKind, STAVID>, Group> groupNumbers_;
   std::vector<uint8_t> values_;
   std::vector<Term> terms_;
-  std::vector<uint32_t> table_;                              // hash table: number of a term plus 1
-  uint32_t lastHash_ = 0;                                    // of the last value alone
-  std::vector<Occurrence> occurrences_, sortedOccurrences_;  // in the order of the text, and of the terms
+  std::vector<uint32_t> table_;  // hash table; contains the index of a term plus 1
+  uint32_t lastHash_ = 0;        // hash of the last value without its group
+  std::vector<Occurrence> occurrences_, sortedOccurrences_;  // in the order of the text, and sorted by term
   std::vector<Record> records_;
   RecordPositions positions_;
-  std::vector<uint8_t> set_, frequencies_, offsets_;  // of the term that is being written
+  std::vector<uint8_t> set_, frequencies_, offsets_;  // for the term that is being written
 };
 
 }  // namespace engine

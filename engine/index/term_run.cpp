@@ -52,9 +52,10 @@ int32_t ReadLongValue(Bytes value) {
   return static_cast<int32_t>(ReadBig<uint32_t>(value.data()) ^ kSign32);
 }
 
-// The greater a negative number, the smaller its bits.
+// Inverts all bits of negative numbers, because otherwise their bits would sort in the wrong order.
 std::string MakeDoubleValue(double number) {
-  const auto bits = std::bit_cast<uint64_t>(number + 0.0);  // there is one zero only
+  // The addition converts -0.0 to 0.0, so that both are the same term.
+  const auto bits = std::bit_cast<uint64_t>(number + 0.0);
   std::string value;
   AppendBig(value, bits & kSign64 ? ~bits : bits | kSign64);
   return value;
@@ -112,7 +113,7 @@ TermRunReader::TermRunReader(std::vector<uint8_t> run)
 TermRunReader::TermRunReader(std::shared_ptr<CIndexFile> file, uint64_t offset, uint64_t size)
     : next_(nullptr), filled_(nullptr), file_(std::move(file)), offset_(offset), bytesLeft_(size) {}
 
-// Makes at least so many bytes from `next_` on stand in memory.
+// Ensures that at least `minSize` bytes from `next_` on are in memory.
 void TermRunReader::FillBuffer(size_t minSize) {
   constexpr size_t kPiece = 64 * 1024;
   const size_t have = filled_ - next_;

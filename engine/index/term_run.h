@@ -1,20 +1,25 @@
-// Terms of some records in a row, sorted, with where they occur. An index update makes one run after the
-// other and merges them all at the end.
+// A run contains the sorted terms of several consecutive records, and the places where they occur. An index
+// update creates one run after the other, and merges all of them at the end.
 //
-// A run is private to the process. Its terms follow one another in increasing order:
+// Runs are never stored in an infobase. They contain the terms in ascending order, each with the following
+// data. Numbers have a variable length (varint.h).
 //
-//   size                 4 bytes, of all that follows
-//   shared, more         numbers: how many bytes of the key are those of the term before, how many follow
-//   key                  kind (1 byte), field (16 bytes) and value, of which each orders like its bytes
-//   records * 2 + set    numbers: whether the term keeps a set of its records, or only their count
-//   first, more          numbers: the first record of the set, and how far behind it the last one stands
-//   leading, trailing    numbers: how many members count up by one behind the first, and at the end
-//   set, groups          numbers: the size of what follows, in bytes and in 4-bit groups
-//   set                  the members between those two runs as storage::SetEncoder writes them
-//   frequencies          of a word: as storage::FreqEncoder writes them
-//   offsets              of a word that keeps its places: as storage::OffsetEncoder writes them
+//   size                 4 bytes: the size of everything that follows
+//   shared, more         numbers: how many bytes at the beginning of the key are the same as in the
+//                        previous term, and how many bytes of the key follow
+//   key                  kind (1 byte), field (16 bytes) and value, all of which sort like their bytes
+//   records * 2 + set    number: how many records contain the term. `set` is 1 if the index stores the set
+//                        of these records, and 0 if it stores only their number
+//   first, more          numbers: the first record of the set, and the distance to the last one
+//   leading, trailing    numbers: how many records with consecutive positions follow the first one, and
+//                        how many there are at the end of the set
+//   set, groups          numbers: the size of the set in bytes, and of the frequencies in 4-bit groups
+//   set                  the records between these two sequences, as written by storage::SetEncoder
+//   frequencies          only for words, as written by storage::FreqEncoder
+//   offsets              only for words with positions, as written by storage::OffsetEncoder
 //
-// So the parts of a set can be joined as they are: only the runs at their ends may have to become one.
+// Therefore, the parts of a set can be joined without decoding them. Only the sequences at their ends may
+// have to be combined.
 #pragma once
 
 #include <cstdint>
@@ -30,13 +35,14 @@ namespace engine {
 
 enum class TermKind : uint8_t { kDouble, kLong, kUser, kText, kContainer };
 
-// What orders the terms of all runs. The value of a container is its ID, and its field none.
+// The key of a term, which determines its position in a run. For a container, the value is its ID, and the
+// field is zero.
 constexpr size_t kTermValueOffset = 17;
 std::string MakeTermKey(TermKind kind, const STAVID& field, common::Bytes value);
 TermKind GetTermKind(const std::string& key);
 STAVID GetTermField(const std::string& key);
 
-// Values of numbers and IDs as bytes that sort like them.
+// These functions convert numbers and IDs to bytes that sort in the same order, and back.
 std::string MakeLongValue(int32_t value);
 std::string MakeDoubleValue(double value);
 std::string MakeIdValue(const STAVID& id);
@@ -44,9 +50,9 @@ int32_t ReadLongValue(common::Bytes value);
 double ReadDoubleValue(common::Bytes value);
 STAVID ReadIdValue(common::Bytes value);
 
-// Where a term occurs.
+// The places where a term occurs. The members are explained in the description of runs above.
 struct TermHits {
-  uint32_t first = 0, last = 0;  // records, counted through the whole index update
+  uint32_t first = 0, last = 0;  // numbers of the records in the index update
   uint32_t leading = 0, trailing = 0;
   common::Bytes set;
   size_t groups = 0;
@@ -64,35 +70,35 @@ class TermRunWriter {
 
  private:
   std::vector<uint8_t>& run_;
-  std::string key_;  // of the term before
+  std::string key_;  // key of the previous term
   size_t start_ = 0;
 };
 
-// Reads a run from memory or, piece by piece, from a work file.
+// Reads a run from memory, or in several pieces from a temporary file.
 class TermRunReader {
  public:
   explicit TermRunReader(std::vector<uint8_t> run);
   TermRunReader(std::shared_ptr<CIndexFile> file, uint64_t offset, uint64_t size);
 
-  bool Next();  // false at the end
+  bool Next();  // returns false at the end
 
   const std::string& GetKey() const { return key_; }
-  size_t GetSize() const { return size_; }  // of the whole term
+  size_t GetSize() const { return size_; }  // size of the whole term in bytes
   uint32_t GetRecordCount() const { return records_; }
   bool HasSet() const { return hasSet_; }
-  TermHits ReadHits();  // once, when it has a set and records
+  TermHits ReadHits();  // may be called only once for each term, and only if it has a set and records
 
  private:
   uint64_t ReadNumber();
   void FillBuffer(size_t minSize);
 
   std::vector<uint8_t> buffer_;
-  const uint8_t* next_;      // the term behind this one
-  const uint8_t* filled_;    // the end of what the buffer holds
-  const uint8_t* at_ = {};   // inside this term
-  const uint8_t* end_ = {};  // of this term
+  const uint8_t* next_;      // the next term
+  const uint8_t* filled_;    // the end of the data in the buffer
+  const uint8_t* at_ = {};   // current position in this term
+  const uint8_t* end_ = {};  // end of this term
   std::shared_ptr<CIndexFile> file_;
-  uint64_t offset_ = 0, bytesLeft_ = 0;  // what is still to come from the file
+  uint64_t offset_ = 0, bytesLeft_ = 0;  // the part that has not been read from the file yet
 
   std::string key_;
   size_t size_ = 0;

@@ -1,4 +1,4 @@
-// Puts finished terms into a transaction.
+// Writes the terms of an index update to a transaction.
 #pragma once
 
 #include "engine/index/index_session.h"
@@ -7,10 +7,11 @@
 
 namespace engine {
 
-// The sets of all terms fill fresh pages in the order in which they come.
+// The sets of all terms are stored in new pages, in the order in which `Write` is called.
 class TermWriter {
  public:
-  // `hidesNothing`: the transaction has no master, so that a term without records is of no use to it.
+  // `hasNoMaster` is true if the transaction has no master. Terms without records are not stored then,
+  // because they could only hide terms of a master.
   TermWriter(storage::CTransaction& target, bool hasNoMaster);
 
   void Write(const IndexedTerm& term);

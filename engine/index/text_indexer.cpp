@@ -14,11 +14,13 @@ using storage::TextMode;
 
 namespace {
 
-constexpr uint32_t kGone = UINT32_MAX;  // in place of a record's number: the text leaves the index
+// Used instead of a record number if the text must be removed from the index.
+constexpr uint32_t kGone = UINT32_MAX;
 constexpr size_t kMostText = 2 * 1024 * 1024, kLeastText = 1024;
-constexpr uint64_t kMemoryPerByte = 16;  // of stored text, while it is being worked on
-constexpr size_t kLeastPerWord = 2;      // bytes of stored text, as a rule
-// Each thread gets work several times, so that little is left to wait for at the end.
+// Memory that is needed for each byte of stored text while it is being processed.
+constexpr uint64_t kMemoryPerByte = 16;
+constexpr size_t kLeastPerWord = 2;  // usually, each word has at least this many bytes of stored text
+// Each thread receives texts at least this many times, so that all threads finish at about the same time.
 constexpr uint64_t kLeastRounds = 3, kLeastTexts = 1000;
 
 std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
@@ -27,10 +29,10 @@ std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
 
 }  // namespace
 
-// Turns texts into a run, one batch after the other.
+// Converts texts to runs, one batch after the other.
 class TextIndexer::Worker {
  public:
-  // `otherRule`: by which texts that leave the index may have come into it; or null.
+  // `otherRule` has a different word rule, with which old texts may have been indexed. It can be null.
   Worker(ParsedInfobase infobase, const LanguageInfo* otherRule)
       : textField_(infobase.textField),
         record_(batch_, infobase.textField),
@@ -42,7 +44,8 @@ class TextIndexer::Worker {
     oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
   }
 
-  // Takes the texts, and leaves the room of those before.
+  // Takes the new texts. In return, the caller gets the object with the previous ones, so that its memory can
+  // be reused.
   void Take(Texts& texts) { std::swap(texts, texts_); }
 
   void Index(const storage::TextSeed* seed) {
@@ -97,7 +100,7 @@ class TextIndexer::Worker {
     try {
       bytes = Unpack(text, seed);
     } catch (const common::DamagedBytes&) {
-      return;  // whoever replaces a damaged text must be able to save
+      return;  // a damaged text must not prevent users from replacing it and saving
     }
     for (const auto& parser : oldParsers_) {
       parser->newRecord(level);
@@ -117,7 +120,8 @@ class TextIndexer::Worker {
   std::vector<uint8_t> run_, lengths_;
   uint64_t words_ = 0;
   std::exception_ptr failure_;
-  common::CThreadPoolThread thread_;  // ends first
+  // The last member, so that the thread ends before the others are destroyed.
+  common::CThreadPoolThread thread_;
 };
 
 TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t textCount,
@@ -127,7 +131,8 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t t
       processors_(std::max(1u, std::thread::hardware_concurrency())),
       maxTexts_(std::max(textCount / processors_ / kLeastRounds, kLeastTexts)),
       maxBytes_(std::clamp(memoryLimit / kMemoryPerByte / processors_, kLeastText, kMostText)) {
-  // The edition of the master before this one may have had the other rule.
+  // The old texts of a shadow may have been indexed when an earlier edition of the master was in use. This
+  // edition may have had the other word rule.
   const LanguageInfo& language = infobase.GetLanguageInfo();
   const bool isOlder = language.GetWordRule() == WordRule::kOlder;
   if (infobase.IsShadow())
@@ -154,7 +159,7 @@ void TextIndexer::Add(uint32_t record, const storage::CTumbler& position, const 
     StartWorker();
 }
 
-// Work goes round, so that it comes back in the order of the records.
+// The workers are used in turn. This way, their runs are added in the order of the records.
 void TextIndexer::StartWorker() {
   if (!fields_) fields_ = std::make_unique<FieldsForThreads>(infobase_);
   if (workers_.size() < processors_) {
@@ -179,7 +184,7 @@ void TextIndexer::CollectResults(Worker& worker) {
 }
 
 void TextIndexer::Finish() {
-  if (workers_.empty()) {  // little work is done at once, without threads
+  if (workers_.empty()) {  // if there are only a few texts, no threads are needed
     Worker worker(GetParsedInfobase(infobase_), otherRule_.get());
     worker.Take(pending_);
     worker.Index(seed_);

@@ -1,5 +1,5 @@
-// Breaks many texts into terms, on as many threads as the machine has processors. What is read from the
-// infobase and what is written to it stays on the calling thread.
+// Divides many texts into terms. The texts are parsed on as many threads as the computer has processors. Only
+// the calling thread reads from the infobase or writes to it.
 #pragma once
 
 #include <cstdint>
@@ -15,23 +15,26 @@
 namespace engine {
 
 struct StoredText {
-  common::Bytes bytes;  // the indexer copies them
+  common::Bytes bytes;  // the indexer copies these bytes
   storage::TextMode mode = storage::TextMode::Plain;
 };
 
 class TextIndexer {
  public:
-  // `texts`: how many there will be. `memory`: for all that are being worked on.
+  // `textCount` is the number of texts that will be added. `memoryLimit` applies to all texts that are
+  // processed at the same time.
   TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t textCount, uint64_t memoryLimit);
   ~TextIndexer();  // waits for its threads
 
-  // A record that comes into the index; behind all before.
+  // Adds the text of a record to the index. The records must be added in the order of their positions.
   void Add(const storage::CTumbler& position, const STAVID& level, StoredText text);
-  // What a record, which may have had no text, leaves behind. `level`: whose record it no longer is, or none.
+  // Removes an old text from the index. It may be empty. If the record was a heading, `level` is its old
+  // level. Otherwise, it is zero.
   void Remove(const STAVID& level, StoredText text);
   void Finish();
 
-  // Of the records that came in, in their order; after `Finish`.
+  // These functions return the lengths of the added records, in the same order, and the total number of their
+  // words. They must be called after `Finish`.
   const std::vector<uint8_t>& GetLengthCodes() const { return lengths_; }
   uint64_t GetWordCount() const { return words_; }
 
@@ -42,10 +45,11 @@ class TextIndexer {
     uint32_t record;
     STAVID level;
   };
-  // What a thread is given at once. Its memory goes round with it.
+  // The texts that a thread receives at once. The thread returns the object later, so that its memory can be
+  // reused.
   struct Texts {
     std::vector<Text> list;
-    std::vector<uint8_t> bytes;  // one behind the other
+    std::vector<uint8_t> bytes;  // all texts, one after the other
     RecordPositions positions;
   };
   class Worker;
@@ -57,13 +61,14 @@ class TextIndexer {
   CInfobase& infobase_;
   CIndexSession& session_;
   const size_t processors_;
-  const size_t maxTexts_, maxBytes_;               // given to a thread at once
-  const storage::TextSeed* seed_ = nullptr;        // once a text needs it
-  std::unique_ptr<const LanguageInfo> otherRule_;  // by which a shadow's texts may have been indexed
+  const size_t maxTexts_, maxBytes_;         // maximum for a thread at once
+  const storage::TextSeed* seed_ = nullptr;  // loaded when a text needs it
+  // Has a different word rule, with which old texts of a shadow may have been indexed.
+  std::unique_ptr<const LanguageInfo> otherRule_;
   std::unique_ptr<FieldsForThreads> fields_;
   Texts pending_;
   std::vector<std::unique_ptr<Worker>> workers_;
-  size_t next_ = 0;  // the worker that has the oldest work
+  size_t next_ = 0;  // the worker that was started last; the one after it has the oldest texts
   std::vector<uint8_t> lengths_;
   uint64_t words_ = 0;
 };

@@ -32,7 +32,7 @@ TermBatch::Group TermParseInfo::GetWordGroup(const STAVID* field) {
   return lastWords_;
 }
 
-// The set of whoever has this ID is kept under the next one.
+// The set of records that belongs to an ID is stored under the next ID.
 void TermParseInfo::AddContainer(const STAVID& owner) {
   if (owner == textField_) return AddTerm(containers_, AsBytes(textContainer_));
   AddTerm(containers_, AsBytes(MakeIdValue(storage::NextId(owner))));

@@ -1,4 +1,4 @@
-// What record texts put into the index.
+// Determines which terms the index stores for the text of a record.
 #pragma once
 
 #include "engine/index/term_batch.h"
@@ -6,7 +6,8 @@
 
 namespace engine {
 
-// Finds the terms of texts and notes them in a batch. The kinds below say what becomes of them.
+// Receives the terms of texts from the parser and adds them to a batch. The derived classes are for new and
+// for old texts.
 class TermParseInfo : public ParseInfo {
  public:
   TermParseInfo(TermBatch& batch, const STAVID& textField);
@@ -21,7 +22,7 @@ class TermParseInfo : public ParseInfo {
 
   virtual void AddTerm(Group group, common::Bytes value) = 0;
   void AddContainer(const STAVID& owner);
-  Group GetWordGroup(const STAVID* field);  // null: the text field
+  Group GetWordGroup(const STAVID* field);  // `field` is null for the text field
 
   TermBatch& batch_;
 
@@ -30,12 +31,12 @@ class TermParseInfo : public ParseInfo {
 
   const Group containers_, textWords_;
   const STAVID textField_;
-  const std::string textContainer_;  // every record is in it
+  const std::string textContainer_;  // ID of the set that contains all records
   STAVID lastField_;
   Group lastWords_;
 };
 
-// A text that comes into the index.
+// For texts that are added to the index.
 class ParseSingleRecord final : public TermParseInfo {
  public:
   using TermParseInfo::TermParseInfo;
@@ -47,13 +48,14 @@ class ParseSingleRecord final : public TermParseInfo {
   void AddTerm(Group group, common::Bytes value) override { batch_.Add(group, value); }
 };
 
-// One that leaves it: its terms are told again, with the records that have them now.
+// For texts that are removed from the index. The update then determines which records still contain their
+// terms.
 class ParseRecordForDelete final : public TermParseInfo {
  public:
   using TermParseInfo::TermParseInfo;
 
   void Term(common::Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) override;
-  // The records of something that has a set of them have changed.
+  // Must be called for each field or level whose set of records has changed.
   void AddChangedContainer(const STAVID& owner) { AddContainer(owner); }
 
  private:

@@ -1,5 +1,5 @@
-// Texts with typographic signs, edited at random: the index has the words that a plain scan finds, by the
-// rule of the infobase.
+// Changes texts with typographic characters at random, and compares the index with the words that a simple
+// scan finds. This is done for both word rules.
 #include <random>
 
 #include "common/compressed_id.h"
@@ -21,7 +21,7 @@ bool IsLetter(char c) {
   return c >= 'a' && c <= 'z';
 }
 
-// The words of a text in which nothing but letters and plain apostrophes between them is part of a word.
+// Returns the words of a text. They consist of letters, and of plain apostrophes between letters.
 std::vector<std::string> WordsOf(const std::string& text) {
   std::vector<std::string> words(1);
   for (size_t i = 0; i < text.size(); ++i) {
@@ -59,7 +59,7 @@ class WordRuleTest : public RecordsTest, public testing::WithParamInterface<Word
     GetServices().index = &GetIndexService();
   }
 
-  // With a new infobase.
+  // Creates a new infobase.
   void Begin() {
     tav = Create("Law.tav");
     ASSERT_EQ(result, 0) << error;
@@ -128,7 +128,7 @@ TEST_P(WordRuleTest, TheIndexHasTheWordsOfAPlainScan) {
           any->second = makeText();
           Rewrite(tav, any->first, any->second);
           break;
-        default:  // most words stay where they are
+        default:  // most words keep their positions
           any->second.insert(random() % (any->second.size() + 1), 1, "a \x92'\xAD"[random() % 5]);
           Rewrite(tav, any->first, any->second);
       }
@@ -147,7 +147,8 @@ TEST_P(WordRuleTest, TheIndexHasTheWordsOfAPlainScan) {
   EXPECT_EQ(Confirm(Open("Law.tav")), "");
 }
 
-// An older program has made the infobase with definitions of a newer one, whose rule it passed on.
+// With the older rule, this tests an infobase that was created by an older program with the definitions of a
+// newer infobase. The program has copied the value of the newer rule.
 TEST_P(WordRuleTest, StaysWhenAFieldIsDeleted) {
   Begin();
   if (GetParam() == WordRule::kOlder)

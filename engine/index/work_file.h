@@ -1,4 +1,4 @@
-// Where an index update puts what does not fit into memory.
+// A temporary file for data of an index update that doesn't fit into memory.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +9,12 @@
 
 namespace engine {
 
-// It is made with the first bytes, in the folder that the settings name, and has no name that others could
-// open: nothing of it is left when the process ends, however it ends.
+// The file is created when the first bytes are written, in the folder that the settings specify. It has no
+// name, so that other programs can't open it. Even if this program crashes, the file disappears.
 class CIndexFile {
  public:
-  uint64_t Append(common::Bytes bytes);                // returns where they begin
-  void Read(uint64_t offset, std::span<uint8_t> out);  // all of it, or an exception
+  uint64_t Append(common::Bytes bytes);                // returns the offset of these bytes
+  void Read(uint64_t offset, std::span<uint8_t> out);  // throws if not all bytes can be read
 
  private:
   common::EncryptedTempFile file_;
