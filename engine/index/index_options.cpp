@@ -32,19 +32,19 @@ bool IsIndexLogEnabled() {
 }
 
 uint64_t GetIndexMemoryLimit() {
-  constexpr char kReserved[] = "ReservedMem", kUsual[] = "1024";
-  constexpr uint64_t kLeast = 512 * 1024, kMost = 128 * 1024 * 1024;
+  constexpr char kReserved[] = "ReservedMem", kDefault[] = "1024";
+  constexpr uint64_t kMin = 512 * 1024, kMax = 128 * 1024 * 1024;
   std::optional<std::string> text = Read(kReserved);
   if (!text) {  // Store the default value, so that users can find the setting.
-    common::WriteOption(common::kBothRoots, kPath, kReserved, kUsual);
-    text = kUsual;
+    common::WriteOption(common::kBothRoots, kPath, kReserved, kDefault);
+    text = kDefault;
   }
   uint64_t reserved = 0;
   std::from_chars(text->data(), text->data() + text->size(), reserved);
   reserved = std::min(reserved, UINT64_MAX / 1024) * 1024;
-  const uint64_t machine = common::HpTotalPhysicalRAM(), taken = storage::PageCache::GetMemoryUsed();
-  const uint64_t room = machine - std::min(machine, taken);
-  return std::clamp(room - std::min(room, reserved), kLeast, kMost);
+  const uint64_t totalMemory = common::HpTotalPhysicalRAM(), usedMemory = storage::PageCache::GetMemoryUsed();
+  const uint64_t available = totalMemory - std::min(totalMemory, usedMemory);
+  return std::clamp(available - std::min(available, reserved), kMin, kMax);
 }
 
 }  // namespace engine

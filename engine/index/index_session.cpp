@@ -25,7 +25,7 @@ class CIndexSession::TermEncoder {
     frequencies_.clear();
     offsets_.clear();
     members_ = {};
-    groups_ = 0;
+    groupCount_ = 0;
   }
 
   void Add(TermRunReader& part) {
@@ -47,9 +47,9 @@ class CIndexSession::TermEncoder {
     if (offsets.empty() && offsets_.empty()) return;
     // If the positions of the term are known in only some of the records, the other records get the single
     // position 0.
-    if (offsets_.empty()) offsets_.assign(before, kNoPlace);
+    if (offsets_.empty()) offsets_.assign(before, kNoPosition);
     offsets_.insert(offsets_.end(), offsets.begin(), offsets.end());
-    if (offsets.empty()) offsets_.insert(offsets_.end(), part.GetRecordCount(), kNoPlace);
+    if (offsets.empty()) offsets_.insert(offsets_.end(), part.GetRecordCount(), kNoPosition);
   }
 
   IndexedTerm Finish() {
@@ -63,16 +63,16 @@ class CIndexSession::TermEncoder {
   // The encoded frequencies of a run never refer to earlier ones, so they can be appended without decoding
   // them.
   void AddFrequencies(const TermHits& hits) {
-    if (groups_ % 2 == 0) {
+    if (groupCount_ % 2 == 0) {
       frequencies_.insert(frequencies_.end(), hits.frequencies.begin(), hits.frequencies.end());
     } else {
       storage::AppendToHalfByte(frequencies_, hits.frequencies);
     }
-    groups_ += hits.groups;
-    frequencies_.resize((groups_ + 1) / 2);
+    groupCount_ += hits.groups;
+    frequencies_.resize((groupCount_ + 1) / 2);
   }
 
-  static constexpr uint8_t kNoPlace = 1;  // the stored form of 0 as the last position in a record
+  static constexpr uint8_t kNoPosition = 1;  // the stored form of 0 as the last position in a record
 
   const RecordPositions& positions_;
   std::string key_;
@@ -80,7 +80,7 @@ class CIndexSession::TermEncoder {
   bool hasSet_ = false;
   std::vector<uint8_t> set_, frequencies_, offsets_;
   storage::SetEncoder members_;
-  size_t groups_ = 0;  // number of 4-bit groups in `frequencies_`
+  size_t groupCount_ = 0;  // number of 4-bit groups in `frequencies_`
 };
 
 // ---- The session.
@@ -105,13 +105,13 @@ void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& visit) 
   // the top.
   std::vector<TermRunReader> runs = std::move(runs_);
   std::vector<uint32_t> heap;
-  const auto isBehind = [&runs](uint32_t a, uint32_t b) {
+  const auto isGreater = [&runs](uint32_t a, uint32_t b) {
     const int order = runs[a].GetKey().compare(runs[b].GetKey());
     return order ? order > 0 : a > b;
   };
   for (uint32_t i = 0; i < runs.size(); ++i)
     if (runs[i].Next()) heap.push_back(i);
-  std::make_heap(heap.begin(), heap.end(), isBehind);
+  std::make_heap(heap.begin(), heap.end(), isGreater);
 
   TermEncoder term(positions_);
   std::string key;
@@ -119,12 +119,12 @@ void CIndexSession::Merge(const std::function<void(const IndexedTerm&)>& visit) 
     key = runs[heap.front()].GetKey();
     term.Begin(key);
     while (!heap.empty() && runs[heap.front()].GetKey() == key) {
-      std::pop_heap(heap.begin(), heap.end(), isBehind);
+      std::pop_heap(heap.begin(), heap.end(), isGreater);
       TermRunReader& run = runs[heap.back()];
       term.Add(run);
       merged_ += run.GetSize();
       if (run.Next()) {
-        std::push_heap(heap.begin(), heap.end(), isBehind);
+        std::push_heap(heap.begin(), heap.end(), isGreater);
       } else {
         run = TermRunReader({});
         heap.pop_back();

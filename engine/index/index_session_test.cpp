@@ -78,7 +78,7 @@ Index Merge(CIndexSession& session) {
 
 // Adds the same random records to the index and to a map, and compares the result. The records contain words,
 // numbers and fields. Some of their positions have more than two parts. The batches have different sizes.
-TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
+TEST_F(IndexSessionTest, MatchesMapOfTerms) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   for (const auto& [memory, batchSize] : {std::pair(0, 1), {2000, 7}, {5000, 2000}, {1000000, 100000}}) {
@@ -146,7 +146,7 @@ TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
   }
 }
 
-TEST_F(IndexSessionTest, ValuesSortLikeNumbers) {
+TEST_F(IndexSessionTest, ValuesSortInNumericalOrder) {
   double before = -1e300;
   for (double value : {-1e9, -2.5, -0.5, 0.0, 0.25, 3.0, 1e200}) {
     EXPECT_LT(MakeDoubleValue(before), MakeDoubleValue(value));
@@ -162,7 +162,7 @@ TEST_F(IndexSessionTest, ValuesSortLikeNumbers) {
   EXPECT_LT(MakeIdValue({9, 0, 3, 0}), MakeIdValue({1, 0, 4, 0}));
 }
 
-TEST_F(IndexSessionTest, AWorkFileLeavesNoName) {
+TEST_F(IndexSessionTest, WorkFileIsNotVisible) {
   ASSERT_TRUE(
       common::WriteOption(common::kBothRoots, "Software\\Brixa\\4\\Server\\Index", "TempPath", folder_));
   CIndexSession session(0);

@@ -55,12 +55,12 @@ class UpdateProgress {
       CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
   // Reports how many records are left in a step. To save time, this function does nothing in most calls.
-  void ReportLeft(const char* step, uint64_t left, uint64_t all, uint64_t mostBetween) {
-    const uint64_t between = all > 100 ? std::min(all / 100, mostBetween) : 1;
-    if (left % between) return;
+  void ReportRemaining(const char* step, uint64_t remaining, uint64_t all, uint64_t maxInterval) {
+    const uint64_t interval = all > 100 ? std::min(all / 100, maxInterval) : 1;
+    if (remaining % interval) return;
     char tag[32];
-    snprintf(tag, sizeof tag, "%s-%07lu", step, static_cast<unsigned long>(left));
-    Report(static_cast<uint32_t>((all - left) * 100 / all), tag);
+    snprintf(tag, sizeof tag, "%s-%07lu", step, static_cast<unsigned long>(remaining));
+    Report(static_cast<uint32_t>((all - remaining) * 100 / all), tag);
   }
   // Reports the beginning of the entire update. The weights of the steps are ignored.
   void ReportStart(const char* step) {
@@ -79,21 +79,21 @@ class UpdateProgress {
 // Reports whether a transaction belongs to a file without a master. Such a file doesn't need entries that
 // would only hide something in a master: terms without records, and changed positions that no longer have a
 // record.
-bool HidesNothing(const CTransaction& layer) {
+bool HasNoMaster(const CTransaction& layer) {
   return !layer.IsMemory() && !layer.IsShadow();
 }
 
 // Changes in a new file can't be undone. If an update fails there, this object remembers it, so that the next
 // update starts from scratch.
-class BrokenUpdate final : public InfobasePart {
+class FailedUpdate final : public InfobasePart {
  public:
-  explicit BrokenUpdate(CInfobase&) {}
-  bool is = false;
+  explicit FailedUpdate(CInfobase&) {}
+  bool hasFailed = false;
 };
 
 // Where a word occurs: the set of records, the frequencies and the offsets, as they are stored.
-using Places = std::array<std::vector<uint8_t>, 3>;
-Places PlacesOf(const IndexedTerm& word) {
+using WordPositions = std::array<std::vector<uint8_t>, 3>;
+WordPositions CopyPositions(const IndexedTerm& word) {
   const auto copy = [](common::Bytes bytes) { return std::vector<uint8_t>(bytes.begin(), bytes.end()); };
   return {copy(word.set), copy(word.frequencies), copy(word.offsets)};
 }
@@ -113,15 +113,15 @@ class IndexUpdate {
 
  private:
   void Log(const char* text) noexcept;
-  bool HoldsIndex();
-  void StartAfresh();
+  bool ContainsIndex();
+  void ClearIndex();
   uint64_t Build(const Set& waiting, uint64_t oldTexts);
-  void TakeOldTexts(TextIndexer& texts, uint64_t count);
-  void TakeRecords(TextIndexer& texts, const Set& waiting);
-  void FindOldPlaces(uint64_t memory);
+  void AddOldTexts(TextIndexer& texts, uint64_t count);
+  void AddRecords(TextIndexer& texts, const Set& waiting);
+  void FindOldPositions(uint64_t memory);
   void WriteTerms(CIndexSession& session);
   void WriteHeadingSets();
-  void PassOn(const Set& deleted);
+  void MergeIntoWorkingTransaction(const Set& deleted);
   void ClearQueue();
 
   CInfobase& infobase_;
@@ -132,10 +132,10 @@ class IndexUpdate {
   bool isDone_ = false;
   CTransaction* target_ = nullptr;  // the transaction in which the new index is created
   Set old_;                         // positions of changed and deleted records
-  Set givenBack_;                   // positions that belong to records of the master again
+  Set returnedPositions_;           // positions that belong to records of the master again
   // For each word in the texts that are replaced, where it occurs in them. Empty if this would need too much
   // memory.
-  std::map<std::pair<STAVID, std::string>, Places> oldPlaces_;
+  std::map<std::pair<STAVID, std::string>, WordPositions> oldPositions_;
 };
 
 // If the log can't be written, the update continues without it.
@@ -150,7 +150,7 @@ void IndexUpdate::Log(const char* text) noexcept {
 // Reports whether the working transaction already contains a part of the index, with which the new part must
 // be merged. This is the case if records have already been indexed, or if new levels have received a set of
 // headings from the levels above.
-bool IndexUpdate::HoldsIndex() {
+bool IndexUpdate::ContainsIndex() {
   if (!sets_.Get(LocalSet::kChanged)->Empty()) return true;
   for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels()) {
     CBContainer headings;
@@ -163,7 +163,7 @@ bool IndexUpdate::HoldsIndex() {
 }
 
 // Clears the index of a new file, and marks all records as not indexed.
-void IndexUpdate::StartAfresh() {
+void IndexUpdate::ClearIndex() {
   const auto clear = [this]<class Term>() {
     for (const Term& term : storage::AllItems<Term>(work_, 0, storage::Listing::kThisLayer))
       storage::FreeHits(work_, term.Hits());
@@ -189,25 +189,25 @@ void IndexUpdate::StartAfresh() {
   work_.UpdateWordCount(-work_.GetMyWordCount());
 }
 
-void IndexUpdate::TakeOldTexts(TextIndexer& texts, uint64_t count) {
-  uint64_t left = count;
+void IndexUpdate::AddOldTexts(TextIndexer& texts, uint64_t count) {
+  uint64_t remaining = count;
   LevelList& levels = infobase_.Get<LevelList>();
   const CVRTLSession stored(work_, VSTREAM_PARTITION::kRecordText);
   for (const CBUnindexRecord& old :
        storage::AllItems<CBUnindexRecord>(work_, 0, storage::Listing::kThisLayer)) {
-    if (left) progress_.ReportLeft("UP-01", left--, count, 10);
+    if (remaining) progress_.ReportRemaining("UP-01", remaining--, count, 10);
     const bool hasLevel = !IsNone(old.level) && levels.LevelIdInUse(old.level);
     texts.Remove(hasLevel ? old.level : STAVID{},
                  {stored.Read(old.text), static_cast<storage::TextMode>(old.compression)});
-    (old.isPositionReturned ? givenBack_ : old_).Add(old.position);
+    (old.isPositionReturned ? returnedPositions_ : old_).Add(old.position);
   }
 }
 
-void IndexUpdate::TakeRecords(TextIndexer& texts, const Set& waiting) {
+void IndexUpdate::AddRecords(TextIndexer& texts, const Set& waiting) {
   storage::CInfoItemIterator<CBRecord> record(work_, 1);
   for (storage::SetCursor at(waiting); !at.AtEnd(); at.Next()) {
     const CTumbler position = at.Position();
-    progress_.ReportLeft("PA-01", waiting.GetCount() - at.Ordinal(), waiting.GetCount(), 100);
+    progress_.ReportRemaining("PA-01", waiting.GetCount() - at.Ordinal(), waiting.GetCount(), 100);
     // usually, this is the next record in the tree
     if (!record.Next() || record->position != position)
       if (!record.SkipTo(CBRecord::KeyForPosition(position))) continue;
@@ -220,9 +220,10 @@ void IndexUpdate::TakeRecords(TextIndexer& texts, const Set& waiting) {
 // If a record is changed only slightly, most of its words keep their positions. This function finds out where
 // the words were before, so that the save can skip those that are still there. Otherwise, the save would have
 // to read the complete record sets of these words.
-void IndexUpdate::FindOldPlaces(uint64_t memory) {
+void IndexUpdate::FindOldPositions(uint64_t memory) {
   CTransaction* const master = work_.GetMaster();
-  if (target_ != &work_ || !master || master->IsMemory() || master->IsShadow() || !givenBack_.Empty()) return;
+  if (target_ != &work_ || !master || master->IsMemory() || master->IsShadow() || !returnedPositions_.Empty())
+    return;
   const WordRule rule = infobase_.GetLanguageInfo().GetWordRule();
   if (storage::RegistryLongRetrieve(work_, kParserValue) != GetParserVersion(rule)) return;
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex})
@@ -248,22 +249,22 @@ void IndexUpdate::FindOldPlaces(uint64_t memory) {
   }
   session.Merge([this](const IndexedTerm& term) {
     if (term.kind == TermKind::kText && term.hasSet)
-      oldPlaces_.emplace(std::pair(term.field, std::string(term.value.begin(), term.value.end())),
-                         PlacesOf(term));
+      oldPositions_.emplace(std::pair(term.field, std::string(term.value.begin(), term.value.end())),
+                            CopyPositions(term));
   });
 }
 
 void IndexUpdate::WriteTerms(CIndexSession& session) {
   constexpr uint64_t kBetweenReports = 100;  // in milliseconds
-  TermWriter writer(*target_, HidesNothing(*target_));
+  TermWriter writer(*target_, HasNoMaster(*target_));
   uint64_t last = platform::GetMonotonicMilliseconds(), terms = 0;
   storage::UnchangedWords unchanged;
   session.Merge([&](const IndexedTerm& term) {
     writer.Write(term);
-    if (term.kind == TermKind::kText && !oldPlaces_.empty()) {
+    if (term.kind == TermKind::kText && !oldPositions_.empty()) {
       std::pair word(term.field, std::string(term.value.begin(), term.value.end()));
-      const auto old = oldPlaces_.find(word);
-      if (old != oldPlaces_.end() && old->second == PlacesOf(term)) unchanged.insert(std::move(word));
+      const auto old = oldPositions_.find(word);
+      if (old != oldPositions_.end() && old->second == CopyPositions(term)) unchanged.insert(std::move(word));
     }
     if (++terms % 256 || platform::GetMonotonicMilliseconds() - last < kBetweenReports) return;
     last = platform::GetMonotonicMilliseconds();
@@ -293,16 +294,16 @@ void IndexUpdate::WriteHeadingSets() {
 }
 
 // Merges the new index with the one that the working transaction already contains.
-void IndexUpdate::PassOn(const Set& deleted) {
+void IndexUpdate::MergeIntoWorkingTransaction(const Set& deleted) {
   if (target_ != &work_) target_->CommitToParent(&infobase_, common::MultiCompletionProc, progress_.GetJob());
-  for (storage::SetCursor at(givenBack_); !at.AtEnd(); at.Next())
+  for (storage::SetCursor at(returnedPositions_); !at.AtEnd(); at.Next())
     sets_.Add(LocalSet::kReturnedToMaster, at.Position());
-  if (HidesNothing(work_) && !deleted.Empty())
+  if (HasNoMaster(work_) && !deleted.Empty())
     sets_.Replace(LocalSet::kChanged, Difference(*sets_.Get(LocalSet::kChanged), deleted));
 }
 
 void IndexUpdate::ClearQueue() {
-  for (const Set* queued : {&old_, &givenBack_})
+  for (const Set* queued : {&old_, &returnedPositions_})
     for (storage::SetCursor at(*queued); !at.AtEnd(); at.Next())
       storage::PhysicalRemove(work_, CBUnindexRecord::KeyForPosition(at.Position()).item);
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex}) sets_.Replace(waiting, {});
@@ -316,20 +317,20 @@ uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   session.ReserveRecords(waiting.GetCount());
   TextIndexer texts(infobase_, session, oldTexts + waiting.GetCount(), memory / 2);
   progress_.BeginStep(2 * oldTexts + 2);
-  TakeOldTexts(texts, oldTexts);
+  AddOldTexts(texts, oldTexts);
   progress_.Report(100, "UP-100");
 
   progress_.BeginStep(2 * uint64_t{waiting.GetCount()} + 2);
   progress_.Report(0, "PA-00");
   progress_.Report(0, "PA-01");
-  TakeRecords(texts, waiting);
+  AddRecords(texts, waiting);
   texts.Finish();
   progress_.Report(100, "PA-100");
 
   progress_.BeginStep(oldTexts + waiting.GetCount() + 2);
   progress_.Report(0, "AMU-00");
   progress_.Report(0, "AMU-100");
-  FindOldPlaces(memory / 8);
+  FindOldPositions(memory / 8);
   Log("Start Writing Terms\n");
   WriteTerms(session);
   storage::StoreLengthCodes(*target_, texts.GetLengthCodes());
@@ -346,21 +347,21 @@ void IndexUpdate::Run() {
   infobase_.GetSetCache().Flush();
   progress_.ReportStart("UI-01");
   storage::SetUnchangedWords(work_, {});
-  bool& isBroken = infobase_.Get<BrokenUpdate>().is;
+  bool& hasFailed = infobase_.Get<FailedUpdate>().hasFailed;
   SubTransaction level(work_);
-  if (isBroken) StartAfresh();
-  isBroken = infobase_.IsNew();
+  if (hasFailed) ClearIndex();
+  hasFailed = infobase_.IsNew();
 
-  std::unique_ptr<storage::CMemTransaction> apart;
+  std::unique_ptr<storage::CMemTransaction> separateLayer;
   target_ = &work_;
-  if (HoldsIndex()) {
-    apart = std::make_unique<storage::CMemTransaction>(&work_);
-    apart->StartSubtransaction();
-    target_ = apart.get();
+  if (ContainsIndex()) {
+    separateLayer = std::make_unique<storage::CMemTransaction>(&work_);
+    separateLayer->StartSubtransaction();
+    target_ = separateLayer.get();
   }
   const std::shared_ptr<const Set> waiting = sets_.Get(LocalSet::kToIndex);
   const uint64_t oldTexts = sets_.Get(LocalSet::kToUnindex)->GetCount();
-  const uint64_t texts = oldTexts + waiting->GetCount(), merging = apart ? texts + 2 : 1;
+  const uint64_t texts = oldTexts + waiting->GetCount(), merging = separateLayer ? texts + 2 : 1;
   // Each text counts twice while it is removed or parsed, and once while the terms are written.
   progress_.SetWeights(merging + 3 * texts + 6 + 7);
 
@@ -368,7 +369,7 @@ void IndexUpdate::Run() {
 
   progress_.BeginStep(merging);
   progress_.Report(0, "MRG-00");
-  PassOn(Difference(old_, *waiting));
+  MergeIntoWorkingTransaction(Difference(old_, *waiting));
   progress_.Report(100, "MRG-100");
 
   progress_.BeginStep(1);
@@ -378,7 +379,7 @@ void IndexUpdate::Run() {
   ClearQueue();
   level.Commit();
   work_.UpdateWordCount(static_cast<int64_t>(words));  // this can't be undone, so nothing may fail after it
-  isBroken = false;
+  hasFailed = false;
   isDone_ = true;
   Log("DONE!!\n");
   infobase_.GetSetCache().Flush();

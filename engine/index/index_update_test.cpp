@@ -114,9 +114,9 @@ class IndexUpdateTest : public ModelTest {
     }
   }
 
-  Record MakeRecord(std::mt19937& random, uint32_t mostWords) {
+  Record MakeRecord(std::mt19937& random, uint32_t maxWords) {
     Record record;
-    for (uint32_t i = random() % (mostWords + 1); i > 0; --i)
+    for (uint32_t i = random() % (maxWords + 1); i > 0; --i)
       record.words.push_back(kWords[random() % std::size(kWords)]);
     return record;
   }
@@ -129,7 +129,7 @@ class IndexUpdateTest : public ModelTest {
 // Creates, changes and deletes records at random, in new and in saved infobases. The index is updated and
 // saved in between, and some updates are canceled. Afterwards, the index must contain exactly the words of
 // the records.
-TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
+TEST_F(IndexUpdateTest, ContainsAllWordsOfRecords) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   for (int session = 0; session < 6; ++session) {
@@ -189,7 +189,7 @@ TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
 
 // The first update has very little memory, so it passes many small batches to all threads, and uses a
 // temporary file. Later saves change large sets that are already stored.
-TEST_F(IndexUpdateTest, SavesOfSomeRecordsAddUp) {
+TEST_F(IndexUpdateTest, IsCorrectAfterManySmallSaves) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -243,7 +243,7 @@ TEST_F(IndexUpdateTest, SavesOfSomeRecordsAddUp) {
 }
 
 // Otherwise, saving ten records would write the entire index of a large infobase.
-TEST_F(IndexUpdateTest, ASaveWritesThePagesAroundItsChanges) {
+TEST_F(IndexUpdateTest, SaveWritesOnlyPagesNearChanges) {
   std::mt19937 random(1);
   tav = Create("Law.tav");
   for (int i = 0; i < 60000; ++i) Write({}, order.empty() ? STAVID{} : order.back(), MakeRecord(random, 9));
@@ -269,7 +269,7 @@ TEST_F(IndexUpdateTest, ASaveWritesThePagesAroundItsChanges) {
 
 // During an update, the client can't write any records in its progress callback, because they would be
 // missing in the index.
-TEST_F(IndexUpdateTest, NothingIsWrittenMeanwhile) {
+TEST_F(IndexUpdateTest, RejectsChangesDuringUpdate) {
   tav = Create("Law.tav");
   Write({}, {}, {{"fig"}, {}});
   const TavProgressProc write = [](void* user, uint32_t, const char*) -> int32_t {
@@ -285,7 +285,7 @@ TEST_F(IndexUpdateTest, NothingIsWrittenMeanwhile) {
 }
 
 // Paths lead to the same headings, whether or not the index contains the texts of headings.
-TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
+TEST_F(IndexUpdateTest, PathsWorkWithoutIndexOfHeadings) {
   for (const uint32_t flags : {uint32_t{0}, uint32_t{TAVCREATE_HEADINGS}}) {
     const tagTAVCREATEOPTIONSA options = CreateOptions(flags);
     common::SetMessageLocale(0x407);  // a German infobase
@@ -327,7 +327,7 @@ TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
 
 // If the beginning and end of a field are indexed, its words are found in the surrounding text. For the field
 // itself, only the number of records with each word is stored.
-TEST_F(IndexUpdateTest, CountedWordsStay) {
+TEST_F(IndexUpdateTest, CountsRecordsOfWordsInField) {
   tav = Create("Law.tav");
   CInfobase& infobase = *tav->infobase;
   infobase.PrepareWriteOperation();
@@ -349,7 +349,7 @@ TEST_F(IndexUpdateTest, CountedWordsStay) {
 
 // As long as the field exists, its marks divide "plumtree" into two words. After it was deleted, the words of
 // a changed record are different, and the remaining words have different positions.
-TEST_F(IndexUpdateTest, WordsAreCountedAnewOnceAFieldIsGone) {
+TEST_F(IndexUpdateTest, UpdatesPositionsAfterFieldWasDeleted) {
   tav = Create("Law.tav");
   CInfobase& infobase = *tav->infobase;
   const STAVID field =

@@ -13,14 +13,14 @@ using common::Bytes;
 
 namespace {
 
-constexpr uint32_t kMostFrequent = 65535;
+constexpr uint32_t kMaxFrequency = 65535;
 
 uint64_t Mix(uint64_t hash, uint64_t word) {
   hash = (hash ^ word) * 0x9E3779B97F4A7C15;
   return hash ^ hash >> 32;
 }
 
-uint32_t HashOf(Bytes value) {
+uint32_t ComputeHash(Bytes value) {
   uint64_t hash = value.size();
   const uint8_t* at = value.data();
   size_t left = value.size();
@@ -31,7 +31,7 @@ uint32_t HashOf(Bytes value) {
 }
 
 // Returns the first bytes of a value as a number. These numbers have the same order as the values.
-uint64_t PrefixOf(Bytes value) {
+uint64_t GetPrefix(Bytes value) {
   uint64_t prefix = 0;
   for (size_t i = 0; i < 8; ++i) prefix = prefix << 8 | (i < value.size() ? value[i] : 0);
   return prefix;
@@ -40,9 +40,10 @@ uint64_t PrefixOf(Bytes value) {
 }  // namespace
 
 TermBatch::Group TermBatch::GetGroup(TermKind kind, const STAVID& field) {
-  const auto [place, isNew] = groupNumbers_.try_emplace({kind, field}, static_cast<uint32_t>(groups_.size()));
+  const auto [position, isNew] =
+      groupNumbers_.try_emplace({kind, field}, static_cast<uint32_t>(groups_.size()));
   if (isNew) groups_.emplace_back(kind, field);
-  return place->second;
+  return position->second;
 }
 
 void TermBatch::BeginRecord(uint32_t recordNumber, const storage::CTumbler& position) {
@@ -51,7 +52,7 @@ void TermBatch::BeginRecord(uint32_t recordNumber, const storage::CTumbler& posi
 }
 
 TermBatch::Term& TermBatch::FindTerm(Group group, Bytes value, bool isSameValue) {
-  if (!isSameValue) lastHash_ = HashOf(value);
+  if (!isSameValue) lastHash_ = ComputeHash(value);
   const auto hash = static_cast<uint32_t>(Mix(lastHash_, group));
   if (terms_.size() * 2 >= table_.size()) Grow();
   const size_t mask = table_.size() - 1;
@@ -82,7 +83,7 @@ bool TermBatch::AddToCurrentRecord(Term& term) {
   const auto record = static_cast<uint32_t>(records_.size());
   if (term.lastRecord == record) return false;
   term.lastRecord = record;
-  term.lastPlace = 0;
+  term.lastPosition = 0;
   ++term.recordCount;
   return true;
 }
@@ -94,8 +95,8 @@ void TermBatch::Note(Term& term, uint32_t wordPosition) {
 
 void TermBatch::AddWord(Group group, Bytes value, uint32_t wordPosition, bool isSameValue) {
   Term& term = FindTerm(group, value, isSameValue);
-  if (!AddToCurrentRecord(term) && wordPosition && wordPosition <= term.lastPlace) return;
-  if (wordPosition) term.lastPlace = wordPosition;
+  if (!AddToCurrentRecord(term) && wordPosition && wordPosition <= term.lastPosition) return;
+  if (wordPosition) term.lastPosition = wordPosition;
   Note(term, wordPosition);
 }
 
@@ -126,7 +127,7 @@ std::vector<uint32_t> TermBatch::SortTerms() const {
   };
   std::vector<Place> places(terms_.size());
   for (uint32_t i = 0; i < places.size(); ++i)
-    places[i] = {ranks[terms_[i].group], i, PrefixOf({values_.data() + terms_[i].value, terms_[i].length})};
+    places[i] = {ranks[terms_[i].group], i, GetPrefix({values_.data() + terms_[i].value, terms_[i].length})};
   std::sort(places.begin(), places.end(), [this](const Place& a, const Place& b) {
     if (a.group != b.group) return a.group < b.group;
     if (a.prefix != b.prefix) return a.prefix < b.prefix;
@@ -156,7 +157,7 @@ std::vector<uint8_t> TermBatch::Finish() {
     const size_t behind =
         record + 1 < records_.size() ? records_[record + 1].firstOccurrence : occurrences_.size();
     for (; i < behind; ++i)
-      sortedOccurrences_[ends[occurrences_[i].term]++] = {record, occurrences_[i].place};
+      sortedOccurrences_[ends[occurrences_[i].term]++] = {record, occurrences_[i].position};
   }
 
   std::vector<uint8_t> run;
@@ -197,10 +198,10 @@ void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWrit
   storage::SetEncoder set;
   uint32_t members = 0, leading = 0;
   storage::FreqEncoder frequencies;
-  bool hasPlaces = false;
+  bool hasPositions = false;
   for (const Occurrence* at = first; at != end;) {
     const Occurrence* next = at;
-    for (; next != end && next->term == at->term; ++next) hasPlaces |= next->place != 0;
+    for (; next != end && next->term == at->term; ++next) hasPositions |= next->position != 0;
     const storage::PackedPosition record = positions_.GetPosition(at->term);
     if (members == leading + 1 && record.furtherPartCount == start.furtherPartCount &&
         record == start.Plus(members)) {
@@ -211,11 +212,11 @@ void TermBatch::WriteHits(const Term& term, const Occurrence* first, TermRunWrit
     }
     ++members;
     if (isWord)
-      frequencies.Append(std::min(static_cast<uint32_t>(next - at), kMostFrequent), 1, &frequencies_);
+      frequencies.Append(std::min(static_cast<uint32_t>(next - at), kMaxFrequency), 1, &frequencies_);
     at = next;
   }
   frequencies.Finish(&frequencies_);
-  if (hasPlaces) EncodePositions(first, end);
+  if (hasPositions) EncodePositions(first, end);
   out.AddHits({records_[first->term].number, records_[end[-1].term].number, leading, set.GetPendingMembers(),
                set_, frequencies.GetGroupCount(), frequencies_, offsets_});
 }
@@ -227,8 +228,8 @@ void TermBatch::EncodePositions(const Occurrence* begin, const Occurrence* end) 
     bool isFirst = true;
     const uint32_t record = begin->term;
     for (; begin != end && begin->term == record; ++begin) {
-      if (!begin->place) continue;
-      offsets.Append(begin->place, isFirst, &offsets_);
+      if (!begin->position) continue;
+      offsets.Append(begin->position, isFirst, &offsets_);
       isFirst = false;
     }
     if (isFirst) offsets.Append(0, true, &offsets_);

@@ -51,14 +51,14 @@ class TermBatch {
     uint32_t recordCount = 0;
     uint32_t occurrenceCount = 0;  // number of entries in `occurrences_`
     uint32_t lastRecord = 0;       // index in `records_` plus 1
-    uint32_t lastPlace = 0;
+    uint32_t lastPosition = 0;
 
     // If only the number of records is stored for a term, the term has records, but no occurrences.
     bool HasSet() const { return occurrenceCount || !recordCount; }
   };
   struct Occurrence {
     uint32_t term;
-    uint32_t place;
+    uint32_t position;
   };
   struct Record {
     uint32_t number;

@@ -14,11 +14,11 @@ using common::Bytes;
 namespace {
 
 template <class Number>
-void AppendBig(std::string& to, Number value) {
+void AppendBigEndian(std::string& to, Number value) {
   for (int shift = sizeof value * 8 - 8; shift >= 0; shift -= 8) to += static_cast<char>(value >> shift);
 }
 template <class Number>
-Number ReadBig(const uint8_t* from) {
+Number ReadBigEndian(const uint8_t* from) {
   Number value = 0;
   for (size_t i = 0; i < sizeof value; ++i) value = value << 8 | from[i];
   return value;
@@ -27,7 +27,7 @@ Number ReadBig(const uint8_t* from) {
 constexpr uint32_t kSign32 = 0x80000000;
 constexpr uint64_t kSign64 = uint64_t{kSign32} << 32;
 
-const uint8_t* DataOf(const std::string& text) {
+const uint8_t* GetBytes(const std::string& text) {
   return reinterpret_cast<const uint8_t*>(text.data());
 }
 
@@ -35,21 +35,21 @@ const uint8_t* DataOf(const std::string& text) {
 
 std::string MakeIdValue(const STAVID& id) {
   std::string value;
-  for (uint32_t word : {id.replicaHigh, id.replicaLow, id.second, id.serial}) AppendBig(value, word);
+  for (uint32_t word : {id.replicaHigh, id.replicaLow, id.second, id.serial}) AppendBigEndian(value, word);
   return value;
 }
 STAVID ReadIdValue(Bytes value) {
-  const auto word = [&value](size_t i) { return ReadBig<uint32_t>(value.data() + 4 * i); };
+  const auto word = [&value](size_t i) { return ReadBigEndian<uint32_t>(value.data() + 4 * i); };
   return {word(3), word(2), word(1), word(0)};
 }
 
 std::string MakeLongValue(int32_t number) {
   std::string value;
-  AppendBig(value, static_cast<uint32_t>(number) ^ kSign32);
+  AppendBigEndian(value, static_cast<uint32_t>(number) ^ kSign32);
   return value;
 }
 int32_t ReadLongValue(Bytes value) {
-  return static_cast<int32_t>(ReadBig<uint32_t>(value.data()) ^ kSign32);
+  return static_cast<int32_t>(ReadBigEndian<uint32_t>(value.data()) ^ kSign32);
 }
 
 // Inverts all bits of negative numbers, because otherwise their bits would sort in the wrong order.
@@ -57,11 +57,11 @@ std::string MakeDoubleValue(double number) {
   // The addition converts -0.0 to 0.0, so that both are the same term.
   const auto bits = std::bit_cast<uint64_t>(number + 0.0);
   std::string value;
-  AppendBig(value, bits & kSign64 ? ~bits : bits | kSign64);
+  AppendBigEndian(value, bits & kSign64 ? ~bits : bits | kSign64);
   return value;
 }
 double ReadDoubleValue(Bytes value) {
-  const auto bits = ReadBig<uint64_t>(value.data());
+  const auto bits = ReadBigEndian<uint64_t>(value.data());
   return std::bit_cast<double>(bits & kSign64 ? bits & ~kSign64 : ~bits);
 }
 
@@ -75,7 +75,7 @@ TermKind GetTermKind(const std::string& key) {
   return static_cast<TermKind>(key[0]);
 }
 STAVID GetTermField(const std::string& key) {
-  return ReadIdValue({DataOf(key) + 1, kTermValueOffset - 1});
+  return ReadIdValue({GetBytes(key) + 1, kTermValueOffset - 1});
 }
 
 // ---- Writing.
@@ -115,12 +115,12 @@ TermRunReader::TermRunReader(std::shared_ptr<CIndexFile> file, uint64_t offset, 
 
 // Ensures that at least `minSize` bytes from `next_` on are in memory.
 void TermRunReader::FillBuffer(size_t minSize) {
-  constexpr size_t kPiece = 64 * 1024;
+  constexpr size_t kChunkSize = 64 * 1024;
   const size_t have = filled_ - next_;
   if (have >= minSize) return;
   if (have + bytesLeft_ < minSize) throw common::DamagedBytes();
   if (have) std::memmove(buffer_.data(), next_, have);
-  const size_t more = std::min<uint64_t>(bytesLeft_, std::max(minSize, kPiece) - have);
+  const size_t more = std::min<uint64_t>(bytesLeft_, std::max(minSize, kChunkSize) - have);
   if (buffer_.size() < have + more) buffer_.resize(have + more);
   file_->Read(offset_, {buffer_.data() + have, more});
   offset_ += more;

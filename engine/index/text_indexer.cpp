@@ -15,13 +15,13 @@ using storage::TextMode;
 namespace {
 
 // Used instead of a record number if the text must be removed from the index.
-constexpr uint32_t kGone = UINT32_MAX;
-constexpr size_t kMostText = 2 * 1024 * 1024, kLeastText = 1024;
+constexpr uint32_t kRemoved = UINT32_MAX;
+constexpr size_t kMaxBytesPerThread = 2 * 1024 * 1024, kMinBytesPerThread = 1024;
 // Memory that is needed for each byte of stored text while it is being processed.
 constexpr uint64_t kMemoryPerByte = 16;
-constexpr size_t kLeastPerWord = 2;  // usually, each word has at least this many bytes of stored text
+constexpr size_t kMinBytesPerWord = 2;  // usually, each word has at least this many bytes of stored text
 // Each thread receives texts at least this many times, so that all threads finish at about the same time.
-constexpr uint64_t kLeastRounds = 3, kLeastTexts = 1000;
+constexpr uint64_t kMinRounds = 3, kMinTexts = 1000;
 
 std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
   return storage::UnpackText(text.mode, {text.bytes.begin(), text.bytes.end()}, seed);
@@ -46,17 +46,17 @@ class TextIndexer::Worker {
 
   // Takes the new texts. In return, the caller gets the object with the previous ones, so that its memory can
   // be reused.
-  void Take(Texts& texts) { std::swap(texts, texts_); }
+  void SwapTexts(Texts& texts) { std::swap(texts, texts_); }
 
   void Index(const storage::TextSeed* seed) {
     lengths_.clear();
     words_ = 0;
-    batch_.ReserveOccurrences(texts_.bytes.size() / kLeastPerWord);
+    batch_.ReserveOccurrences(texts_.bytes.size() / kMinBytesPerWord);
     common::ByteReader bytes(texts_.bytes);
     for (uint32_t i = 0; i < texts_.list.size(); ++i) {
       const Text& text = texts_.list[i];
       const StoredText stored{bytes.ReadBytes(text.size), text.mode};
-      if (text.record == kGone) {
+      if (text.record == kRemoved) {
         Remove(text.level, stored, seed);
         continue;
       }
@@ -129,8 +129,9 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t t
     : infobase_(infobase),
       session_(session),
       processors_(std::max(1u, std::thread::hardware_concurrency())),
-      maxTexts_(std::max(textCount / processors_ / kLeastRounds, kLeastTexts)),
-      maxBytes_(std::clamp(memoryLimit / kMemoryPerByte / processors_, kLeastText, kMostText)) {
+      maxTexts_(std::max(textCount / processors_ / kMinRounds, kMinTexts)),
+      maxBytes_(
+          std::clamp(memoryLimit / kMemoryPerByte / processors_, kMinBytesPerThread, kMaxBytesPerThread)) {
   // The old texts of a shadow may have been indexed when an earlier edition of the master was in use. This
   // edition may have had the other word rule.
   const LanguageInfo& language = infobase.GetLanguageInfo();
@@ -145,7 +146,7 @@ void TextIndexer::Add(const storage::CTumbler& position, const STAVID& level, St
   Add(session_.AddRecord(position), position, level, text);
 }
 void TextIndexer::Remove(const STAVID& level, StoredText text) {
-  Add(kGone, {}, level, text);
+  Add(kRemoved, {}, level, text);
 }
 
 void TextIndexer::Add(uint32_t record, const storage::CTumbler& position, const STAVID& level,
@@ -163,15 +164,15 @@ void TextIndexer::Add(uint32_t record, const storage::CTumbler& position, const 
 void TextIndexer::StartWorker() {
   if (!fields_) fields_ = std::make_unique<FieldsForThreads>(infobase_);
   if (workers_.size() < processors_) {
-    ParsedInfobase known = GetParsedInfobase(infobase_);
-    known.fields = fields_.get();
-    workers_.push_back(std::make_unique<Worker>(known, otherRule_.get()));
+    ParsedInfobase parsedInfobase = GetParsedInfobase(infobase_);
+    parsedInfobase.fields = fields_.get();
+    workers_.push_back(std::make_unique<Worker>(parsedInfobase, otherRule_.get()));
     next_ = workers_.size() - 1;
   } else {
     next_ = (next_ + 1) % workers_.size();
     CollectResults(*workers_[next_]);
   }
-  workers_[next_]->Take(pending_);
+  workers_[next_]->SwapTexts(pending_);
   workers_[next_]->Start(seed_);
 }
 
@@ -186,7 +187,7 @@ void TextIndexer::CollectResults(Worker& worker) {
 void TextIndexer::Finish() {
   if (workers_.empty()) {  // if there are only a few texts, no threads are needed
     Worker worker(GetParsedInfobase(infobase_), otherRule_.get());
-    worker.Take(pending_);
+    worker.SwapTexts(pending_);
     worker.Index(seed_);
     CollectResults(worker);
     return;

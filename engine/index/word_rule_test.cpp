@@ -22,7 +22,7 @@ bool IsLetter(char c) {
 }
 
 // Returns the words of a text. They consist of letters, and of plain apostrophes between letters.
-std::vector<std::string> WordsOf(const std::string& text) {
+std::vector<std::string> SplitWords(const std::string& text) {
   std::vector<std::string> words(1);
   for (size_t i = 0; i < text.size(); ++i) {
     const bool isJoint = text[i] == '\'' && i > 0 && IsLetter(text[i - 1]) && IsLetter(text[i + 1]);
@@ -37,17 +37,18 @@ std::vector<std::string> WordsOf(const std::string& text) {
 
 void Scan(std::string text, WordRule rule, const storage::CTumbler& record, Index& index) {
   if (rule == WordRule::kOlder) {
-    for (uint32_t place = 0; const std::string& word : WordsOf(text)) index[word][record].insert(++place);
+    for (uint32_t place = 0; const std::string& word : SplitWords(text)) index[word][record].insert(++place);
     return;
   }
   std::erase(text, '\xAD');
   std::string plain = text;
   std::ranges::replace(plain, '\x92', '\'');
   size_t at = 0;
-  for (uint32_t place = 0; const std::string& word : WordsOf(plain)) {
+  for (uint32_t place = 0; const std::string& word : SplitWords(plain)) {
     index[word][record].insert(++place);
     at = plain.find(word, at);
-    for (const std::string& part : WordsOf(text.substr(at, word.size()))) index[part][record].insert(place);
+    for (const std::string& part : SplitWords(text.substr(at, word.size())))
+      index[part][record].insert(place);
     at += word.size();
   }
 }
@@ -96,7 +97,7 @@ class WordRuleTest : public RecordsTest, public testing::WithParamInterface<Word
   tagSRVTAV* tav = nullptr;
 };
 
-TEST_P(WordRuleTest, TheIndexHasTheWordsOfAPlainScan) {
+TEST_P(WordRuleTest, IndexContainsWordsOfSimpleScan) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -149,7 +150,7 @@ TEST_P(WordRuleTest, TheIndexHasTheWordsOfAPlainScan) {
 
 // With the older rule, this tests an infobase that was created by an older program with the definitions of a
 // newer infobase. The program has copied the value of the newer rule.
-TEST_P(WordRuleTest, StaysWhenAFieldIsDeleted) {
+TEST_P(WordRuleTest, IsKeptIfFieldIsDeleted) {
   Begin();
   if (GetParam() == WordRule::kOlder)
     storage::RegistryLongSave(tav->infobase->GetWorkingTransaction(), kWordRuleValue, 1);

@@ -32,7 +32,7 @@ namespace {
 
 constexpr uint32_t kReportLine = 0xFFFFFFFF;
 constexpr uint16_t kFreePage = 1;
-constexpr size_t kLeafRoom = 4086;
+constexpr size_t kLeafCapacity = 4086;
 
 // Types of errors. The message contains the number of the first error that was found.
 enum class Fault : uint32_t {
@@ -56,14 +56,14 @@ class Progress {
  public:
   Progress(TavProgressProc proc, void* user) : proc_(proc), user_(user) {}
 
-  bool IsHeard() const { return proc_ != nullptr; }
+  bool HasCallback() const { return proc_ != nullptr; }
   void Begin(uint32_t from, uint32_t to, const char* step) {
     from_ = from;
     to_ = to;
     step_ = step;
-    Tell(0, 1);
+    Report(0, 1);
   }
-  void Tell(uint64_t done, uint64_t total) {
+  void Report(uint64_t done, uint64_t total) {
     const uint64_t share = total ? std::min(done, total) * (to_ - from_) / total : 0;
     highest_ = std::max(highest_, from_ + static_cast<uint32_t>(share));
     Send(highest_, step_);
@@ -83,13 +83,13 @@ class Progress {
 };
 
 // Prevents others from changing the file while this object exists, if this is possible.
-class AloneWithFile {
+class ExclusiveFileAccess {
  public:
-  explicit AloneWithFile(storage::CPageFileTransaction& file) : file_(file), before_(file.GetAccess()) {
+  explicit ExclusiveFileAccess(storage::CPageFileTransaction& file) : file_(file), before_(file.GetAccess()) {
     if (before_ < storage::kOpenWithoutItemLocks && file.GetView().CanWrite())
       Change(storage::kOpenWithoutItemLocks);
   }
-  ~AloneWithFile() { Change(before_); }
+  ~ExclusiveFileAccess() { Change(before_); }
 
  private:
   // Ignores errors. They occur if the folder doesn't allow the creation of a lock file, for example. If the
@@ -107,28 +107,28 @@ class AloneWithFile {
 
 // Reports whether an apparent error may have been caused by another user's save. Such a save writes pages
 // before the new version number, and frees pages after it.
-class OthersSaves {
+class ConcurrentSaves {
  public:
-  explicit OthersSaves(storage::CPageFileView& view) : view_(view) {
-    for (storage::RetryTimer patience; IsGoingOn() && patience.WaitForRetry();) view_.TestUserConnections();
+  explicit ConcurrentSaves(storage::CPageFileView& view) : view_(view) {
+    for (storage::RetryTimer timer; IsSaveInProgress() && timer.WaitForRetry();) view_.TestUserConnections();
     view_.FlushCache(true);
-    wasGoingOn_ = IsGoingOn();
+    wasSaveInProgress_ = IsSaveInProgress();
     version_ = view_.GetVersion();
   }
   bool MayHaveInterfered() const {
-    return wasGoingOn_ || IsGoingOn() || view_.GetTransData().version != version_;
+    return wasSaveInProgress_ || IsSaveInProgress() || view_.GetTransData().version != version_;
   }
 
  private:
-  bool IsGoingOn() const {
-    const auto count = [this](bool deadOnly) {
-      return view_.CountConnections(deadOnly, storage::kUserQueued);
+  bool IsSaveInProgress() const {
+    const auto count = [this](bool crashedOnly) {
+      return view_.CountConnections(crashedOnly, storage::kUserQueued);
     };
     return count(false) != count(true);
   }
 
   storage::CPageFileView& view_;
-  bool wasGoingOn_;
+  bool wasSaveInProgress_;
   uint32_t version_;
 };
 
@@ -144,7 +144,7 @@ std::vector<uint32_t> ReadAllPages(storage::CPageFileView& view, Progress& progr
   std::array<uint8_t, kPageSize> bytes;
   std::vector<uint32_t> unreadable;
   for (uint32_t page = storage::kFirstDataPage; page < pages; ++page) {
-    if (page % 128 == 0) progress.Tell(page, pages);
+    if (page % 128 == 0) progress.Report(page, pages);
     try {
       view.ReadPage(page, bytes.data());
     } catch (const CException& damage) {
@@ -169,19 +169,20 @@ class Confirmation {
     if (!holds) Fail(fault);
   }
   template <class Work>
-  void Try(Fault fault, Work&& work);
+  void RunCheck(Fault fault, Work&& work);
 
   bool Claim(uint32_t page, uint8_t owner);
   template <class Item>
   void ClaimTrees();
   void TestStream(VHANDLE stream, VSTREAM_PARTITION partition);
   void TestContainer(const STAVID& id, VSTREAM_PARTITION partition, bool isRequired);
-  template <class Item, class Look>
-  uint64_t Walk(size_t tree, Look&& look);
-  template <class Item, class Look>
-  void CheckKind(uint32_t from, uint32_t to, const char* step, Look&& look);
-  template <class Item, class Look>
-  void CheckPair(uint32_t from, uint32_t to, const char* step, size_t whole, Fault fault, Look&& look);
+  template <class Item, class CheckItem>
+  uint64_t Walk(size_t tree, CheckItem&& checkItem);
+  template <class Item, class CheckItem>
+  void CheckKind(uint32_t from, uint32_t to, const char* step, CheckItem&& checkItem);
+  template <class Item, class CheckItem>
+  void CheckPair(uint32_t from, uint32_t to, const char* step, size_t mainTree, Fault fault,
+                 CheckItem&& checkItem);
 
   void CheckRecords();
   void CheckDefinitions();
@@ -189,7 +190,7 @@ class Confirmation {
   void CheckTerms();
   void CheckRest();
   void CheckFreePages();
-  void CheckPagesWithRoom();
+  void CheckPagesWithSpace();
   void MeasurePages();
 
   CInfobase& infobase_;
@@ -230,7 +231,7 @@ void Confirmation::Fail(Fault fault) {
 // Runs a part of the check. If it throws because some data can't be read, this is treated as the given type
 // of error.
 template <class Work>
-void Confirmation::Try(Fault fault, Work&& work) {
+void Confirmation::RunCheck(Fault fault, Work&& work) {
   try {
     work();
   } catch (const CException& damage) {
@@ -265,7 +266,7 @@ void Confirmation::TestStream(VHANDLE stream, VSTREAM_PARTITION partition) {
   const auto number = static_cast<uint32_t>(partition);
   StorageUsage& records = info_.records[number];
   ++records.count;
-  Try(Fault::kStream, [&] {
+  RunCheck(Fault::kStream, [&] {
     for (auto block = storage::RecordBlock::First(file_, stream);; block = block.Next()) {
       const auto [page, slot] = block.Handle();
       if (!Claim(page, MakeOwnerByte(kRecordsPage, number)) || block.IsFreed())
@@ -289,45 +290,45 @@ void Confirmation::TestContainer(const STAVID& id, VSTREAM_PARTITION partition, 
 
 // ---- Items.
 
-// Checks all records to which the items of a tree refer, and calls `look` for each item. Returns the number
-// of items.
-template <class Item, class Look>
-uint64_t Confirmation::Walk(size_t tree, Look&& look) {
+// Checks all records to which the items of a tree refer, and calls `checkItem` for each item. Returns the
+// number of items.
+template <class Item, class CheckItem>
+uint64_t Confirmation::Walk(size_t tree, CheckItem&& checkItem) {
   const auto& [root, elements] = Item::kKind.trees[tree];
   const uint64_t entries = storage::CBPlusTree(file_, root, elements).Count();
   storage::CInfoItemIterator<Item> items(file_, tree, Listing::kThisLayer);
   uint64_t count = 0;
   while (items.Next()) {
-    if (++count % 2048 == 0) progress_.Tell(count, entries);
+    if (++count % 2048 == 0) progress_.Report(count, entries);
     Item item = *items;
     storage::VisitStreams(elements, &item, [this](VHANDLE& stream, VSTREAM_PARTITION partition) {
       TestStream(stream, partition);
     });
-    look(item);
+    checkItem(item);
   }
   return count;
 }
 
 // Checks items that are stored in only one tree.
-template <class Item, class Look>
-void Confirmation::CheckKind(uint32_t from, uint32_t to, const char* step, Look&& look) {
+template <class Item, class CheckItem>
+void Confirmation::CheckKind(uint32_t from, uint32_t to, const char* step, CheckItem&& checkItem) {
   progress_.Begin(from, to, step);
-  Try(Fault::kTree, [&] {
+  RunCheck(Fault::kTree, [&] {
     ClaimTrees<Item>();
-    info_.items[Item::kKind.kind].count = Walk<Item>(0, look);
+    info_.items[Item::kKind.kind].count = Walk<Item>(0, checkItem);
   });
 }
 
-// Checks items that are stored in two trees. Only the tree with the index `whole` contains their references
-// to other data.
-template <class Item, class Look>
-void Confirmation::CheckPair(uint32_t from, uint32_t to, const char* step, size_t whole, Fault fault,
-                             Look&& look) {
+// Checks items that are stored in two trees. Only the tree with the index `mainTree` contains their
+// references to other data.
+template <class Item, class CheckItem>
+void Confirmation::CheckPair(uint32_t from, uint32_t to, const char* step, size_t mainTree, Fault fault,
+                             CheckItem&& checkItem) {
   progress_.Begin(from, to, step);
-  Try(Fault::kTree, [&] {
+  RunCheck(Fault::kTree, [&] {
     ClaimTrees<Item>();
-    const uint64_t count = Walk<Item>(whole, look);
-    const uint64_t other = Walk<Item>(1 - whole, [](const Item&) {});
+    const uint64_t count = Walk<Item>(mainTree, checkItem);
+    const uint64_t other = Walk<Item>(1 - mainTree, [](const Item&) {});
     info_.items[Item::kKind.kind].count = count;
     Require(count == other, fault);
   });
@@ -343,7 +344,7 @@ void Confirmation::CheckRecords() {
             Fault::kRecordTrees);
     Require(!record.text.IsNull(), Fault::kNoStream);
     if (info_.hasTextBytes)
-      Try(Fault::kStream, [&] { info_.textBytes += LoadText(infobase_, record).size(); });
+      RunCheck(Fault::kStream, [&] { info_.textBytes += LoadText(infobase_, record).size(); });
   });
 }
 
@@ -371,7 +372,7 @@ void Confirmation::CheckDefinitions() {
 void Confirmation::CheckHeadings() {
   using storage::CBHeading;
   progress_.Begin(44, 46, "Heading");
-  Try(Fault::kTree, [&] {
+  RunCheck(Fault::kTree, [&] {
     ClaimTrees<CBHeading>();
     const uint64_t count = Walk<CBHeading>(0, [this](const CBHeading& heading) {
       Require(heading.position < heading.end, Fault::kHeadingRange);
@@ -401,17 +402,17 @@ void Confirmation::CheckTerms() {
 }
 
 void Confirmation::CheckRest() {
-  const auto nothingElse = [](const auto&) {};
-  CheckKind<CBContainer>(84, 85, "Container", nothingElse);
-  Try(Fault::kFreePages, [this] {
+  const auto ignoreItem = [](const auto&) {};
+  CheckKind<CBContainer>(84, 85, "Container", ignoreItem);
+  RunCheck(Fault::kFreePages, [this] {
     CheckFreePages();
-    CheckPagesWithRoom();
+    CheckPagesWithSpace();
   });
-  CheckKind<storage::CBRegistryEntry>(86, 90, "Registry", nothingElse);
+  CheckKind<storage::CBRegistryEntry>(86, 90, "Registry", ignoreItem);
   // Old texts that must still be removed from the index, and what a shadow stores about its master's records.
-  CheckKind<storage::CBUnindexRecord>(90, 90, "Registry", nothingElse);
-  CheckKind<storage::CBOldRecord>(90, 90, "Registry", nothingElse);
-  CheckKind<storage::CBShadowRecordPosition>(90, 90, "Registry", nothingElse);
+  CheckKind<storage::CBUnindexRecord>(90, 90, "Registry", ignoreItem);
+  CheckKind<storage::CBOldRecord>(90, 90, "Registry", ignoreItem);
+  CheckKind<storage::CBShadowRecordPosition>(90, 90, "Registry", ignoreItem);
 }
 
 // An interrupted save may have left a page in the list of free pages that is in use or damaged. The rest of
@@ -438,7 +439,7 @@ void Confirmation::CheckFreePages() {
 
 // Checks the lists of pages that have space for more records. The next save may use any of these pages.
 // Therefore, all of them must be readable, even if they are empty now.
-void Confirmation::CheckPagesWithRoom() {
+void Confirmation::CheckPagesWithSpace() {
   const uint32_t lists = file_.GetAddress(storage::kFreeListsName);
   if (!hasUnreadablePages_ || lists == 0) return;
   const storage::PageHandle heads = file_.GetPage(lists, storage::Intent::kRead);
@@ -461,18 +462,18 @@ void Confirmation::MeasurePages() {
       TestStream(stream, storage::kStreamPartitions[name]);
 
   for (uint32_t page = storage::kFirstDataPage; page < info_.owners.size(); ++page) {
-    if (page % 128 == 0) progress_.Tell(page, info_.owners.size());
+    if (page % 128 == 0) progress_.Report(page, info_.owners.size());
     const uint8_t owner = info_.owners[page];
     if ((owner & kOwnerMask) == 0 || (owner & kOwnerMask) == kUnusedPage) continue;
     const storage::PageHandle handle = file_.GetPage(page, storage::Intent::kRead);
-    Try(Fault::kTree, [&] {
+    RunCheck(Fault::kTree, [&] {
       if ((owner & kOwnerMask) == kRecordsPage) {
         info_.records[owner >> 4].free += storage::RecordPage(handle.Bytes()).GetRoom();
       } else if (owner & kLeaf) {
         const storage::LeafPage leaf(handle.Bytes());
         StorageUsage& items = info_.items[owner >> 4];
         items.free += leaf.Free();
-        items.bytes += kLeafRoom - 2 * leaf.Count() - leaf.Free();
+        items.bytes += kLeafCapacity - 2 * leaf.Count() - leaf.Free();
       } else {
         info_.items[owner >> 4].free += storage::NodePage(handle.Bytes()).Free();
       }
@@ -490,7 +491,7 @@ void Confirmation::Run() {
 
 void Confirmation::Report() {
   progress_.Send(99, "Cleaning");
-  if (progress_.IsHeard())
+  if (progress_.HasCallback())
     SendReport(info_, [this](const std::string& line) { progress_.Send(kReportLine, line.c_str()); });
   progress_.Send(100, "Confirm complete");
   isEnding_ = true;
@@ -500,7 +501,7 @@ void Confirmation::Report() {
 // Returns false if others have saved in the meantime, because this may be the reason for the apparent errors.
 bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
   storage::CPageFileView& view = infobase.GetView();
-  const OthersSaves saves(view);
+  const ConcurrentSaves saves(view);
   std::vector<uint32_t> unreadable;
   try {
     progress.Begin(0, check == Check::kPages ? 100 : 19, "Reading pages");
@@ -524,15 +525,15 @@ bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
 }  // namespace
 
 void Confirm(CInfobase& infobase, Check scope, TavProgressProc proc, void* user) {
-  constexpr int kMostTries = 10;
+  constexpr int kMaxTries = 10;
   storage::CPageFileTransaction& file = infobase.GetFileTransaction();
   if (&infobase.GetWorkingTransaction() != &file || file.GetAccess() > storage::kOpenWithoutItemLocks)
     CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
-  const AloneWithFile alone(file);
+  const ExclusiveFileAccess alone(file);
   const CallbackScope unchanged(infobase, AllowedCalls::kReading);
   Progress progress(proc, user);
   for (int tries = 0; !TryConfirm(infobase, scope, progress); ++tries)
-    if (tries == kMostTries) CException::Throw(TAV_FAILED, msg::kOthersKeptSaving, {infobase.GetPath()});
+    if (tries == kMaxTries) CException::Throw(TAV_FAILED, msg::kOthersKeptSaving, {infobase.GetPath()});
 }
 
 }  // namespace engine

@@ -61,11 +61,11 @@ class Report {
   Report(const ConfirmInfo& info, const std::function<void(const std::string&)>& send)
       : info_(info), send_(send), pages_(info.owners) {}
 
-  void Unknown() {
+  void ReportUnknownPages() {
     for (uint64_t i = 0; i < pages_.unknown && !info_.isShadow; ++i) send_("Unknown page");
   }
-  void Details();
-  void Summary();
+  void ReportDetails();
+  void ReportSummary();
 
  private:
   [[gnu::format(printf, 2, 3)]] void Line(const char* format, ...) {
@@ -77,8 +77,8 @@ class Report {
     send_(line);
   }
   void Dashes() { send_(std::string(52, '-')); }
-  void Row(const char* name, const StorageUsage& things, uint64_t pages);
-  static double Quotient(double value, double by) { return by == 0 ? 0 : value / by; }
+  void Row(const char* name, const StorageUsage& usage, uint64_t pages);
+  static double Divide(double value, double by) { return by == 0 ? 0 : value / by; }
   static uint64_t Bytes(uint64_t pages) { return pages * storage::kPageSize; }
 
   const ConfirmInfo& info_;
@@ -86,7 +86,7 @@ class Report {
   const PageCounts pages_;
 };
 
-void Report::Details() {
+void Report::ReportDetails() {
   send_("Page Information");
   send_(std::string(52, '='));
   Line("Total Number of pages: %zu", info_.owners.size());
@@ -120,20 +120,20 @@ void Report::Details() {
   Dashes();
   Line("Text Compression (w/o overhead): %" PRIu64 " / %" PRIu64 " = %4.2f", info_.records[0].bytes,
        info_.textBytes,
-       Quotient(static_cast<double>(info_.records[0].bytes), static_cast<double>(info_.textBytes)));
+       Divide(static_cast<double>(info_.records[0].bytes), static_cast<double>(info_.textBytes)));
   send_("");
 }
 
-void Report::Row(const char* name, const StorageUsage& things, uint64_t pages) {
-  if (things.count == 0) return;
-  const uint64_t used = things.bytes + things.free;
-  const auto count = static_cast<double>(things.count);
-  Line("%-14s|%8" PRIu64 "|%7" PRIu64 "|%8.2f|%10" PRIu64 "|%10" PRIu64 "|%8.2f", name, things.count, pages,
-       static_cast<double>(things.bytes) / count, Bytes(pages) > used ? Bytes(pages) - used : 0, things.free,
+void Report::Row(const char* name, const StorageUsage& usage, uint64_t pages) {
+  if (usage.count == 0) return;
+  const uint64_t used = usage.bytes + usage.free;
+  const auto count = static_cast<double>(usage.count);
+  Line("%-14s|%8" PRIu64 "|%7" PRIu64 "|%8.2f|%10" PRIu64 "|%10" PRIu64 "|%8.2f", name, usage.count, pages,
+       static_cast<double>(usage.bytes) / count, Bytes(pages) > used ? Bytes(pages) - used : 0, usage.free,
        static_cast<double>(Bytes(pages)) / count);
 }
 
-void Report::Summary() {
+void Report::ReportSummary() {
   const auto all = static_cast<double>(info_.owners.size());
   const auto share = [this](const char* name, uint64_t bytes, double percent) {
     Line("%-18s %8" PRIu64 " %4.2f%%", name, bytes, percent);
@@ -141,7 +141,7 @@ void Report::Summary() {
   const uint64_t text = Bytes(pages_.byPartition[0]);
   if (info_.hasTextBytes) {
     Line("Text Compression: %" PRIu64 " / %" PRIu64 " = %4.2f", text, info_.textBytes,
-         Quotient(static_cast<double>(text), static_cast<double>(info_.textBytes)));
+         Divide(static_cast<double>(text), static_cast<double>(info_.textBytes)));
   }
   Line("Infobase size:     %8" PRIu64, Bytes(info_.owners.size()));
   const uint64_t ranking = pages_.byPartition[4] + pages_.byPartition[11];
@@ -153,7 +153,7 @@ void Report::Summary() {
   const auto words = static_cast<double>(info_.items[kTextTerms].bytes);
   const auto headings = static_cast<double>(info_.headingBytes);
   const double rest = static_cast<double>(Bytes(pages_.byItem[kTextTerms])) - words;
-  const uint64_t index = info_.headingBytes + static_cast<uint64_t>(Quotient(headings, words) * rest);
+  const uint64_t index = info_.headingBytes + static_cast<uint64_t>(Divide(headings, words) * rest);
   share("Heading Index:", index, 100 * static_cast<double>(index) / (all * storage::kPageSize));
   send_("");
 }
@@ -162,9 +162,9 @@ void Report::Summary() {
 
 void SendReport(const ConfirmInfo& info, const std::function<void(const std::string& line)>& send) {
   Report report(info, send);
-  report.Unknown();
-  if (info.isDetailed) report.Details();
-  report.Summary();
+  report.ReportUnknownPages();
+  if (info.isDetailed) report.ReportDetails();
+  report.ReportSummary();
 }
 
 }  // namespace engine

@@ -29,32 +29,32 @@ class ConfirmTest : public RecordsTest {
     Commit(tav);
   }
 
-  struct Told {
+  struct Received {
     std::vector<std::string> steps, report;
     uint32_t highest = 0;
     uint32_t cancelAt = 101;
   };
-  int32_t Confirm(Told& told, bool fast = false) {
+  int32_t Confirm(Received& received, bool fast = false) {
     const TavProgressProc take = [](void* user, uint32_t percent, const char* text) {
-      Told& told = *static_cast<Told*>(user);
+      Received& received = *static_cast<Received*>(user);
       if (percent == 0xFFFFFFFF) {
-        told.report.push_back(text);
+        received.report.push_back(text);
         return 1;
       }
-      EXPECT_GE(percent, told.highest);
-      told.highest = percent;
-      if (told.steps.empty() || told.steps.back() != text) told.steps.push_back(text);
-      return percent < told.cancelAt ? 1 : 0;
+      EXPECT_GE(percent, received.highest);
+      received.highest = percent;
+      if (received.steps.empty() || received.steps.back() != text) received.steps.push_back(text);
+      return percent < received.cancelAt ? 1 : 0;
     };
-    return Srv_Confirm(tav, fast, take, &told, &version, error);
+    return Srv_Confirm(tav, fast, take, &received, &version, error);
   }
 
   tagSRVTAV* tav = nullptr;
   STAVID first{}, second{};
 };
 
-TEST_F(ConfirmTest, TellsWhatItDoes) {
-  Told pages, all, canceled;
+TEST_F(ConfirmTest, ReportsProgress) {
+  Received pages, all, canceled;
   EXPECT_EQ(Confirm(pages, true), 0) << error;
   EXPECT_THAT(pages.steps, testing::ElementsAre("Reading pages"));
   EXPECT_TRUE(pages.report.empty());
@@ -71,7 +71,7 @@ TEST_F(ConfirmTest, TellsWhatItDoes) {
 
   ASSERT_TRUE(
       common::WriteOption(common::kUserRoot, "SOFTWARE\\Brixa\\4\\Server", "ConfirmReport", "Compress"));
-  Told detailed;
+  Received detailed;
   EXPECT_EQ(Confirm(detailed), 0) << error;
   EXPECT_THAT(detailed.report, testing::Contains(testing::StartsWith("Record        |       2|")));
   EXPECT_THAT(detailed.report, testing::Contains(HasSubstr("/ 9009 = ")));
@@ -82,7 +82,7 @@ TEST_F(ConfirmTest, TellsWhatItDoes) {
 }
 
 // During the check, the progress callback can only read the infobase, because changes would look like errors.
-TEST_F(ConfirmTest, OnlyReadingGoesOnMeanwhile) {
+TEST_F(ConfirmTest, RejectsChangesDuringCheck) {
   const TavProgressProc write = [](void* user, uint32_t, const char*) -> int32_t {
     auto* tav = static_cast<tagSRVTAV*>(user);
     char inner[SRV_ERROR_SIZE];
@@ -93,7 +93,7 @@ TEST_F(ConfirmTest, OnlyReadingGoesOnMeanwhile) {
   EXPECT_EQ(Srv_AddItem(tav, SRV_GROUP, "late", nullptr, nullptr, &version, error), 0) << error;
 }
 
-TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
+TEST_F(ConfirmTest, IgnoresSavesByOthers) {
   using std::chrono::steady_clock;
   Srv_CloseInfobase(tav);
   const auto end = steady_clock::now() + std::chrono::seconds(1);
@@ -123,26 +123,26 @@ TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
   ASSERT_EQ(other.RunStep(0), 0);  // opened in advance, because this is not possible during a check
   tav = Open("Law.tav");
   other.StartStep(1);
-  int checks = 0, corrupt = 0;
+  int checks = 0, errors = 0;
   for (; steady_clock::now() < end; ++checks) {
-    corrupt += RecordsTest::Confirm(tav).find("corrupt") != std::string::npos;
+    errors += RecordsTest::Confirm(tav).find("corrupt") != std::string::npos;
     // Otherwise, the other program could never edit.
     std::this_thread::sleep_for(std::chrono::milliseconds(3));
   }
-  EXPECT_EQ(corrupt, 0) << "of " << checks;
+  EXPECT_EQ(errors, 0) << "of " << checks;
   EXPECT_GE(other.WaitForResult(), 10);
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
 }
 
-TEST_F(ConfirmTest, WorksInAReadOnlyFolder) {
+TEST_F(ConfirmTest, WorksInReadOnlyFolder) {
   const ReadOnlyFolder folder;
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
 }
 
 // A power loss can damage any page that is being written. If the page was free, it isn't needed. It may
 // remain damaged forever.
-TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
-  const auto tear = [](uint32_t page) {
+TEST_F(ConfirmTest, IgnoresDamagedFreePages) {
+  const auto damagePage = [](uint32_t page) {
     std::fstream file("Law.tav", std::ios::in | std::ios::out | std::ios::binary);
     file.seekp(4096 * page + 100).write("torn", 4);
   };
@@ -167,37 +167,37 @@ TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
   Commit(tav);
   const uint32_t free = tav->infobase->GetView().GetFileData().firstFreePage;
   ASSERT_EQ(free, middle);
-  tear(free);
+  damagePage(free);
   for (const bool fast : {true, false}) {
-    Told told;
-    EXPECT_EQ(Confirm(told, fast), 0) << error;
+    Received received;
+    EXPECT_EQ(Confirm(received, fast), 0) << error;
   }
   Write(tav, second, std::string(30000, 'e'));
   Commit(tav);
   EXPECT_EQ(RecordsTest::Confirm(tav), "");
 
   // If a page has space for more records, it must be readable.
-  const uint32_t roomy = findPage([](const storage::PageHandle& page) {
+  const uint32_t pageWithSpace = findPage([](const storage::PageHandle& page) {
     const uint16_t kind = storage::GetPageKind(page.Bytes());
     return kind >= storage::kFirstRecordPage && kind < storage::kFirstRecordPage + storage::kPartitionCount &&
            storage::RecordPage(page.Bytes()).NextPage() != storage::kOnNoList;
   });
   Srv_CloseInfobase(tav);
-  tear(roomy);
+  damagePage(pageWithSpace);
   tav = Open("Law.tav");
   for (const bool isReported : {false, true}) {
     if (isReported) {
       ASSERT_TRUE(common::WriteOption(common::kUserRoot, "SOFTWARE\\Brixa\\4\\Server", "ConfirmReport", ""));
     }
     for (const bool fast : {true, false}) {
-      Told told;
-      EXPECT_EQ(Confirm(told, fast), 1) << fast << isReported;
+      Received received;
+      EXPECT_EQ(Confirm(received, fast), 1) << fast << isReported;
       EXPECT_THAT(error, HasSubstr("Law.tav"));
     }
   }
 }
 
-TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
+TEST_F(ConfirmTest, FindsInconsistencies) {
   using Damage = std::function<void(CTransaction&, CBRecord one, CBRecord two)>;
   const std::pair<const char*, Damage> cases[] = {
       {"a record that its ID does not find",
@@ -261,8 +261,8 @@ TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
       damage(infobase.GetFileTransaction(), one, two);
     }
     Commit(tav);
-    Told told;
-    EXPECT_EQ(Confirm(told), 1);
+    Received received;
+    EXPECT_EQ(Confirm(received), 1);
     EXPECT_THAT(error, HasSubstr("The infobase is corrupt."));
     Srv_CloseInfobase(tav);
   }
@@ -272,8 +272,8 @@ TEST_F(ConfirmTest, FindsWhatDoesNotFit) {
   std::fstream("Law.tav", std::ios::in | std::ios::out | std::ios::binary).seekp(4096 * 5 + 100).put('!');
   tav = Open("Law.tav");
   ASSERT_EQ(result, 0) << error;
-  Told told;
-  EXPECT_EQ(Confirm(told, true), 1);
+  Received received;
+  EXPECT_EQ(Confirm(received, true), 1);
   EXPECT_THAT(error, HasSubstr("Law.tav"));
 }
 

@@ -85,9 +85,9 @@ bool HasIndexedHeadings(CInfobase& infobase) {
 
 namespace {
 
-Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& text);
+Set FindInIndex(CInfobase& infobase, const STAVID& level, const HeadingText& text);
 
-[[noreturn]] void ThrowNoLevel(const STAVID& level) {
+[[noreturn]] void ThrowUnknownLevel(const STAVID& level) {
   CException::Throw(TAV_FAILED, msg::kUnknownLevelDepth,
                     {level.serial, level.second, level.replicaLow, level.replicaHigh});
 }
@@ -95,7 +95,7 @@ Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& tex
 Set LoadLevelSet(CInfobase& infobase, const STAVID& level, const STAVID& container) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const auto key = storage::CBContainer::KeyForId(container);
-  if (!storage::Exists(work, key)) ThrowNoLevel(level);
+  if (!storage::Exists(work, key)) ThrowUnknownLevel(level);
   return storage::MergeSet(work, key);
 }
 
@@ -129,7 +129,7 @@ namespace {
 // Reports whether `fits` returns true for the text of a heading. Long headings can be found by their complete
 // text, and also by the part of it that lists show.
 template <class Fits>
-bool GoesBy(CInfobase& infobase, const CTumbler& position, Fits&& fits) {
+bool MatchesHeading(CInfobase& infobase, const CTumbler& position, Fits&& fits) {
   const std::string heading = GetHeading(infobase, position);
   return fits(NormalizeHeading(infobase, std::string_view(heading).substr(0, kMaxHeading))) ||
          (heading.size() > kMaxHeading && fits(NormalizeHeading(infobase, heading)));
@@ -140,20 +140,20 @@ bool GoesBy(CInfobase& infobase, const CTumbler& position, Fits&& fits) {
 class PathSearch {
  public:
   PathSearch(CInfobase& infobase, const std::vector<HeadingText>& path, bool usesIndex)
-      : infobase_(infobase), path_(path), usesIndex_(usesIndex) {}
+      : infobase_(infobase), path_(path), useIndex_(usesIndex) {}
 
   bool Find(const CTumbler& parent, size_t depth = 0) {
     deepest_ = std::max(deepest_, depth);
     const auto visit = [&](const CBHeading& heading, const CTumbler&) {
-      const auto isWanted = [&](const std::string& text) {
+      const auto isMatch = [&](const std::string& text) {
         return std::ranges::find(path_[depth], text) != path_[depth].end();
       };
-      if (!GoesBy(infobase_, heading.position, isWanted)) return true;
+      if (!MatchesHeading(infobase_, heading.position, isMatch)) return true;
       if (depth + 1 < path_.size()) return !Find(heading.position, depth + 1);
       found_ = heading.record;
       return false;
     };
-    if (!usesIndex_ || !ForEachIndexedChild(parent, path_[depth], visit))
+    if (!useIndex_ || !ForEachIndexedChild(parent, path_[depth], visit))
       ForEachChild(infobase_, parent, visit);
     return !IsNone(found_);
   }
@@ -165,11 +165,11 @@ class PathSearch {
   // because there may be very many. Returns false if too many headings have this text.
   template <class Visit>
   bool ForEachIndexedChild(const CTumbler& parent, const HeadingText& text, Visit&& visit) {
-    constexpr uint32_t kFew = 100;
+    constexpr uint32_t kMaxHeadings = 100;
     Set headings;
     for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels())
-      headings = storage::Union(headings, FindIndexed(infobase_, level.id, text));
-    if (headings.GetCount() > kFew) return false;
+      headings = storage::Union(headings, FindInIndex(infobase_, level.id, text));
+    if (headings.GetCount() > kMaxHeadings) return false;
     for (storage::SetCursor at(headings); !at.AtEnd(); at.Next()) {
       const auto heading =
           storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::KeyForPosition(at.Position()));
@@ -182,7 +182,7 @@ class PathSearch {
 
   CInfobase& infobase_;
   const std::vector<HeadingText>& path_;
-  const bool usesIndex_;
+  const bool useIndex_;
   size_t deepest_ = 0;
   STAVID found_{};
 };
@@ -214,7 +214,7 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
 Set CreateLevelSet(CInfobase& infobase, const STAVID& level) {
   if (!IsIndexBehind(infobase.GetWorkingTransaction()))
     return LoadLevelSet(infobase, level, storage::NextId(level));
-  if (!infobase.Get<LevelList>().LevelIdInUse(level)) ThrowNoLevel(level);
+  if (!infobase.Get<LevelList>().LevelIdInUse(level)) ThrowUnknownLevel(level);
   return CollectLevelSet(infobase, level);
 }
 
@@ -222,7 +222,7 @@ Set CreateHeadingSet(CInfobase& infobase, const STAVID& level) {
   if (!IsIndexBehind(infobase.GetWorkingTransaction()))
     return LoadLevelSet(infobase, level, storage::NextId(storage::NextId(level)));
   LevelList& levels = infobase.Get<LevelList>();
-  if (!levels.LevelIdInUse(level)) ThrowNoLevel(level);
+  if (!levels.LevelIdInUse(level)) ThrowUnknownLevel(level);
   std::vector<Set> sets;
   for (uint32_t depth = 1; depth <= levels.GetDepthOfLevel(level); ++depth)
     sets.push_back(CollectLevelSet(infobase, levels.GetLevelIdAtDepth(depth)));
@@ -234,7 +234,7 @@ Set CreateHeadingSet(CInfobase& infobase, const STAVID& level) {
 namespace {
 
 // Returns the headings of a level that have this text according to the index.
-Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& text) {
+Set FindInIndex(CInfobase& infobase, const STAVID& level, const HeadingText& text) {
   const LanguageInfo& language = infobase.GetLanguageInfo();
   CTransaction& work = infobase.GetWorkingTransaction();
   std::vector<Set> sets;
@@ -260,17 +260,17 @@ Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& tex
   return storage::Union(std::move(all));
 }
 
-Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& among, const HeadingText& text) {
-  if (text[0].empty() || text[0] == std::string(1, NL_ANY_RUN)) return among;
+Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& candidates, const HeadingText& text) {
+  if (text[0].empty() || text[0] == std::string(1, NL_ANY_RUN)) return candidates;
   if (text[0].size() <= kMaxIndexed && HasIndexedHeadings(infobase))
-    return storage::Intersection(among, FindIndexed(infobase, level, text));
+    return storage::Intersection(candidates, FindInIndex(infobase, level, text));
   Set found;
   const auto matches = [&](const std::string& own) {
     return std::ranges::any_of(
         text, [&](const std::string& spelling) { return LanguageInfo::StrMatchWithTokens(spelling, own); });
   };
-  for (storage::SetCursor heading(among); !heading.AtEnd(); heading.Next())
-    if (GoesBy(infobase, heading.Position(), matches)) found.Add(heading.Position());
+  for (storage::SetCursor heading(candidates); !heading.AtEnd(); heading.Next())
+    if (MatchesHeading(infobase, heading.Position(), matches)) found.Add(heading.Position());
   return found;
 }
 
@@ -286,14 +286,14 @@ Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view pat
   for (size_t i = 0; i < components.size(); ++i, ++depth) {
     if (components[i][0].empty() && i + 1 < components.size()) continue;
     at = levels.GetLevelIdAtDepth(depth);
-    Set among = CreateLevelSet(infobase, at);
+    Set candidates = CreateLevelSet(infobase, at);
     if (!isFirst) {
       storage::CRangeSet ranges;
       for (storage::SetCursor heading(found); !heading.AtEnd(); heading.Next())
         ranges.Append(heading.Position(), infobase.Get<Headings>().GetRangeEndAt(heading.Position()));
-      among = storage::Intersect(among, ranges);
+      candidates = storage::Intersect(candidates, ranges);
     }
-    found = FindHeadings(infobase, at, among, components[i]);
+    found = FindHeadings(infobase, at, candidates, components[i]);
     isFirst = false;
   }
   if (lastLevel) *lastLevel = at;

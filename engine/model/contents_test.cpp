@@ -46,7 +46,7 @@ class ContentsTest : public RecordsTest {
   STAVID chapter{}, section{}, last{};
 };
 
-TEST_F(ContentsTest, PathsNameHeadings) {
+TEST_F(ContentsTest, FindsHeadingsByPath) {
   EXPECT_EQ(Find(""), STAVID{});
   EXPECT_EQ(Find("zeta\1more OF zeta!"), last);
   // If two headings have the same text, the requested one can be below the second one.
@@ -59,7 +59,7 @@ TEST_F(ContentsTest, PathsNameHeadings) {
   EXPECT_THAT(error, HasSubstr("The Record named 'missing' could not be found."));
 }
 
-TEST_F(ContentsTest, ChildrenAreListedInTheirOrder) {
+TEST_F(ContentsTest, ListsChildrenInOrder) {
   EXPECT_THAT(List(SRV_CHILDREN, "", nullptr, nullptr), ElementsAre("abacus/3", "abbey/0", "zeta/4"));
   EXPECT_THAT(List(SRV_CHILDREN, "", nullptr, "AB", 1, 0), ElementsAre("abbey/0", "abacus/3"));
   EXPECT_THAT(List(SRV_CHILDREN, "Zeta", nullptr, nullptr), ElementsAre("scope purpose/3", "more of zeta/4"));
@@ -69,7 +69,7 @@ TEST_F(ContentsTest, ChildrenAreListedInTheirOrder) {
   EXPECT_THAT(error, HasSubstr("End of data."));
 }
 
-TEST_F(ContentsTest, HeadingsUnderAPathAreListedByTheirTexts) {
+TEST_F(ContentsTest, ListsHeadingsBelowPathAlphabetically) {
   for (const bool isSaved : {false, true}) {
     if (isSaved) Commit(tav);
     EXPECT_THAT(List(SRV_HEADINGS, "Section", "m*", nullptr),

@@ -42,7 +42,7 @@ class ControlFilesTest : public ModelTest {
   }
 };
 
-TEST_F(ControlFilesTest, AStrangersInfobaseNamesNoFileOutside) {
+TEST_F(ControlFilesTest, ForgedPathsDontAffectOtherFiles) {
   const std::string zeros(200, 0);
   for (const char* name : {"home/rc", "home/rc.LCK", "home/rc.000", "sent/rc.sh", "sent/locks/rc.LCK"})
     std::ofstream(name) << zeros;
@@ -83,7 +83,7 @@ TEST_F(ControlFilesTest, AStrangersInfobaseNamesNoFileOutside) {
 }
 
 // The target of the link contains only zeros, like a file after a power failure.
-TEST_F(ControlFilesTest, ALinkInAStrangersFolderLeadsToNoFileOutside) {
+TEST_F(ControlFilesTest, LinksDontAffectOtherFiles) {
   std::ofstream("home/rc") << std::string(2000, 0);
   for (const char* link : {"sent/Law.LCK", "sent/Law.000", "sent/.Law.tav.editor"}) {
     for (const char* target : {"rc", "new"}) {
@@ -104,22 +104,22 @@ TEST_F(ControlFilesTest, ALinkInAStrangersFolderLeadsToNoFileOutside) {
 }
 
 // Ends the process when the first page is about to be overwritten.
-struct DeathInSave : FailingDisk {
-  DeathInSave() : FailingDisk(0, 0) {}
+struct CrashInSave : FailingDisk {
+  CrashInSave() : FailingDisk(0, 0) {}
   int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
     if (path.ends_with(".tav") && offset >= 8192) _exit(1);
     return 0;
   }
 };
 
-TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
+TEST_F(ControlFilesTest, UsesOtherFoldersOnlyIfAllowed) {
   tagSRVTAV* tav = CreateSaved(kName);
   EXPECT_EQ(Srv_SetControlFilePaths(tav, "../home/Law", "../home/Law", &version, error), 0) << error;
   Srv_CloseInfobase(tav);
   enum { kEdit, kSave };
   platform::TestProcess other({[&] { return Edit(tav = Open(kName, 2)); },
                                [&] {
-                                 const DeathInSave death;
+                                 const CrashInSave crash;
                                  return Srv_Commit(tav, nullptr, nullptr, &version, error);
                                }});
   EXPECT_EQ(other.RunStep(kEdit), 0);
@@ -146,7 +146,7 @@ TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
 }
 
 // A lock file is a page file itself, and also contains the names of its undo files.
-TEST_F(ControlFilesTest, AForgedLockFileNamesNoFileOutsideEither) {
+TEST_F(ControlFilesTest, ForgedLockFileDoesntAffectOtherFiles) {
   Srv_CloseInfobase(CreateSaved(kName));
   tagSRVTAV* tav = Open(kName, 2);
   storage::CPageFileView& locks =
@@ -171,38 +171,38 @@ TEST_F(ControlFilesTest, AForgedLockFileNamesNoFileOutsideEither) {
 
 // Lock files and undo files contain names in plain text. Therefore, if the infobase is encrypted, only users
 // who can write to it may read them.
-TEST_F(ControlFilesTest, OfAnEncryptedInfobaseOnlyItsWritersSeeThem) {
-  const auto modeOf = [](const std::string& path) {
+TEST_F(ControlFilesTest, OnlyWritersCanReadFilesOfEncryptedInfobase) {
+  const auto getPermissions = [](const std::string& path) {
     return static_cast<unsigned>(std::filesystem::status(path).permissions());
   };
   for (const uint32_t encryption : {0, 2}) {
     SCOPED_TRACE(encryption);
     std::filesystem::remove_all("sent");
     std::filesystem::create_directory("sent");
-    tagTAVCREATEOPTIONSA asked = CreateOptions();
-    asked.encryption = encryption;
-    std::strcpy(asked.passPhrase, encryption ? "sesame" : "");
-    Srv_CloseInfobase(CreateSaved(kName, &asked));
+    tagTAVCREATEOPTIONSA createOptions = CreateOptions();
+    createOptions.encryption = encryption;
+    std::strcpy(createOptions.passPhrase, encryption ? "sesame" : "");
+    Srv_CloseInfobase(CreateSaved(kName, &createOptions));
     std::filesystem::permissions(kName, std::filesystem::perms(0664));
     platform::TestProcess other({[&] {
-      tagSRVTAV* tav = Open(kName, 2, asked.passPhrase);
+      tagSRVTAV* tav = Open(kName, 2, createOptions.passPhrase);
       return RunForChanging(tav, &version, error, [](CInfobase& infobase) {
         infobase.GetFileTransaction().LogItemLocks({{22, 1, {1, 2, 3}}});
       });
     }});
     EXPECT_EQ(other.RunStep(0), 0);
     for (const char* name : {"sent/Law.LCK", "sent/Law.000"}) {
-      EXPECT_EQ(modeOf(name), encryption ? 0660u : 0664u) << name;
+      EXPECT_EQ(getPermissions(name), encryption ? 0660u : 0664u) << name;
       std::filesystem::copy(name, std::string(name) + ".kept");
     }
     other.Kill();
-    for (const bool isNamed : {true, false}) {
-      Srv_CloseInfobase(Open(kName, 2, asked.passPhrase));
+    for (const bool isRestored : {true, false}) {
+      Srv_CloseInfobase(Open(kName, 2, createOptions.passPhrase));
       EXPECT_EQ(result, 0) << error;
       EXPECT_FALSE(std::filesystem::exists("sent/Law.LCK"));
-      EXPECT_EQ(std::filesystem::exists("sent/Law.000"), !isNamed && encryption == 0) << isNamed;
+      EXPECT_EQ(std::filesystem::exists("sent/Law.000"), !isRestored && encryption == 0) << isRestored;
       for (const char* name : {"sent/Law.LCK", "sent/Law.000"}) {
-        if (isNamed) std::filesystem::rename(std::string(name) + ".kept", name);
+        if (isRestored) std::filesystem::rename(std::string(name) + ".kept", name);
       }
     }
   }

@@ -48,7 +48,7 @@ class CopiedFolder : public RecordsTest {
     Srv_CloseInfobase(book);
   }
   static void CopyNotes() { fs::copy_file("2026/notes.sdw", "2027/notes.sdw"); }
-  static void PutBeside(const std::string& edition) {
+  static void CopyEdition(const std::string& edition) {
     fs::copy_file("editions/" + edition, "2027/law.tav", fs::copy_options::overwrite_existing);
   }
   std::string FindMaster(tagSRVTAV* tav) {
@@ -65,18 +65,18 @@ class CopiedFolder : public RecordsTest {
   STAVID id{};
 };
 
-TEST_F(CopiedFolder, HasItsOwnBook) {
+TEST_F(CopiedFolder, UsesBookInSameFolder) {
   const struct {
     const char* name;
     std::function<void()> prepare;
     const char* text;
     const char* notes = "2027/notes.sdw";
   } cases[] = {
-      {"a newer edition", [] { CopyNotes(), PutBeside("higher.tav"); }, "higher"},
-      {"an older one", [] { CopyNotes(), PutBeside("lower.tav"); }, "lower"},
+      {"a newer edition", [] { CopyNotes(), CopyEdition("higher.tav"); }, "higher"},
+      {"an older one", [] { CopyNotes(), CopyEdition("lower.tav"); }, "lower"},
       {"a link to the notes",
        [] {
-         CopyNotes(), PutBeside("higher.tav"), fs::create_symlink("../2027/notes.sdw", "editions/link.sdw");
+         CopyNotes(), CopyEdition("higher.tav"), fs::create_symlink("../2027/notes.sdw", "editions/link.sdw");
        },
        "higher", "editions/link.sdw"},
       {"another book",
@@ -88,13 +88,13 @@ TEST_F(CopiedFolder, HasItsOwnBook) {
       {"an empty file", [] { CopyNotes(), std::ofstream("2027/law.tav"); }, "2026"},
       {"half a download",
        [] {
-         CopyNotes(), PutBeside("higher.tav");
+         CopyNotes(), CopyEdition("higher.tav");
          fs::resize_file("2027/law.tav", fs::file_size("2027/law.tav") / 2);
        },
        "2026"},
       {"no book", CopyNotes, "2026"},
       {"notes of one's own, and an old copy of the book",
-       [] { fs::rename("2026/notes.sdw", "2027/notes.sdw"), PutBeside("lower.tav"); }, "2026"},
+       [] { fs::rename("2026/notes.sdw", "2027/notes.sdw"), CopyEdition("lower.tav"); }, "2026"},
   };
   for (const auto& [name, prepare, text, notes] : cases) {
     SCOPED_TRACE(name);
@@ -117,10 +117,10 @@ TEST_F(CopiedFolder, HasItsOwnBook) {
 }
 
 // This also works while the book in the other folder is open.
-TEST_F(CopiedFolder, AsksForThePassPhraseOfItsOwnBook) {
+TEST_F(CopiedFolder, AsksForPassPhraseOfBookInSameFolder) {
   MakeFolders("secret");
   CopyNotes();
-  PutBeside("higher.tav");
+  CopyEdition("higher.tav");
   tagSRVTAV* book = Open("2027/law.tav", 3, "secret");
   ASSERT_EQ(Srv_ChangePassPhrase(book, "secret", "new", &version, error), 0) << error;
   Commit(book);

@@ -95,7 +95,7 @@ void CopyText(const std::string& text, char* error) {
 // Runs the work while holding the server lock. If the work throws TAV_CHANGED, `mayRestart` decides whether
 // it is started again.
 template <class Work, class MayRestart>
-int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
+int32_t RunWithLock(char* error, Work&& work, MayRestart&& mayRestart) {
   for (;; ServerLock::Get().StampDateThrown()) {
     const ServerScope lock;
     try {
@@ -120,16 +120,16 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
 // Runs the work, and repeats it if it has failed because the connection to a network folder was lost.
 // `reconnect` restores the connection. If it returns false, the work is not repeated.
 template <class Work, class Reconnect>
-int32_t RunConnected(Work&& work, Reconnect&& reconnect) {
-  constexpr int kMostTries = 5;
+int32_t RunWithReconnect(Work&& work, Reconnect&& reconnect) {
+  constexpr int kMaxTries = 5;
   for (int tries = 1;; ++tries) {
-    const uint32_t broken = platform::CountBrokenConnections();
+    const uint32_t lostConnections = platform::CountBrokenConnections();
     try {
       return work();
     } catch (const CException& failure) {
-      const bool mayBeBroken =
-          failure.GetCode() == TAV_FAILED && platform::CountBrokenConnections() != broken;
-      if (!mayBeBroken || tries == kMostTries || !reconnect()) throw;
+      const bool isConnectionLost =
+          failure.GetCode() == TAV_FAILED && platform::CountBrokenConnections() != lostConnections;
+      if (!isConnectionLost || tries == kMaxTries || !reconnect()) throw;
     }
   }
 }
@@ -147,30 +147,31 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
                  const std::function<int32_t(CInfobase&)>& work) {
   if (!infobase) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
   int restarts = 0;
-  uint32_t seen = 0;
+  uint32_t lastVersion = 0;
   // Whether `CheckEdition` was called. It is called only once, because otherwise the work could be repeated
   // forever if others keep replacing the file.
-  bool isEditionKnown = false;
+  bool isEditionChecked = false;
   const auto run = [&] {
     try {
       return RunWork(kind, *infobase, version, work);
     } catch (const common::DamagedBytes&) {
-      if (!std::exchange(isEditionKnown, true)) CheckEdition(*infobase);
+      if (!std::exchange(isEditionChecked, true)) CheckEdition(*infobase);
       // The exception doesn't contain the number of the damaged page, so the message contains 0.
       CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
     } catch (const storage::DamagedPage&) {
-      if (!std::exchange(isEditionKnown, true)) CheckEdition(*infobase);
+      if (!std::exchange(isEditionChecked, true)) CheckEdition(*infobase);
       throw;
     }
   };
-  return RunFrame(
+  return RunWithLock(
       error,
       [&] {
-        const std::shared_ptr<CInfobase> kept = infobase->weak_from_this().lock();
+        const std::shared_ptr<CInfobase> sharedInfobase = infobase->weak_from_this().lock();
         try {
-          return RunConnected(run, [&] { return kept.use_count() != 1 && infobase->Reconnect(); });
+          return RunWithReconnect(run,
+                                  [&] { return sharedInfobase.use_count() != 1 && infobase->Reconnect(); });
         } catch (const CException& failure) {
-          if (kept.use_count() != 1) {
+          if (sharedInfobase.use_count() != 1) {
             if (failure.GetCode() == TAV_FAILED) infobase->CheckMastersNotReplaced();
             throw;
           }
@@ -179,8 +180,8 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
         }
       },
       [&] {
-        if (infobase->GetVersion() != seen) restarts = 0;
-        seen = infobase->GetVersion();
+        if (infobase->GetVersion() != lastVersion) restarts = 0;
+        lastVersion = infobase->GetVersion();
         return restarts++ < kMaxRestarts;
       });
 }
@@ -190,8 +191,8 @@ int32_t RunSessionEntry(char* error, int maxRestarts, const std::function<int32_
     storage::CPageFileView::ReconnectAll();
     return true;
   };
-  const auto run = [&] { return maxRestarts > 0 ? RunConnected(work, reconnect) : work(); };
-  return RunFrame(error, run, [&maxRestarts] { return maxRestarts-- > 0; });
+  const auto run = [&] { return maxRestarts > 0 ? RunWithReconnect(work, reconnect) : work(); };
+  return RunWithLock(error, run, [&maxRestarts] { return maxRestarts-- > 0; });
 }
 
 }  // namespace engine

@@ -37,7 +37,7 @@ class EntryFrameTest : public ModelTest {
   tagSRVTAV* tav = nullptr;
 };
 
-TEST_F(EntryFrameTest, BeginsAgainWhenOthersHaveSaved) {
+TEST_F(EntryFrameTest, RestartsIfOthersHaveSaved) {
   int runs = 0;
   const auto once = [&](CInfobase&) {
     if (++runs == 1) ThrowOutOfDate();
@@ -68,7 +68,7 @@ TEST_F(EntryFrameTest, BeginsAgainWhenOthersHaveSaved) {
   EXPECT_EQ(runs, 2);
 }
 
-TEST_F(EntryFrameTest, ReportsDamageThoughTheFileIsAnotherOneEachTime) {
+TEST_F(EntryFrameTest, ReportsDamageIfFileIsReplacedRepeatedly) {
   std::filesystem::copy("Law.tav", "0");
   ASSERT_EQ(RunForChanging(tav, &version, error,
                            [](CInfobase& infobase) {
@@ -88,7 +88,7 @@ TEST_F(EntryFrameTest, ReportsDamageThoughTheFileIsAnotherOneEachTime) {
   EXPECT_EQ(runs, 2);
 }
 
-TEST_F(EntryFrameTest, UndoesWhatAFailedCallChanged) {
+TEST_F(EntryFrameTest, UndoesChangesOfFailedCall) {
   const auto change = [&](uint32_t value, auto&& end) {
     return RunForChanging(tav, &version, error, [&](CInfobase& infobase) {
       storage::RegistryLongSave(infobase.GetWorkingTransaction(), "value", value);
@@ -102,7 +102,7 @@ TEST_F(EntryFrameTest, UndoesWhatAFailedCallChanged) {
   EXPECT_EQ(ReadValue("value"), 1);
 }
 
-TEST_F(EntryFrameTest, TurnsEveryExceptionIntoCodeAndText) {
+TEST_F(EntryFrameTest, ConvertsExceptionsToCodeAndMessage) {
   const auto fail = [&](auto&& exception) {
     return RunForReading(tav, &version, error, [&](CInfobase&) { throw exception; });
   };

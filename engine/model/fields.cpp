@@ -41,30 +41,30 @@ CBField Get(CInfobase& infobase, const STAVID& id) {
 }
 
 // If a text is indexed as a whole, its words are not indexed separately.
-uint16_t KnownOptions(uint16_t options, uint16_t type) {
-  constexpr uint16_t kBoth = kIndexWords | kIndexValue;
-  return type == kTextType && (options & kBoth) == kBoth ? options & ~kIndexWords : options;
+uint16_t NormalizeOptions(uint16_t options, uint16_t type) {
+  constexpr uint16_t kWordsAndValue = kIndexWords | kIndexValue;
+  return type == kTextType && (options & kWordsAndValue) == kWordsAndValue ? options & ~kIndexWords : options;
 }
 
 // If the infobase was created with the definitions of a template, copies the ID and the properties of the
 // template's field with the same name. Returns false if there is no such field.
-bool TakeFromTemplate(CInfobase& infobase, CBField& field) {
-  CInfobase* given = infobase.GetTemplate();
-  if (!given) return false;
-  const auto found = FindByName(*given, field);
+bool CopyFromTemplate(CInfobase& infobase, CBField& field) {
+  CInfobase* source = infobase.GetTemplate();
+  if (!source) return false;
+  const auto found = FindByName(*source, field);
   if (!found || storage::Exists(infobase.GetWorkingTransaction(), CBField::KeyForId(found->id))) return false;
   field.id = found->id;
-  field.indexOptions = KnownOptions(found->indexOptions, field.type);
+  field.indexOptions = NormalizeOptions(found->indexOptions, field.type);
   field.type = found->type;
   field.flags = found->flags;
   return true;
 }
 
-void Changed(CInfobase& infobase) {
+void OnFieldsChanged(CInfobase& infobase) {
   infobase.Get<FieldDefinitions>().ClearCache();
 }
-void NamesChanged(CInfobase& infobase) {
-  Changed(infobase);
+void OnNamesChanged(CInfobase& infobase) {
+  OnFieldsChanged(infobase);
   infobase.GetSetCache().Flush();  // the cache may contain results of searches for field names
 }
 
@@ -116,20 +116,20 @@ ParsedInfobase GetParsedInfobase(CInfobase& infobase) {
 
 // Stores the field itself last. Its containers can't be found without it, so an incomplete field is never
 // visible.
-STAVID DefineField(CInfobase& infobase, const NewField& wanted) {
-  CBField field = MakeField(infobase, wanted.name, wanted.fieldClass);
-  field.type = wanted.type;
-  field.indexOptions = KnownOptions(wanted.indexOptions, wanted.type);
-  field.flags = wanted.flags;
+STAVID DefineField(CInfobase& infobase, const NewField& newField) {
+  CBField field = MakeField(infobase, newField.name, newField.fieldClass);
+  field.type = newField.type;
+  field.indexOptions = NormalizeOptions(newField.indexOptions, newField.type);
+  field.flags = newField.flags;
   LockItems(infobase, storage::CBLockFieldName::MakeLock(field));
   if (FindByName(infobase, field))
-    ThrowNameExists(GetFieldClassMessage(field.fieldClass), TruncateName(wanted.name));
-  if (!TakeFromTemplate(infobase, field)) field.id = infobase.GetView().GetNextUniqueID(storage::kItemIds, 2);
+    ThrowNameExists(GetFieldClassMessage(field.fieldClass), TruncateName(newField.name));
+  if (!CopyFromTemplate(infobase, field)) field.id = infobase.GetView().GetNextUniqueID(storage::kItemIds, 2);
 
   infobase.CreateContainer(storage::NextId(field.id), VSTREAM_PARTITION::kTumblerSet);
-  if (wanted.format) infobase.CreateContainer(field.id, VSTREAM_PARTITION::kStyle, *wanted.format);
+  if (newField.format) infobase.CreateContainer(field.id, VSTREAM_PARTITION::kStyle, *newField.format);
   storage::Store(infobase.GetWorkingTransaction(), field);
-  Changed(infobase);
+  OnFieldsChanged(infobase);
   return field.id;
 }
 
@@ -144,7 +144,7 @@ void EditField(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagT
   infobase.WriteContainer(id, VSTREAM_PARTITION::kStyle, format);
   field.flags = flags;
   storage::Store(infobase.GetWorkingTransaction(), field);
-  Changed(infobase);
+  OnFieldsChanged(infobase);
 }
 
 void RenameField(CInfobase& infobase, std::string_view oldName, uint16_t fieldClass,
@@ -169,7 +169,7 @@ void RenameField(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
   field->nameKey = to.nameKey;
   field->capitals = to.capitals;
   storage::Store(work, *field);
-  NamesChanged(infobase);
+  OnNamesChanged(infobase);
 }
 
 STAVID DeleteField(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
@@ -185,12 +185,12 @@ STAVID DeleteField(CInfobase& infobase, std::string_view name, uint16_t fieldCla
   // If a field or highlighter begins or ends in the middle of a word, its marks divide the word. After the
   // field has been deleted, they no longer do this, so parsing these texts again results in other words than
   // before.
-  const bool cutsWords = field.fieldClass == kFieldClass || field.fieldClass == kHighlighterClass;
-  if (cutsWords && !MergeSet(work, storage::CBContainer::KeyForId(storage::NextId(id))).Empty())
+  const bool dividesWords = field.fieldClass == kFieldClass || field.fieldClass == kHighlighterClass;
+  if (dividesWords && !MergeSet(work, storage::CBContainer::KeyForId(storage::NextId(id))).Empty())
     StoreUnknownParser(work, infobase.GetLanguageInfo().GetWordRule());
   storage::Remove(work, field);
   for (const STAVID& key : {id, storage::NextId(id)}) RemoveContainer(infobase, key);
-  NamesChanged(infobase);
+  OnNamesChanged(infobase);
   return id;
 }
 

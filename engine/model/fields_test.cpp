@@ -29,7 +29,7 @@ class FieldTest : public DefinitionTest {
   }
 };
 
-TEST_F(FieldTest, StoresHowItIsIndexed) {
+TEST_F(FieldTest, StoresIndexOptions) {
   tav = CreateSaved("Law.tav");
   const struct {
     uint32_t type, given, stored;
@@ -41,7 +41,7 @@ TEST_F(FieldTest, StoresHowItIsIndexed) {
   }
 }
 
-TEST_F(FieldTest, NamesAreUniqueInTheirClass) {
+TEST_F(FieldTest, NamesAreUniqueWithinClass) {
   tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddField("Author"), 0) << error;
   const tagTAVID author = id;
@@ -74,7 +74,7 @@ TEST_F(FieldTest, NamesAreUniqueInTheirClass) {
 }
 
 // Names are truncated whenever a client passes them, so long names also work for finding and removing items.
-TEST_F(FieldTest, LongNamesAreCut) {
+TEST_F(FieldTest, TruncatesLongNames) {
   tav = CreateSaved("Law.tav");
   const std::string name(300, 'n');
   for (uint32_t kind : {SRV_CHAR_STYLE, SRV_HIGHLIGHTER})
@@ -87,7 +87,7 @@ TEST_F(FieldTest, LongNamesAreCut) {
   }
 }
 
-TEST_F(FieldTest, TwoEditorsKeepOffEachOthersItems) {
+TEST_F(FieldTest, LocksItemsThatOthersHaveChanged) {
   tagSRVTAV* first = CreateSaved("Law.tav");
   Srv_CloseInfobase(first);
   first = Open("Law.tav", 2);
@@ -112,7 +112,7 @@ TEST_F(FieldTest, TwoEditorsKeepOffEachOthersItems) {
 }
 
 // If another user has renamed an item, it can't be removed by its old name any more.
-TEST_F(FieldTest, OldNamesLeadToNothing) {
+TEST_F(FieldTest, DoesntFindItemsByOldNames) {
   constexpr uint32_t kKinds[] = {SRV_FIELD, SRV_GROUP, SRV_CHAR_STYLE, SRV_LEVEL};
   tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddField("Old"), 0) << error;
@@ -138,7 +138,7 @@ TEST_F(FieldTest, OldNamesLeadToNothing) {
   }
 }
 
-TEST_F(FieldTest, CopiesOfDefinitionsKeepIDsTypesAndOptions) {
+TEST_F(FieldTest, CopiedDefinitionsKeepIDsTypesAndOptions) {
   tav = CreateSaved("Old.tav");
   ASSERT_EQ(AddField("Date", 4, 0, 2), 0) << error;
   const tagTAVID date = id;
@@ -165,7 +165,7 @@ TEST_F(FieldTest, CopiesOfDefinitionsKeepIDsTypesAndOptions) {
 }
 
 // Changes to definitions in a shadow don't affect its master.
-TEST_F(FieldTest, ShadowsChangeTheirOwnView) {
+TEST_F(FieldTest, ChangesInShadowDontAffectMaster) {
   tagSRVTAV* const master = tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddField("Author"), 0) << error;
   const tagTAVID author = id;
@@ -186,7 +186,7 @@ TEST_F(FieldTest, ShadowsChangeTheirOwnView) {
   EXPECT_THAT(List(SRV_FIELD), ElementsAre("Author/3", "Title/4"));
 }
 
-TEST_F(FieldTest, MarksLeadToTheirRecordInAPage) {
+TEST_F(FieldTest, FindsDestinationInPage) {
   // The page shows the records 5 and 7.
   struct Pages : PageService {
     explicit Pages(CInfobase& shown) : infobase(shown) { GetServices().pages = this; }
@@ -223,7 +223,7 @@ TEST_F(FieldTest, MarksLeadToTheirRecordInAPage) {
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
 }
 
-TEST_F(FieldTest, ShowsPicturesWithExamples) {
+TEST_F(FieldTest, ListsFormatsWithExamples) {
   tav = CreateSaved("Law.tav");
   char buffer[2000];
   uint32_t used = 1;

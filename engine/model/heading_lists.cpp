@@ -16,12 +16,12 @@ using storage::Set;
 
 void IterateHeadings(CInfobase& infobase, const Set& headings, HeadingTextForm textForm,
                      const ListRequest& request) {
-  const auto textOf = [&](uint32_t number) {
+  const auto getText = [&](uint32_t number) {
     const CTumbler position = headings.At(number);
     return textForm == HeadingTextForm::kOriginal ? GetHeading(infobase, position, kMaxHeading)
                                                   : GetNormalizedHeading(infobase, position);
   };
-  DeliverFromClosestMatch(infobase.GetLanguageInfo(), headings.GetCount(), textOf, request);
+  DeliverFromClosestMatch(infobase.GetLanguageInfo(), headings.GetCount(), getText, request);
 }
 
 void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingTextForm textForm,
@@ -48,13 +48,13 @@ std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level
   std::map<std::pair<std::vector<uint8_t>, std::string>, std::string> sorted;
   const Set headings = GetHeadingSet(infobase_, level, path);
   for (storage::SetCursor heading(headings); !heading.AtEnd(); heading.Next()) {
-    std::string written = GetHeading(infobase_, heading.Position(), kMaxHeading);
-    std::string words = NormalizeHeading(infobase_, written);
+    std::string original = GetHeading(infobase_, heading.Position(), kMaxHeading);
+    std::string words = NormalizeHeading(infobase_, original);
     std::vector<uint8_t> key = language.MakeSortKey(words);
-    sorted.try_emplace({std::move(key), std::move(words)}, std::move(written));
+    sorted.try_emplace({std::move(key), std::move(words)}, std::move(original));
   }
   auto texts = std::make_shared<Texts>();
-  for (auto& [place, written] : sorted) texts->push_back({place.second, std::move(written)});
+  for (auto& [key, original] : sorted) texts->push_back({key.second, std::move(original)});
 
   if (lists_.size() == kMaxLists) lists_.erase(lists_.begin());
   lists_.push_back({level, std::string(path), texts});

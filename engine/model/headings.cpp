@@ -23,7 +23,7 @@ namespace {
 
 // Maximum number of changes for which the outdated headings are determined one by one. If there are more, all
 // headings are treated as outdated, because this is faster.
-constexpr size_t kMostChanges = 4096;
+constexpr size_t kMaxChanges = 4096;
 
 const CTumbler kStart{0};  // a position before all records
 
@@ -56,7 +56,7 @@ void Headings::UpdateLevelHierarchy(storage::CBRecord& record, const STAVID& lev
 
 void Headings::AddChange(const CTumbler& position, const STAVID& oldLevel, const STAVID& newLevel) {
   if (isAllOutdated_) return;
-  if (changes_.size() == kMostChanges) return InvalidateStoredHeadings();
+  if (changes_.size() == kMaxChanges) return InvalidateStoredHeadings();
   const bool wasHigher = !IsNone(oldLevel) && (IsNone(newLevel) || GetDepth(oldLevel) < GetDepth(newLevel));
   changes_.push_back({position, wasHigher ? oldLevel : newLevel});
 }
@@ -104,14 +104,14 @@ Headings::Neighbors Headings::FindNeighbors(const CTumbler& position, uint32_t d
   for (uint32_t i = 0; i < std::min<size_t>(depth, levels.size()); ++i) {
     const STAVID& level = levels[i].id;
     const auto isOfLevel = [&] { return heading && heading->level == level; };
-    const bool isThere = heading.SkipBackTo(CBHeading::KeyForLevel(level, position));
-    if (isThere) heading.Previous();
+    const bool isAtHeading = heading.SkipBackTo(CBHeading::KeyForLevel(level, position));
+    if (isAtHeading) heading.Previous();
     if (isOfLevel()) {
       if (i + 1 < depth) found.parent = std::max(found.parent, heading->position);
       found.previous = std::max(found.previous, heading->position);
     }
     heading.Next();
-    if (isThere) heading.Next();
+    if (isAtHeading) heading.Next();
     if (isOfLevel()) found.next = std::min(found.next, heading->position);
   }
   return found;
@@ -131,28 +131,28 @@ const storage::CRangeSet& Headings::GetOutdatedRanges() {
   // The end of the last range, and the depth of the heading for which the range was added. The range also
   // covers all other changes in it, unless their level is higher.
   CTumbler end;
-  uint32_t inside = 0;
+  uint32_t rangeDepth = 0;
   for (const ChangedHeading* change : added) {
     const uint32_t depth = GetDepth(change->level);
-    if (change->position < end && depth >= inside) continue;
+    if (change->position < end && depth >= rangeDepth) continue;
     const Neighbors around = FindNeighbors(change->position, depth);
     outdatedRanges_.Add(around.previous.Empty() ? kStart : around.previous, around.next);
     end = around.next;
-    inside = depth;
+    rangeDepth = depth;
   }
   outdatedChangeCount_ = changes_.size();
   return outdatedRanges_;
 }
 
 CTumbler Headings::GetParent(const CBHeading& heading) {
-  const bool isSound = heading.parent < heading.position;
-  if (isSound && !IsOutdated(heading.position)) return heading.parent;
+  const bool isValid = heading.parent < heading.position;
+  if (isValid && !IsOutdated(heading.position)) return heading.parent;
   return FindNeighbors(heading.position, GetDepth(heading.level)).parent;
 }
 
 CTumbler Headings::GetRangeEnd(const CBHeading& heading) {
-  const bool isSound = heading.end > heading.position;
-  if (isSound && !IsOutdated(heading.position)) return heading.end;
+  const bool isValid = heading.end > heading.position;
+  if (isValid && !IsOutdated(heading.position)) return heading.end;
   return FindNeighbors(heading.position, GetDepth(heading.level)).next;
 }
 
@@ -206,7 +206,7 @@ class Headings::Regeneration {
   }
 
  private:
-  static constexpr size_t kMostWaiting = 1000;
+  static constexpr size_t kMaxCollected = 1000;
   struct Open {
     CBHeading heading;
     uint32_t depth;
@@ -221,7 +221,7 @@ class Headings::Regeneration {
     CInfoItemIterator<CBHeading> heading(work_);
     for (heading.SkipTo(CBHeading::KeyForPosition(at)); heading; heading.Next()) {
       at = heading->position;
-      if (changed_.size() >= kMostWaiting) return true;
+      if (changed_.size() >= kMaxCollected) return true;
       const uint32_t depth = headings_.GetDepth(heading->level);
       if (std::exchange(isAtStart_, false)) OpenParents(*heading, depth);
       CloseFrom(depth, at);
@@ -279,8 +279,9 @@ void Headings::PrepareSave() {
   if (isAllOutdated_) {
     regeneration.Run(kStart, CTumbler::AfterAllRecords());
   } else {
-    const storage::CRangeSet slow = GetOutdatedRanges();
-    for (uint32_t i = 0; i < slow.GetCount(); ++i) regeneration.Run(slow.Starts().At(i), slow.Ends().At(i));
+    const storage::CRangeSet outdated = GetOutdatedRanges();
+    for (uint32_t i = 0; i < outdated.GetCount(); ++i)
+      regeneration.Run(outdated.Starts().At(i), outdated.Ends().At(i));
   }
   change.Commit();
 }

@@ -84,7 +84,7 @@ class HeadingsTest : public RecordsTest {
   bool isSaved = false;
 };
 
-TEST_F(HeadingsTest, AnswerAsComputedFromScratch) {
+TEST_F(HeadingsTest, MatchHierarchyComputedFromScratch) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);

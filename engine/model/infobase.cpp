@@ -25,7 +25,7 @@ namespace {
 
 // Open type for operations during which nobody else may edit the infobase. Locks on items are not needed
 // then.
-constexpr TAV_OPENTYPE kAlone = storage::kOpenWithoutItemLocks;
+constexpr TAV_OPENTYPE kExclusive = storage::kOpenWithoutItemLocks;
 
 }  // namespace
 
@@ -58,8 +58,8 @@ void CInfobase::StartWorkLevels() {
 
 void CInfobase::SetUpWorkingTransaction() {
   const TAV_OPENTYPE access = file_->GetAccess();
-  const bool isApart = access != storage::kOpenForReading && access != storage::kOpenForCreating;
-  if (isApart && !ownWorking_) {
+  const bool needsOwnLayer = access != storage::kOpenForReading && access != storage::kOpenForCreating;
+  if (needsOwnLayer && !ownWorking_) {
     auto working = std::make_unique<storage::CMemTransaction>(file_);
     working->StartSubtransaction();
     ownWorking_ = std::move(working);
@@ -68,7 +68,7 @@ void CInfobase::SetUpWorkingTransaction() {
     // Otherwise, a program that has cached pages of one copy could mistake the other copy for the same
     // version. Therefore, version numbers are at least as high as the current time in seconds.
     file_->SetMinNextVersion(platform::SecondsSince2000());
-  } else if (!isApart) {
+  } else if (!needsOwnLayer) {
     working_ = file_;
     ownWorking_.reset();
   }
@@ -111,8 +111,8 @@ void CInfobase::PrepareWriteOperation() {
 
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   if (allowedCalls_ == AllowedCalls::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
-  if (file_->GetAccess() >= kAlone) return;
-  if (ChangeAccess(kAlone)) return GetView().FlushCache(true);  // load what others have saved until now
+  if (file_->GetAccess() >= kExclusive) return;
+  if (ChangeAccess(kExclusive)) return GetView().FlushCache(true);  // load what others have saved until now
   // If the caller passes its own message, the code is TAV_FAILED, as for all other errors of that operation.
   const int32_t code = message == msg::kNeedsExclusiveAccess ? TAV_IN_USE : TAV_FAILED;
   CException::ThrowSystem(code, platform::kSharingViolation, message, {path_});

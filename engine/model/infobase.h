@@ -238,8 +238,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   const std::list<Binder*>& GetBinders() const { return binders_; }
   // Calls `notify` for each binder. During a call, the client may close other binders. These are then
   // skipped.
-  template <class Tell>
-  void NotifyBinders(Tell&& notify) {
+  template <class Notify>
+  void NotifyBinders(Notify&& notify) {
     for (Binder* binder : std::list(binders_))
       if (std::find(binders_.begin(), binders_.end(), binder) != binders_.end()) notify(*binder);
   }

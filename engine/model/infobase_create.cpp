@@ -37,7 +37,7 @@ namespace {
 
 constexpr char kWordCountValue[] = "pwc";
 
-[[noreturn]] void RefuseArguments() {
+[[noreturn]] void ThrowInvalidArguments() {
   CException::Throw(TAV_FAILED, msg::kInvalidParameter);
 }
 
@@ -49,11 +49,11 @@ std::string ReadLanguage(CInfobase& infobase) {
   return text.substr(0, text.find('\0'));
 }
 
-uint32_t KnownCompression(uint32_t kind) {
+uint32_t NormalizeCompression(uint32_t kind) {
   return kind == 0 || kind == 2 ? kind : 1;
 }
 
-tagTAVCREATEOPTIONSA DefaultOptions() {
+tagTAVCREATEOPTIONSA GetDefaultOptions() {
   tagTAVCREATEOPTIONSA options{};
   options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
   return options;
@@ -81,13 +81,13 @@ void CheckFreeSpace(const std::string& path) {
 
 // Throws if the options are invalid. All such checks must be done before the new file replaces an existing
 // one with the same name.
-void CheckKind(uint32_t flags, CInfobase* given) {
+void CheckKind(uint32_t flags, CInfobase* masterOrTemplate) {
   const bool isShadow = flags & TAVCREATE_SHADOW;
   const bool isCopy = flags & TAVCREATE_DEFINITIONS;
-  if (given && given->IsNew()) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
-  if (isShadow == isCopy ? given || isShadow : !given) RefuseArguments();
-  if (isCopy) given->CheckRights();
-  if (given && given->IsShadow())
+  if (masterOrTemplate && masterOrTemplate->IsNew()) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
+  if (isShadow == isCopy ? masterOrTemplate || isShadow : !masterOrTemplate) ThrowInvalidArguments();
+  if (isCopy) masterOrTemplate->CheckRights();
+  if (masterOrTemplate && masterOrTemplate->IsShadow())
     CException::Throw(TAV_FAILED, msg::kNotWithShadow, {common::GetMessageText(msg::kCreateShadowWords)});
 }
 
@@ -109,8 +109,8 @@ FormatRecord GetDefaultLevelStyle() {
 }  // namespace
 
 void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
-                       const tagTAVCREATEOPTIONSA* asked) {
-  tagTAVCREATEOPTIONSA options = asked ? *asked : DefaultOptions();
+                       const tagTAVCREATEOPTIONSA* requestedOptions) {
+  tagTAVCREATEOPTIONSA options = requestedOptions ? *requestedOptions : GetDefaultOptions();
   CheckKind(options.flags, masterOrTemplate);
   const bool isShadow = options.flags & TAVCREATE_SHADOW;
   if (masterOrTemplate && !isShadow) {
@@ -134,7 +134,7 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
 
   // An existing file with this name is replaced only if the new one can be created. So check first whether
   // the language module can be loaded and whether there is enough space.
-  const BoundLanguage isThere(language, "");
+  const BoundLanguage languageToCheck(language, "");
   CheckFreeSpace(path);
   CreateFile(path, isShadow ? storage::kShadowFile : storage::kInfobaseFile, language, masterOrTemplate,
              security);
@@ -151,7 +151,7 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
   working_->SetTitle(path_);
   log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
 
-  compression_ = static_cast<uint16_t>(KnownCompression(options.compression));
+  compression_ = static_cast<uint16_t>(NormalizeCompression(options.compression));
   hasHeadings_ = options.flags & TAVCREATE_HEADINGS;
   storage::RegistryLongSave(*working_, kMaxTumblerValue, maxTumbler_);
   storage::RegistryLongSave(*working_, kCompressionValue, compression_);
@@ -188,12 +188,12 @@ void CInfobase::CreateFile(const std::string& path, storage::PAGEFILE_TYPE type,
   StartWorkLevels();
 }
 
-void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENCRYPTIONINFO* asked) {
+void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENCRYPTIONINFO* newSecurity) {
   const std::string language = ReadLanguage(source);
   ENCRYPTIONINFO security = MakeSecurity("");
-  if (asked && !source.GetView().IsRightsManaged()) {
-    security.mode = asked->mode;
-    security.passPhrase = asked->passPhrase;
+  if (newSecurity && !source.GetView().IsRightsManaged()) {
+    security.mode = newSecurity->mode;
+    security.passPhrase = newSecurity->passPhrase;
     CheckProtection(security);
   } else {
     source.GetView().CopyTavSecureTavHdrData(security);
@@ -226,10 +226,10 @@ void CInfobase::CopyRightsData(CInfobase& source) {
   if (!source.GetView().IsRightsManaged()) return;
   const auto lock = GetView().LockRegion(storage::kInfoRegion);
   storage::InfoBlock info = GetView().GetInfo();
-  const storage::InfoBlock given = source.GetView().GetInfo();
-  info.rightsData = given.rightsData;
-  info.rightsManager = given.rightsManager;
-  info.rightsTail = given.rightsTail;
+  const storage::InfoBlock sourceInfo = source.GetView().GetInfo();
+  info.rightsData = sourceInfo.rightsData;
+  info.rightsManager = sourceInfo.rightsManager;
+  info.rightsTail = sourceInfo.rightsTail;
   GetView().SetInfo(info);
 }
 

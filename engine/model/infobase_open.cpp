@@ -24,7 +24,7 @@ using storage::FromMaster;
 
 namespace {
 
-constexpr uint32_t kMostAttempts = 2;
+constexpr uint32_t kMaxAttempts = 2;
 
 }  // namespace
 
@@ -51,11 +51,11 @@ std::unique_ptr<CPageFileTransaction> CInfobase::Attach(CPageFileView& view, sto
 ENCRYPTIONINFO CInfobase::MakeSecurity(const std::string& passPhrase) const {
   ENCRYPTIONINFO security;
   security.passPhrase = passPhrase;
-  common::ByteWriter asker;
-  asker.WriteU32(rightsOptions_.kind);
-  asker.WriteU64(reinterpret_cast<uintptr_t>(rightsOptions_.session));
-  asker.WriteU32(session_.IsContentSession());
-  std::copy(asker.Get().begin(), asker.Get().end(), security.rightsServerFields.begin());
+  common::ByteWriter rightsFields;
+  rightsFields.WriteU32(rightsOptions_.kind);
+  rightsFields.WriteU64(reinterpret_cast<uintptr_t>(rightsOptions_.session));
+  rightsFields.WriteU32(session_.IsContentSession());
+  std::copy(rightsFields.Get().begin(), rightsFields.Get().end(), security.rightsServerFields.begin());
   return security;
 }
 
@@ -67,13 +67,13 @@ void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options,
   isAccessFixed_ = options.fixedAccess != 0;
   scratch_ = CreateScratchTransaction();
 
-  const auto wanted = options.access == 2   ? storage::kOpenForEditing
-                      : options.access == 3 ? storage::kOpenWithoutItemLocks
-                                            : storage::kOpenForReading;
+  const auto requestedAccess = options.access == 2   ? storage::kOpenForEditing
+                               : options.access == 3 ? storage::kOpenWithoutItemLocks
+                                                     : storage::kOpenForReading;
   const ENCRYPTIONINFO security = MakeSecurity(options.passPhrase);
-  CPageFileView& view =
-      CPageFileView::Connect(path, storage::kInfobaseFile, wanted, {&security, {}, &rights_, &locale_});
-  ownFile_ = Attach(view, std::min(wanted, view.GetAccess()));
+  CPageFileView& view = CPageFileView::Connect(path, storage::kInfobaseFile, requestedAccess,
+                                               {&security, {}, &rights_, &locale_});
+  ownFile_ = Attach(view, std::min(requestedAccess, view.GetAccess()));
   file_ = base_ = ownFile_.get();
   if (view.IsShadow() && masterDepth_ != 1) OpenMasters(options, locate, user);
   StartWorkLevels();
@@ -122,16 +122,16 @@ bool CInfobase::IsMaster(const CPageFileView& view) const {
 // the original master. This function recognizes such a copy by the fact that the original folder still
 // contains a shadow with the same name and the same IDs.
 std::string CInfobase::FindMaster(const storage::ShadowInfo& info) const {
-  const auto beside = [](const std::string& path, const std::string& other) {
+  const auto replaceFileName = [](const std::string& path, const std::string& other) {
     return platform::GetDir(path) + '/' + platform::GetFileName(other);
   };
   CPageFileView& view = GetView();
-  const std::string original = beside(info.masterPath, view.GetPath());
+  const std::string original = replaceFileName(info.masterPath, view.GetPath());
   if (view.GetFile().IsSameFile(original) || view.ReadFileIdentity(original) != view.GetIdentity())
     return info.masterPath;
-  const std::string book = beside(view.GetPath(), info.masterPath);
-  const auto found = view.ReadFileIdentity(book);
-  return found && found->file == view.GetIdentity().file ? book : info.masterPath;
+  const std::string copiedMaster = replaceFileName(view.GetPath(), info.masterPath);
+  const auto found = view.ReadFileIdentity(copiedMaster);
+  return found && found->file == view.GetIdentity().file ? copiedMaster : info.masterPath;
 }
 
 std::string CInfobase::GetMasterPath() {
@@ -148,10 +148,10 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
   const std::string first = FindMaster(info);
   first.copy(path, sizeof path - 1);
   // The file may be part of a copy or download that isn't complete yet.
-  bool mayBePart = first != info.masterPath;
+  bool mayBeIncomplete = first != info.masterPath;
   uint32_t attempt = 0;
-  const auto isGivenUp = [&] {
-    if (std::exchange(mayBePart, false)) {
+  const auto mustGiveUp = [&] {
+    if (std::exchange(mayBeIncomplete, false)) {
       path[info.masterPath.copy(path, sizeof path - 1)] = 0;
       --attempt;
       return false;
@@ -166,7 +166,7 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
       storage::TAVUSERSESSIONRIGHTS rights;
       CPageFileView& view = CPageFileView::Connect(path, storage::kInfobaseFile, storage::kOpenForReading,
                                                    {&security, {}, &rights, nullptr});
-      if (IsMaster(view) && !(mayBePart && view.GetSize() < view.GetFileSizeInPages())) {
+      if (IsMaster(view) && !(mayBeIncomplete && view.GetSize() < view.GetFileSizeInPages())) {
         auto transaction = Attach(view, storage::kOpenForReading);
         if (view.IsRightsManaged() && !rights.granted)
           rights_ = {rights.privileges, rights.privileges, rights.userName, false};
@@ -180,18 +180,19 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
         --attempt;
         continue;
       }
-      if (!(mayBePart && failure.GetCode() == TAV_PASS_PHRASE) && !isGivenUp()) continue;
+      if (!(mayBeIncomplete && failure.GetCode() == TAV_PASS_PHRASE) && !mustGiveUp()) continue;
       // Most shadows don't have a pass phrase of their own. In this case, the client can ask the user for the
       // pass phrase of the master again.
-      const bool isAskedAgain = failure.GetCode() == TAV_PASS_PHRASE && GetProtectionFlags(*this) == 0;
+      const bool canAskForPassPhrase = failure.GetCode() == TAV_PASS_PHRASE && GetProtectionFlags(*this) == 0;
       if (!security.passPhrase.empty())
-        CException::Throw(isAskedAgain ? TAV_PASS_PHRASE : TAV_FAILED, msg::kMasterPassPhraseDiffers, {path});
+        CException::Throw(canAskForPassPhrase ? TAV_PASS_PHRASE : TAV_FAILED, msg::kMasterPassPhraseDiffers,
+                          {path});
       if (failure.GetCode() == TAV_PASS_PHRASE)
         CException::Throw(TAV_PASS_PHRASE, msg::kMasterNeedsPassPhrase, {path});
-      if (attempt < kMostAttempts) continue;
+      if (attempt < kMaxAttempts) continue;
       CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
     }
-    if (isGivenUp()) CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
+    if (mustGiveUp()) CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
   }
 }
 

@@ -19,16 +19,16 @@ using common::MultiCompletionProc;
 namespace {
 
 // Number of progress reports called "Commit-03". Callers rely on this number when they calculate percentages.
-constexpr uint32_t kOwnCaches = 22;
+constexpr uint32_t kCacheReportCount = 22;
 
 void Report(common::CompletionProc progress, void* user, uint32_t percent, const char* step) {
   if (progress) progress(user, percent, step);
 }
 
-class Flag {
+class ScopedFlag {
  public:
-  explicit Flag(bool& flag) : flag_(flag) { flag = true; }
-  ~Flag() { flag_ = false; }
+  explicit ScopedFlag(bool& flag) : flag_(flag) { flag = true; }
+  ~ScopedFlag() { flag_ = false; }
 
  private:
   bool& flag_;
@@ -49,15 +49,15 @@ common::Bytes AsBytes(std::string_view text) {
 //
 // All other information is written back as it was read. Nobody else can have changed it in the meantime,
 // because only reconciling does this, and it requires exclusive access to the shadow.
-void StoreMastersPath(CInfobase& shadow) {
+void UpdateMasterInfo(CInfobase& shadow) {
   storage::CTransaction &work = shadow.GetWorkingTransaction(), &file = shadow.GetFileTransaction();
   auto info = storage::CPageFileView::GetShadowInfo(work);
   if (!info) info = storage::CPageFileView::GetShadowInfo(file);
   const std::string path = file.GetMaster()->GetFilePath();
-  const uint32_t highest = file.GetMaster()->GetVersion() + 1;
-  if (!info || (info->masterPath == path && info->masterVersion <= highest)) return;
+  const uint32_t maxVersion = file.GetMaster()->GetVersion() + 1;
+  if (!info || (info->masterPath == path && info->masterVersion <= maxVersion)) return;
   info->masterPath = path;
-  info->masterVersion = std::min(info->masterVersion, highest);
+  info->masterVersion = std::min(info->masterVersion, maxVersion);
   storage::CPageFileView::UpdateShadowInfo(work, *info);
 }
 
@@ -94,9 +94,9 @@ void CInfobase::CheckFileExists() {
   GetView().FollowRename();
   const platform::CFile& file = GetView().GetFile();
   std::error_code unknown;
-  const bool isElsewhere =
+  const bool isOtherFile =
       path_.starts_with('/') && !file.IsSameFile(path_) && std::filesystem::exists(path_, unknown);
-  if (file.IsGone() || isElsewhere) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
+  if (file.IsGone() || isOtherFile) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
   if (!file.IsSameFile(path_)) path_ = file.GetPath();
 }
 
@@ -115,7 +115,7 @@ void CInfobase::Save(common::CompletionProc progress, void* user) {
   Report(progress, user, 0, "Starting");
   ContinueTemplate(progress, user);
   StoreRevisionDate();
-  if (!masters_.empty()) StoreMastersPath(*this);
+  if (!masters_.empty()) UpdateMasterInfo(*this);
   if (!masters_.empty() && !HasStoredMasterMarks(*this)) StoreMasterMarks(*this);
   const uint64_t records = CountRecordsToIndex();
   if (GetServices().index && records != 0) {
@@ -161,8 +161,8 @@ void CInfobase::PrepareSave() {
 
 // If this fails, all unsaved changes are kept, unless not even the old state of the file could be restored.
 void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards) {
-  const uint32_t passing = ownWorking_ || !masters_.empty() ? 70 : 10;
-  MultiCompletion job{progress, user, 0, passing + 35, 0, passing};
+  const uint32_t passWeight = ownWorking_ || !masters_.empty() ? 70 : 10;
+  MultiCompletion job{progress, user, 0, passWeight + 35, 0, passWeight};
   CheckNothingIsOpen();
   sets_.Flush();
   if (ownWorking_) {
@@ -179,14 +179,15 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
     PrepareSave();
   }
 
-  job.weightDone = passing;
+  job.weightDone = passWeight;
   job.stepWeight = 10;
   CommitFile(MultiCompletionProc, &job);
 
-  job.weightDone = passing + 10;
+  job.weightDone = passWeight + 10;
   job.stepWeight = 5;
   template_.reset();
-  for (uint32_t i = 0; i < kOwnCaches; ++i) MultiCompletionProc(&job, i * 100 / kOwnCaches, "Commit-03");
+  for (uint32_t i = 0; i < kCacheReportCount; ++i)
+    MultiCompletionProc(&job, i * 100 / kCacheReportCount, "Commit-03");
   DiscardWork();
   StartWorkLevels();
   ClearCaches(Change::kSaved);
@@ -209,7 +210,7 @@ void CInfobase::EndAccess(storage::TAV_OPENTYPE access) {
 // again.
 void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
   try {
-    const Flag writing(isWriting_);
+    const ScopedFlag writing(isWriting_);
     file_->Commit(progress, user);
   } catch (const CException& failure) {
     if (ContinueWork()) throw;

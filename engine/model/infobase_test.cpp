@@ -49,7 +49,7 @@ class InfobaseTest : public ModelTest {
   }
 };
 
-TEST_F(InfobaseTest, IsThereOnceItIsSaved) {
+TEST_F(InfobaseTest, ExistsOnlyAfterSaving) {
   tagSRVTAV* tav = Create("Law.tav");
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(Srv_Rollback(tav, &version, error), 1);
@@ -80,7 +80,7 @@ TEST_F(InfobaseTest, IsThereOnceItIsSaved) {
   EXPECT_STRNE(error, "");
 }
 
-TEST_F(InfobaseTest, ALockFileIsNoInfobase) {
+TEST_F(InfobaseTest, DoesntOpenLockFiles) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   ASSERT_EQ(Srv_AddItem(tav, SRV_GROUP, "Mine", nullptr, nullptr, &version, error), 0) << error;
   for (const uint32_t access : {1, 2, 3}) {
@@ -90,7 +90,7 @@ TEST_F(InfobaseTest, ALockFileIsNoInfobase) {
   Commit(tav);
 }
 
-TEST_F(InfobaseTest, TellsItsOptions) {
+TEST_F(InfobaseTest, ReturnsOptions) {
   const auto options = [this](tagSRVTAV* tav) {
     tagTAVCREATEOPTIONSA create = CreateOptions();
     tagTAVOPENOPTIONSA open{};
@@ -99,24 +99,24 @@ TEST_F(InfobaseTest, TellsItsOptions) {
     return std::vector<uint32_t>{create.flags, create.compression, create.encryption, open.access};
   };
   EXPECT_THAT(options(CreateSaved("Default.tav")), ElementsAre(10, 0, 0, 1));
-  tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_STOP_WORDS, 7);
+  tagTAVCREATEOPTIONSA createOptions = CreateOptions(TAVCREATE_STOP_WORDS, 7);
   // An unknown value, perhaps from a later version; the infobase must not be created without protection.
-  asked.encryption = 4;
-  Create("Law.tav", &asked);
+  createOptions.encryption = 4;
+  Create("Law.tav", &createOptions);
   ExpectFailure(1, "Invalid data sent");
-  asked.encryption = 3;
-  Create("Law.tav", &asked);
+  createOptions.encryption = 3;
+  Create("Law.tav", &createOptions);
   ExpectFailure(1, "A Password is required.");
   EXPECT_FALSE(std::filesystem::exists("Law.tav"));
-  std::strcpy(asked.passPhrase, "sesame");
-  EXPECT_THAT(options(CreateSaved("Law.tav", &asked)), ElementsAre(4, 1, 2, 1));
+  std::strcpy(createOptions.passPhrase, "sesame");
+  EXPECT_THAT(options(CreateSaved("Law.tav", &createOptions)), ElementsAre(4, 1, 2, 1));
 }
 
-TEST_F(InfobaseTest, OpensWithItsPassPhraseAlone) {
-  tagTAVCREATEOPTIONSA asked = CreateOptions();
-  asked.encryption = 2;
-  std::strcpy(asked.passPhrase, "sesame");
-  tagSRVTAV* tav = CreateSaved("Law.tav", &asked);
+TEST_F(InfobaseTest, OpensOnlyWithPassPhrase) {
+  tagTAVCREATEOPTIONSA createOptions = CreateOptions();
+  createOptions.encryption = 2;
+  std::strcpy(createOptions.passPhrase, "sesame");
+  tagSRVTAV* tav = CreateSaved("Law.tav", &createOptions);
   ASSERT_EQ(Set(tav, 5), 0) << error;
   Commit(tav);
   EXPECT_EQ(Srv_ChangePassPhrase(tav, "wrong", "other", &version, error), 1);
@@ -142,14 +142,14 @@ TEST_F(InfobaseTest, OpensWithItsPassPhraseAlone) {
 }
 
 // A shadow also contains texts of its master, so it must be encrypted as well.
-TEST_F(InfobaseTest, AShadowIsEncryptedLikeItsMasterAndOpensWithItsPassPhrase) {
+TEST_F(InfobaseTest, ShadowHasProtectionOfMaster) {
   for (const uint32_t encryption : {1, 2}) {
-    tagTAVCREATEOPTIONSA asked = CreateOptions();
-    asked.encryption = encryption;
-    std::strcpy(asked.passPhrase, "sesame");
-    tagSRVTAV* master = CreateSaved("Law.tav", &asked);
-    asked = CreateOptions(TAVCREATE_SHADOW);
-    Srv_CloseInfobase(CreateSaved("Notes.sdw", &asked, master));
+    tagTAVCREATEOPTIONSA createOptions = CreateOptions();
+    createOptions.encryption = encryption;
+    std::strcpy(createOptions.passPhrase, "sesame");
+    tagSRVTAV* master = CreateSaved("Law.tav", &createOptions);
+    createOptions = CreateOptions(TAVCREATE_SHADOW);
+    Srv_CloseInfobase(CreateSaved("Notes.sdw", &createOptions, master));
     Srv_CloseInfobase(master);
     for (const char* phrase : {"", "wrong"}) {
       Open("Notes.sdw", 1, phrase);
@@ -157,8 +157,8 @@ TEST_F(InfobaseTest, AShadowIsEncryptedLikeItsMasterAndOpensWithItsPassPhrase) {
     }
     tagSRVTAV* shadow = Open("Notes.sdw", 2, "sesame");
     ASSERT_EQ(result, 0) << error;
-    ASSERT_EQ(Srv_GetOptions(shadow, &asked, nullptr, &version, error), 0) << error;
-    EXPECT_EQ(asked.encryption, encryption == 2 ? 2u : 0u);
+    ASSERT_EQ(Srv_GetOptions(shadow, &createOptions, nullptr, &version, error), 0) << error;
+    EXPECT_EQ(createOptions.encryption, encryption == 2 ? 2u : 0u);
     Srv_CloseInfobase(shadow);
   }
 
@@ -173,7 +173,7 @@ TEST_F(InfobaseTest, AShadowIsEncryptedLikeItsMasterAndOpensWithItsPassPhrase) {
   EXPECT_THAT(error, HasSubstr("Notes.sdw'"));
 }
 
-TEST_F(InfobaseTest, KeepsItsSettings) {
+TEST_F(InfobaseTest, StoresSettings) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   const tagBRIXASRVINFO info = GetInfo(tav);
   EXPECT_EQ(info.infobaseVersion, 1024u);
@@ -208,28 +208,28 @@ TEST_F(InfobaseTest, KeepsItsSettings) {
   EXPECT_EQ(GetInfo(Open("Law.tav")).defaultPartition, normal);  // there is no level with this ID
 }
 
-TEST_F(InfobaseTest, KeepsTheRightsManagersData) {
+TEST_F(InfobaseTest, StoresDataOfRightsManager) {
   char name[17] = "Sixteen letters!", data[48] = "key", gotName[17] = {}, gotData[48];
   tagSRVTAV* tav = CreateSaved("Open.tav");
   EXPECT_EQ(Srv_SetRightsManagerData(tav, name, data, &version, error), 1);
   EXPECT_THAT(error, StartsWith("Infobases must have a password before being rights managed."));
-  tagTAVCREATEOPTIONSA asked = CreateOptions();
-  asked.encryption = 1;
-  std::strcpy(asked.passPhrase, "sesame");
-  tav = CreateSaved("Law.tav", &asked);
+  tagTAVCREATEOPTIONSA createOptions = CreateOptions();
+  createOptions.encryption = 1;
+  std::strcpy(createOptions.passPhrase, "sesame");
+  tav = CreateSaved("Law.tav", &createOptions);
   EXPECT_EQ(Srv_SetRightsManagerData(tav, name, data, &version, error), 0) << error;
   EXPECT_EQ(Srv_GetRightsManagerData(tav, gotName, gotData, &version, error), 0) << error;
   EXPECT_STREQ(gotName, name);
   EXPECT_EQ(std::memcmp(gotData, data, sizeof data), 0);
 }
 
-TEST_F(InfobaseTest, TakesOverDefinitions) {
-  tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_STOP_WORDS | TAVCREATE_HEADINGS);
-  tagSRVTAV* source = CreateSaved("Source.tav", &asked);
+TEST_F(InfobaseTest, CopiesDefinitions) {
+  tagTAVCREATEOPTIONSA createOptions = CreateOptions(TAVCREATE_STOP_WORDS | TAVCREATE_HEADINGS);
+  tagSRVTAV* source = CreateSaved("Source.tav", &createOptions);
   ASSERT_EQ(Set(source, 8), 0) << error;
-  asked = CreateOptions(TAVCREATE_DEFINITIONS);
+  createOptions = CreateOptions(TAVCREATE_DEFINITIONS);
   const uint32_t before = platform::SecondsSince2000();
-  tagSRVTAV* tav = Create("Copy.tav", &asked, source);
+  tagSRVTAV* tav = Create("Copy.tav", &createOptions, source);
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(tav->infobase->GetTextField(), source->infobase->GetTextField());
   EXPECT_EQ(version, source->infobase->GetVersion() + 1);
@@ -241,9 +241,9 @@ TEST_F(InfobaseTest, TakesOverDefinitions) {
   EXPECT_GE(tav->infobase->GetView().PeekNextUniqueID(storage::kItemIds).serial, before);
 }
 
-TEST_F(InfobaseTest, OnlyNewInfobasesHaveTheNewerRuleOfWords) {
+TEST_F(InfobaseTest, OnlyNewInfobasesUseNewerWordRule) {
   tagSRVTAV* source = CreateSaved("Source.tav");
-  const auto ruleOf = [](tagSRVTAV* tav) { return tav->infobase->GetLanguageInfo().GetWordRule(); };
+  const auto getWordRule = [](tagSRVTAV* tav) { return tav->infobase->GetLanguageInfo().GetWordRule(); };
   const auto store = [&](WordRule rule, uint32_t parser) {
     StoreWordRule(*source->infobase, rule);
     storage::RegistryLongSave(source->infobase->GetWorkingTransaction(), kParserValue, parser);
@@ -251,33 +251,33 @@ TEST_F(InfobaseTest, OnlyNewInfobasesHaveTheNewerRuleOfWords) {
     Srv_CloseInfobase(source);
     source = Open("Source.tav");
   };
-  EXPECT_EQ(ruleOf(source), WordRule::kTypographic);
+  EXPECT_EQ(getWordRule(source), WordRule::kTypographic);
   store(WordRule::kOlder, 1);
-  EXPECT_EQ(ruleOf(source), WordRule::kOlder);
+  EXPECT_EQ(getWordRule(source), WordRule::kOlder);
   store(WordRule::kOlder, kUnknownParser);  // as after a field was deleted
-  EXPECT_EQ(ruleOf(source), WordRule::kOlder);
-  const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_DEFINITIONS);
-  EXPECT_EQ(ruleOf(CreateSaved("New.tav", &asked, source)), WordRule::kTypographic);
+  EXPECT_EQ(getWordRule(source), WordRule::kOlder);
+  const tagTAVCREATEOPTIONSA createOptions = CreateOptions(TAVCREATE_DEFINITIONS);
+  EXPECT_EQ(getWordRule(CreateSaved("New.tav", &createOptions, source)), WordRule::kTypographic);
   store(WordRule::kTypographic, kUnknownParser);
-  EXPECT_EQ(ruleOf(source), WordRule::kTypographic);
+  EXPECT_EQ(getWordRule(source), WordRule::kTypographic);
   store(WordRule::kTypographic, 1);  // created by an older program with the definitions of a newer infobase
-  EXPECT_EQ(ruleOf(source), WordRule::kOlder);
+  EXPECT_EQ(getWordRule(source), WordRule::kOlder);
 }
 
-TEST_F(InfobaseTest, AShadowShowsItsMasterAndChangesItself) {
+TEST_F(InfobaseTest, ChangesInShadowDontAffectMaster) {
   tagSRVTAV* master = CreateSaved("Master.tav");
   ASSERT_EQ(Set(master, 1), 0) << error;
   Commit(master);
-  tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
-  Create("Shadow.tav", &asked);
+  tagTAVCREATEOPTIONSA createOptions = CreateOptions(TAVCREATE_SHADOW);
+  Create("Shadow.tav", &createOptions);
   ExpectFailure(1, "Internal Invalid Parameter Error.");
-  tagSRVTAV* shadow = CreateSaved("Shadow.tav", &asked, master);
+  tagSRVTAV* shadow = CreateSaved("Shadow.tav", &createOptions, master);
   EXPECT_EQ(shadow->infobase->GetTextField(), master->infobase->GetTextField());
   EXPECT_EQ(Get(shadow), 1u);
   ASSERT_EQ(Set(shadow, 2), 0) << error;
   EXPECT_EQ(Get(master), 1u);
   Commit(shadow);
-  Create("Second.tav", &asked, shadow);
+  Create("Second.tav", &createOptions, shadow);
   ExpectFailure(1, "Unable to create a shadow of a shadow file.");
   EXPECT_EQ(GetInfo(shadow).isReconcileNeeded, 0u);
   Srv_CloseInfobase(shadow);
@@ -302,7 +302,7 @@ TEST_F(InfobaseTest, AShadowShowsItsMasterAndChangesItself) {
   EXPECT_THAT(error, HasSubstr("could not be found or was replaced"));
 }
 
-TEST_F(InfobaseTest, KeepsSmallBlocksUnderTheirIds) {
+TEST_F(InfobaseTest, StoresContainers) {
   using storage::VSTREAM_PARTITION;
   const STAVID id{500}, missing{501};
   const auto bytes = [](std::string_view text) {
@@ -336,8 +336,8 @@ TEST_F(InfobaseTest, KeepsSmallBlocksUnderTheirIds) {
   EXPECT_EQ(write(master, missing, bytes("x")), TAV_NOT_FOUND);
   EXPECT_THAT(error, StartsWith("The Container with id 501:0:0:0 could not be found."));
 
-  const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
-  tagSRVTAV* shadow = CreateSaved("Shadow.tav", &asked, master);
+  const tagTAVCREATEOPTIONSA createOptions = CreateOptions(TAVCREATE_SHADOW);
+  tagSRVTAV* shadow = CreateSaved("Shadow.tav", &createOptions, master);
   ASSERT_EQ(write(shadow, id, bytes("new")), 0) << error;
   Commit(shadow);
   EXPECT_EQ(read(shadow), "new");
@@ -348,10 +348,10 @@ TEST_F(InfobaseTest, KeepsSmallBlocksUnderTheirIds) {
 
 // The stored path of the master may lead to any file, even to the shadow itself. In this case, the client is
 // asked for the path.
-TEST_F(InfobaseTest, AsksForAMasterThatIsAnother) {
+TEST_F(InfobaseTest, AsksForPathIfMasterWasReplaced) {
   tagSRVTAV* master = CreateSaved("Master.tav");
-  tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
-  Srv_CloseInfobase(CreateSaved("Shadow.tav", &asked, master));
+  tagTAVCREATEOPTIONSA createOptions = CreateOptions(TAVCREATE_SHADOW);
+  Srv_CloseInfobase(CreateSaved("Shadow.tav", &createOptions, master));
   Srv_CloseInfobase(master);
   std::filesystem::rename("Master.tav", "Moved.tav");
   std::filesystem::copy("Shadow.tav", "Master.tav");
@@ -378,10 +378,10 @@ TEST_F(InfobaseTest, AsksForAMasterThatIsAnother) {
   EXPECT_EQ(tried.size(), 3u);
 }
 
-TEST_F(InfobaseTest, ASaveRemembersWhereTheMasterWasFound) {
+TEST_F(InfobaseTest, SavesNewPathOfMaster) {
   tagSRVTAV* master = CreateSaved("Master.tav");
-  const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
-  Srv_CloseInfobase(CreateSaved("Shadow.tav", &asked, master));
+  const tagTAVCREATEOPTIONSA createOptions = CreateOptions(TAVCREATE_SHADOW);
+  Srv_CloseInfobase(CreateSaved("Shadow.tav", &createOptions, master));
   Srv_CloseInfobase(master);
   std::filesystem::rename("Master.tav", "Moved.tav");
   const SrvLocateProc locate = [](void*, const tagTAVID*, const char*, uint32_t, char* path, const char*) {
@@ -401,7 +401,7 @@ TEST_F(InfobaseTest, ASaveRemembersWhereTheMasterWasFound) {
   EXPECT_EQ(result, 0) << error;
 }
 
-TEST_F(InfobaseTest, ReportsProgressThatNeverFalls) {
+TEST_F(InfobaseTest, ProgressNeverDecreases) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   ASSERT_EQ(Set(tav, 1), 0) << error;
   std::vector<std::pair<uint32_t, std::string>> steps;
@@ -419,7 +419,7 @@ TEST_F(InfobaseTest, ReportsProgressThatNeverFalls) {
 
 // Callbacks can call other entry points. However, they can't replace data that the running entry point still
 // needs.
-TEST_F(InfobaseTest, SurvivesWhatCallbacksDo) {
+TEST_F(InfobaseTest, RestrictsCallsInCallbacks) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   ASSERT_EQ(Set(tav, 1), 0) << error;
   EXPECT_EQ(RunForReading(tav, &version, error,
@@ -457,7 +457,7 @@ class CountingDisk : public platform::FileJournal {
 
 // The amount of data that a save writes depends on the changes. It depends neither on the size of the
 // infobase nor on the number of earlier saves.
-TEST_F(InfobaseTest, WritesLittleForALittleChange) {
+TEST_F(InfobaseTest, SmallChangesWriteLittleData) {
   const auto costOfSaves = [this](int records) {
     const std::string name = std::to_string(records) + ".tav";
     tagSRVTAV* tav = Create(name);
@@ -483,13 +483,13 @@ TEST_F(InfobaseTest, WritesLittleForALittleChange) {
 
 // If a save fails because the disk is full, all changes can still be saved later. Until then, other users
 // can't change the same items.
-TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
+TEST_F(InfobaseTest, KeepsChangesIfSaveFails) {
   Srv_CloseInfobase(CreateSaved("Law.tav"));
   const auto add = [&](tagSRVTAV* tav, const std::string& name) {
     return Srv_AddItem(tav, SRV_GROUP, name.c_str(), nullptr, nullptr, &version, error);
   };
   std::vector<std::string> saved;
-  int refused = 0;
+  int failedSaves = 0;
   bool hasFailed = true;
   for (int good = 0; hasFailed; ++good) {
     SCOPED_TRACE(good);
@@ -503,7 +503,7 @@ TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
     }
     saved.push_back(name);
     if (result != 0) {
-      ++refused;
+      ++failedSaves;
       tagSRVTAV* other = Open("Law.tav");
       EXPECT_NE(add(other, name), 0);
       ASSERT_EQ(add(other, "Other " + name), 0) << error;
@@ -516,7 +516,7 @@ TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
     }
     Srv_CloseInfobase(tav);
   }
-  EXPECT_GT(refused, 10);
+  EXPECT_GT(failedSaves, 10);
   tagSRVTAV* tav = Open("Law.tav");
   STAVID id;
   for (const std::string& name : saved)
@@ -525,7 +525,7 @@ TEST_F(InfobaseTest, LosesNothingWhenASaveFails) {
 
 // If not even the old state of the file can be restored, the infobase can only be closed. The next program
 // that opens the infobase restores the old state.
-TEST_F(InfobaseTest, OpensAgainAfterTheDiskWasGone) {
+TEST_F(InfobaseTest, CanBeOpenedAfterFailedRestore) {
   Srv_CloseInfobase(CreateSaved("Law.tav"));
   int lost = 0;
   bool hasFailed = true;

@@ -23,7 +23,7 @@ using storage::ItemKey;
 
 namespace {
 
-enum class Fit {
+enum class MatchResult {
   kYes,
   kNo,       // doesn't belong to the list, but entries after it may
   kOutside,  // neither this entry nor any after it belongs to the list
@@ -33,20 +33,20 @@ enum class Fit {
 template <class Item>
 class ItemList final : public OrderedList {
  public:
-  ItemList(CInfobase& infobase, size_t tree, std::function<Fit(const Item&)> fit,
+  ItemList(CInfobase& infobase, size_t tree, std::function<MatchResult(const Item&)> match,
            std::function<std::string(const Item&)> text)
-      : items_(infobase.GetWorkingTransaction(), tree), fit_(std::move(fit)), text_(std::move(text)) {}
+      : items_(infobase.GetWorkingTransaction(), tree), match_(std::move(match)), text_(std::move(text)) {}
 
   bool MoveOneEntry(bool forward) override {
     Advance(forward);
-    return Settle(forward);
+    return SkipNonMatching(forward);
   }
   std::string GetText() const override { return std::string(TruncateName(text_(*items_))); }
 
   // Starts at the item with this key. If there is none, starts at the next one.
   void ListFrom(const ItemKey<Item>& key, const ListRequest& request) {
     items_.SkipTo(key);
-    if (!Settle(true)) ThrowEndOfData();
+    if (!SkipNonMatching(true)) ThrowEndOfData();
     DeliverEntries(*this, request, false);
   }
   // Starts at the first or last item, depending on the direction. The keys of all items in the list are
@@ -54,25 +54,25 @@ class ItemList final : public OrderedList {
   void ListAll(const ItemKey<Item>& low, const ItemKey<Item>& high, const ListRequest& request) {
     if (request.forward)
       items_.SkipTo(low);
-    else if (items_.SkipBackTo(high) && GetFit() == Fit::kOutside)
+    else if (items_.SkipBackTo(high) && GetMatch() == MatchResult::kOutside)
       items_.Previous();
-    if (!Settle(request.forward)) ThrowEndOfData();
+    if (!SkipNonMatching(request.forward)) ThrowEndOfData();
     DeliverEntries(*this, request, true);
   }
 
  private:
-  Fit GetFit() const { return items_ ? fit_(*items_) : Fit::kOutside; }
+  MatchResult GetMatch() const { return items_ ? match_(*items_) : MatchResult::kOutside; }
   void Advance(bool forward) { forward ? items_.Next() : items_.Previous(); }
-  bool Settle(bool forward) {
+  bool SkipNonMatching(bool forward) {
     for (;;) {
-      const Fit fit = GetFit();
-      if (fit != Fit::kNo) return fit == Fit::kYes;
+      const MatchResult match = GetMatch();
+      if (match != MatchResult::kNo) return match == MatchResult::kYes;
       Advance(forward);
     }
   }
 
   storage::CInfoItemIterator<Item> items_;
-  std::function<Fit(const Item&)> fit_;
+  std::function<MatchResult(const Item&)> match_;
   std::function<std::string(const Item&)> text_;
 };
 
@@ -86,19 +86,19 @@ common::Bytes AsKey(std::string_view text) {
 // Reports which sort keys match the pattern of a request, and between which keys they are.
 class KeyPattern {
  public:
-  KeyPattern(CInfobase& infobase, const ListRequest& request, std::string_view startKey, bool withCase)
+  KeyPattern(CInfobase& infobase, const ListRequest& request, std::string_view startKey, bool caseSensitive)
       : language_(infobase.GetLanguageInfo()) {
     if (request.pattern.empty()) return;
-    pattern_ = language_.CreateMatchPattern(request.pattern, withCase, true);
-    if (!request.start.empty() && Match(startKey) != Fit::kYes)
+    pattern_ = language_.CreateMatchPattern(request.pattern, caseSensitive, true);
+    if (!request.start.empty() && Match(startKey) != MatchResult::kYes)
       CException::Throw(TAV_FAILED, msg::kInvalidData);
   }
 
-  Fit Match(std::string_view key) const {
-    if (!pattern_) return Fit::kYes;
+  MatchResult Match(std::string_view key) const {
+    if (!pattern_) return MatchResult::kYes;
     int comparison;
-    if (language_.StrMatch(AsKey(key), *pattern_, &comparison)) return Fit::kYes;
-    return comparison == 0 ? Fit::kNo : Fit::kOutside;
+    if (language_.StrMatch(AsKey(key), *pattern_, &comparison)) return MatchResult::kYes;
+    return comparison == 0 ? MatchResult::kNo : MatchResult::kOutside;
   }
   bool IsEverything() const { return !pattern_; }
   std::string_view Low() const { return pattern_ ? std::string_view(pattern_->minKey) : std::string_view(); }
@@ -116,9 +116,9 @@ class KeyPattern {
 struct ValuePattern {
   int32_t value = 0, mask = 0, low = 0, high = 0;
 
-  Fit Match(int32_t other) const {
-    if (other < low || other > high) return Fit::kOutside;
-    return (other & mask) == (value & mask) ? Fit::kYes : Fit::kNo;
+  MatchResult Match(int32_t other) const {
+    if (other < low || other > high) return MatchResult::kOutside;
+    return (other & mask) == (value & mask) ? MatchResult::kYes : MatchResult::kNo;
   }
 };
 
@@ -151,11 +151,11 @@ ValuePattern ParsePattern(CInfobase& infobase, const CBField& field, std::string
   if (length == 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
   ValuePattern found{.value = value.integer};
   for (int32_t part : kParts) {
-    const int32_t given = value.integer & part;
-    const bool isOpen = given == part;
+    const int32_t valuePart = value.integer & part;
+    const bool isOpen = valuePart == part;
     if (!isOpen) found.mask |= part;
-    found.low |= isOpen ? 0 : given;
-    found.high |= given;
+    found.low |= isOpen ? 0 : valuePart;
+    found.high |= valuePart;
   }
   return found;
 }
@@ -184,7 +184,7 @@ struct ValuesOf<storage::CBUserTerm> {
 };
 
 // Returns a decimal number with all its digits. None of the formats in the language module does this.
-std::string WriteDecimal(const LanguageInfo& language, double value) {
+std::string FormatDecimal(const LanguageInfo& language, double value) {
   FIELDVALUE half;
   half.decimal = 0.5;
   const std::string point = language.RenderField(kDoubleType, half, 0).substr(1, 1);
@@ -194,11 +194,11 @@ std::string WriteDecimal(const LanguageInfo& language, double value) {
   return text;
 }
 
-constexpr uint32_t kMostPictures = 100;
+constexpr uint32_t kMaxFormats = 100;
 
 template <class Term>
-bool IsReadBack(const LanguageInfo& language, const CBField& field, const std::string& text,
-                const decltype(Term::value)& value) {
+bool CanBeReadBack(const LanguageInfo& language, const CBField& field, const std::string& text,
+                   const decltype(Term::value)& value) {
   FIELDVALUE read;
   uint32_t start, length;
   language.ParseField(field.type, text, GetParseFlags(field) | NL_COMPLETE | NL_FROM_START, &read, &start,
@@ -208,18 +208,18 @@ bool IsReadBack(const LanguageInfo& language, const CBField& field, const std::s
 
 // Returns the number of the format for all values of a list. This is the format of the field, unless it shows
 // years without their century. For such a date field, it is the first format that includes the century.
-uint32_t ChoosePicture(const LanguageInfo& language, const CBField& field) {
-  const auto writesAll = [&](uint32_t picture) {
+uint32_t ChooseFormat(const LanguageInfo& language, const CBField& field) {
+  const auto isComplete = [&](uint32_t format) {
     return std::ranges::all_of(std::array{1066, 1998, 2031}, [&](int32_t year) {
       FIELDVALUE date;
       date.integer = PackDate(year, 12, 25);
-      const std::string text = language.RenderField(field.type, date, picture);
-      return IsReadBack<storage::CBLongTerm>(language, field, text, date.integer);
+      const std::string text = language.RenderField(field.type, date, format);
+      return CanBeReadBack<storage::CBLongTerm>(language, field, text, date.integer);
     });
   };
-  if (field.type != kDateType || writesAll(field.flags)) return field.flags;
-  for (uint32_t picture = 0; picture < kMostPictures; ++picture)
-    if (writesAll(picture)) return picture;
+  if (field.type != kDateType || isComplete(field.flags)) return field.flags;
+  for (uint32_t format = 0; format < kMaxFormats; ++format)
+    if (isComplete(format)) return format;
   return field.flags;
 }
 
@@ -227,18 +227,18 @@ uint32_t ChoosePicture(const LanguageInfo& language, const CBField& field) {
 // of the list. Therefore, it must lead to exactly the same value again. If the usual format omits something,
 // the first format that doesn't is used instead.
 template <class Term>
-std::string ShowValue(const LanguageInfo& language, const CBField& field, uint32_t usualPicture,
-                      const Term& term) {
+std::string FormatValue(const LanguageInfo& language, const CBField& field, uint32_t usualFormat,
+                        const Term& term) {
   FIELDVALUE value;
   ValuesOf<Term>::In(value) = term.value;
-  const std::string usual = language.RenderField(field.type, value, usualPicture);
-  if (IsReadBack<Term>(language, field, usual, term.value)) return usual;
-  for (uint32_t picture = 0; picture < kMostPictures; ++picture) {
-    const std::string text = language.RenderField(field.type, value, picture);
+  const std::string usual = language.RenderField(field.type, value, usualFormat);
+  if (CanBeReadBack<Term>(language, field, usual, term.value)) return usual;
+  for (uint32_t format = 0; format < kMaxFormats; ++format) {
+    const std::string text = language.RenderField(field.type, value, format);
     if (text.empty()) break;
-    if (IsReadBack<Term>(language, field, text, term.value)) return text;
+    if (CanBeReadBack<Term>(language, field, text, term.value)) return text;
   }
-  return field.type == kDoubleType ? WriteDecimal(language, value.decimal) : usual;
+  return field.type == kDoubleType ? FormatDecimal(language, value.decimal) : usual;
 }
 
 template <class Term>
@@ -253,15 +253,15 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
       low = pattern->low;
       high = pattern->high;
     }
-  const auto fit = [&](const Term& term) {
-    if (term.field != field.id) return Fit::kOutside;
+  const auto match = [&](const Term& term) {
+    if (term.field != field.id) return MatchResult::kOutside;
     if constexpr (std::is_same_v<Term, storage::CBLongTerm>)
       if (pattern) return pattern->Match(term.value);
-    return Fit::kYes;
+    return MatchResult::kYes;
   };
-  const uint32_t picture = ChoosePicture(language, field);
-  ItemList<Term> list(infobase, 0, fit,
-                      [&](const Term& term) { return ShowValue(language, field, picture, term); });
+  const uint32_t format = ChooseFormat(language, field);
+  ItemList<Term> list(infobase, 0, match,
+                      [&](const Term& term) { return FormatValue(language, field, format, term); });
 
   FIELDVALUE start;
   uint32_t at = 0, length = 0;
@@ -270,7 +270,8 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
                         &at, &length);
   if (length == 0)
     return list.ListAll(Term::KeyForTerm(field.id, low), Term::KeyForTerm(field.id, high), request);
-  if (pattern && pattern->Match(start.integer) != Fit::kYes) CException::Throw(TAV_FAILED, msg::kInvalidData);
+  if (pattern && pattern->Match(start.integer) != MatchResult::kYes)
+    CException::Throw(TAV_FAILED, msg::kInvalidData);
   list.ListFrom(Term::KeyForTerm(field.id, Values::In(start)), request);
 }
 
@@ -283,7 +284,7 @@ void ListFields(CInfobase& infobase, uint16_t fieldClass, const ListRequest& req
   ItemList<CBField> list(
       infobase, 1,
       [&](const CBField& field) {
-        return field.fieldClass == fieldClass ? pattern.Match(field.nameKey) : Fit::kOutside;
+        return field.fieldClass == fieldClass ? pattern.Match(field.nameKey) : MatchResult::kOutside;
       },
       [&](const CBField& field) { return storage::GetName(field, names); });
   if (!request.start.empty()) return list.ListFrom(CBField::KeyForName(fieldClass, start), request);
@@ -303,7 +304,7 @@ void ListResources(CInfobase& infobase, uint16_t kind, std::string_view type, co
       infobase, 1,
       [&](const CBResource& resource) {
         return resource.kind == kind && resource.typeKey == typeKey ? pattern.Match(resource.nameKey)
-                                                                    : Fit::kOutside;
+                                                                    : MatchResult::kOutside;
       },
       [&](const CBResource& resource) { return storage::GetName(resource, names); });
   if (!request.start.empty()) return list.ListFrom(CBResource::KeyForName(kind, typeKey, start), request);
@@ -314,28 +315,31 @@ void ListResources(CInfobase& infobase, uint16_t kind, std::string_view type, co
                request);
 }
 
-void ListTextTerms(CInfobase& infobase, const STAVID& asked, const ListRequest& given) {
+void ListTextTerms(CInfobase& infobase, const STAVID& requestedField, const ListRequest& originalRequest) {
   FieldDefinitions& fields = infobase.Get<FieldDefinitions>();
-  const CBField* definition = fields.Find(asked);
+  const CBField* definition = fields.Find(requestedField);
   // If only the beginnings and ends of a field are indexed, the words of the whole text are listed instead.
   constexpr uint16_t kOwnTerms = kIndexWords | kIndexValue;
   const bool isTagged = definition && definition->indexOptions & kIndexTags;
-  const STAVID field = isTagged && !(definition->indexOptions & kOwnTerms) ? infobase.GetTextField() : asked;
-  if (field != asked) definition = fields.Find(field);
-  const bool withCase = definition && definition->indexOptions & kIndexCaseSensitive;
+  const STAVID field =
+      isTagged && !(definition->indexOptions & kOwnTerms) ? infobase.GetTextField() : requestedField;
+  if (field != requestedField) definition = fields.Find(field);
+  const bool caseSensitive = definition && definition->indexOptions & kIndexCaseSensitive;
 
   const LanguageInfo& language = infobase.GetLanguageInfo();
-  const std::string first = language.NormalizeTypography(given.start);
-  const std::string mask = language.NormalizeTypography(given.pattern);
-  ListRequest request = given;
+  const std::string first = language.NormalizeTypography(originalRequest.start);
+  const std::string patternText = language.NormalizeTypography(originalRequest.pattern);
+  ListRequest request = originalRequest;
   request.start = first;
-  request.pattern = mask;
-  const std::vector<uint8_t> start = language.MakeSortKey(request.start, withCase);
-  const KeyPattern pattern(infobase, request, AsText(start), withCase);
+  request.pattern = patternText;
+  const std::vector<uint8_t> start = language.MakeSortKey(request.start, caseSensitive);
+  const KeyPattern pattern(infobase, request, AsText(start), caseSensitive);
   ItemList<CBTextTerm> list(
       infobase, 0,
-      [&](const CBTextTerm& term) { return term.field == field ? pattern.Match(term.word) : Fit::kOutside; },
-      [&](const CBTextTerm& term) { return language.MakeTextFromKey(AsKey(term.word), withCase); });
+      [&](const CBTextTerm& term) {
+        return term.field == field ? pattern.Match(term.word) : MatchResult::kOutside;
+      },
+      [&](const CBTextTerm& term) { return language.MakeTextFromKey(AsKey(term.word), caseSensitive); });
   if (!request.start.empty()) return list.ListFrom(CBTextTerm::KeyForTerm(field, AsText(start)), request);
   list.ListAll(CBTextTerm::KeyForTerm(field, pattern.Low()),
                pattern.IsEverything() ? CBTextTerm::KeyForTerm(storage::NextId(field), "")

@@ -42,7 +42,7 @@ bool Matches(const char* pattern, const char* text) {
   return (*pattern == '?' || *pattern == *text) && Matches(pattern + 1, text + 1);
 }
 
-TEST_F(ItemListTest, NamesAreThoseThatMatch) {
+TEST_F(ItemListTest, ListsMatchingNames) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -95,7 +95,7 @@ TEST_F(ItemListTest, NamesAreThoseThatMatch) {
   }
 }
 
-TEST_F(ItemListTest, WordsOfAField) {
+TEST_F(ItemListTest, ListsWordsOfField) {
   ASSERT_EQ(AddField("Author", 1, 5), 0) << error;
   Index<storage::CBTextTerm>("kafka", "kant", "mann", "zweig");
   EXPECT_THAT(Terms("Author"), ElementsAre("kafka/3", "kant/0", "mann/0", "zweig/4"));
@@ -117,7 +117,7 @@ TEST_F(ItemListTest, WordsOfAField) {
   EXPECT_THAT(List(SRV_WORDS), ElementsAre("law/7"));
 }
 
-TEST_F(ItemListTest, EndsWhenSomebodySavesWhileItsNamesAreHeard) {
+TEST_F(ItemListTest, FailsIfOthersSaveWhileListing) {
   tagSRVTAV* colleague = Open("Law.tav", 2);
   ASSERT_EQ(result, 0) << error;
   const auto addNames = [&](const char* kind) {
@@ -129,21 +129,21 @@ TEST_F(ItemListTest, EndsWhenSomebodySavesWhileItsNamesAreHeard) {
     Commit(colleague);
   };
   addNames("a");
-  int heard = 0;
-  std::function<void()> hear = [&] {
-    if (++heard == 50) addNames("b");
+  int received = 0;
+  std::function<void()> receive = [&] {
+    if (++received == 50) addNames("b");
   };
   const SrvNameProc take = [](void* user, uint32_t, const char*) -> int32_t {
     (*static_cast<std::function<void()>*>(user))();
     return 1;
   };
-  EXPECT_EQ(Srv_Iterate(tav, SRV_BOOKMARK, "", "", "", 0, 1, take, &hear, &version, error), TAV_CHANGED);
-  EXPECT_EQ(heard, 50);
-  EXPECT_EQ(Srv_Iterate(tav, SRV_BOOKMARK, "", "", "", 0, 1, take, &hear, &version, error), 0) << error;
-  EXPECT_EQ(heard, 50 + 1200);
+  EXPECT_EQ(Srv_Iterate(tav, SRV_BOOKMARK, "", "", "", 0, 1, take, &receive, &version, error), TAV_CHANGED);
+  EXPECT_EQ(received, 50);
+  EXPECT_EQ(Srv_Iterate(tav, SRV_BOOKMARK, "", "", "", 0, 1, take, &receive, &version, error), 0) << error;
+  EXPECT_EQ(received, 50 + 1200);
 }
 
-TEST_F(ItemListTest, ValuesInTheirOwnOrder) {
+TEST_F(ItemListTest, ListsValuesInAscendingOrder) {
   ASSERT_EQ(AddField("Year", 2), 0) << error;
   Index<storage::CBLongTerm>(INT32_MAX, 9, 1984, -5);
   EXPECT_THAT(Terms("Year", "1*"), ElementsAre("-5/3", "9/0", "1984/0", "2147483647/4"));
@@ -167,7 +167,7 @@ TEST_F(ItemListTest, ValuesInTheirOwnOrder) {
 
 // Queries and requests for the next part of a list contain the text of a value, so this text must lead to the
 // same value, whatever the format of the field omits.
-TEST_F(ItemListTest, EachValueIsFoundByItsText) {
+TEST_F(ItemListTest, FindsEachValueByItsText) {
   const std::vector<int32_t> dates = {PackDate(1921, 1, 27), PackDate(1999, 0, 0), PackDate(2021, 1, 27),
                                       PackDate(2021, 1, 28), PackDate(2021, 5, 0)};
   const std::vector<int32_t> times = {PackTime(0, 5, 0), PackTime(13, 5, 0), PackTime(13, 5, 1)};

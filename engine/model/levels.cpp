@@ -43,7 +43,7 @@ CBLevel Get(CInfobase& infobase, const STAVID& id) {
 
 // Returns the ID for a new level. If the infobase was created with the definitions of a template, this is the
 // ID of the template's level with the same name.
-STAVID TakeID(CInfobase& infobase, std::string_view name) {
+STAVID GetNewLevelId(CInfobase& infobase, std::string_view name) {
   if (CInfobase* given = infobase.GetTemplate())
     if (const auto level = FindByName(*given, name)) {
       if (infobase.Get<LevelList>().LevelIdInUse(level->id)) ThrowNameExists(msg::kLevelWord, name);
@@ -62,7 +62,7 @@ void StoreRecordsAbove(CInfobase& infobase, const STAVID& key, const CBLevel* ab
   storage::Store(work, container);
 }
 
-void Changed(CInfobase& infobase) {
+void OnLevelsChanged(CInfobase& infobase) {
   infobase.Get<LevelList>().ClearCache();
   infobase.Get<Headings>().InvalidateStoredHeadings();
 }
@@ -117,13 +117,13 @@ STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view 
   const CBLevel* above = depth > 1 ? &list.GetLevels()[depth - 2] : nullptr;
 
   const CBLevel level{.position = CTumbler::Middle(above ? above->position : CTumbler{0}, below.position),
-                      .id = TakeID(infobase, name),
+                      .id = GetNewLevelId(infobase, name),
                       .name = std::string(name)};
   infobase.CreateContainer(level.id, VSTREAM_PARTITION::kStyle, format);
   infobase.CreateContainer(NextId(level.id), VSTREAM_PARTITION::kTumblerSet);
   StoreRecordsAbove(infobase, NextId(NextId(level.id)), above);
   storage::Store(infobase.GetWorkingTransaction(), level);
-  Changed(infobase);
+  OnLevelsChanged(infobase);
   return level.id;
 }
 
@@ -138,7 +138,7 @@ void DeleteLevel(CInfobase& infobase, const STAVID& id) {
   }
   storage::Remove(work, level);
   for (const STAVID& key : {id, NextId(id), NextId(NextId(id))}) RemoveContainer(infobase, key);
-  Changed(infobase);
+  OnLevelsChanged(infobase);
 }
 
 void RenameLevel(CInfobase& infobase, std::string_view oldName, std::string_view newName) {

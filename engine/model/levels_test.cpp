@@ -15,7 +15,7 @@ using testing::ElementsAre;
 
 class LevelTest : public DefinitionTest {};
 
-TEST_F(LevelTest, GoesWhereTheNamedLevelIs) {
+TEST_F(LevelTest, InsertsLevelAboveNamedLevel) {
   tav = CreateSaved("Law.tav");
   for (const char* name : {"Chapter", "Section", "Paragraph"}) ASSERT_EQ(AddLevel(name), 0) << error;
   EXPECT_EQ(depth, 3u);
@@ -51,7 +51,7 @@ TEST_F(LevelTest, GoesWhereTheNamedLevelIs) {
 }
 
 // If changing the levels fails, the user no longer has exclusive access, but still has the locks from before.
-TEST_F(LevelTest, KeepNobodyFromEditingWhenTheyAreRefused) {
+TEST_F(LevelTest, OthersCanEditAfterFailedChange) {
   Srv_CloseInfobase(CreateSaved("Law.tav"));
   tagSRVTAV* other = nullptr;
   const auto write = [&](tagSRVTAV* user, const char* name) {
@@ -60,21 +60,21 @@ TEST_F(LevelTest, KeepNobodyFromEditingWhenTheyAreRefused) {
   for (uint32_t access : {1u, 2u}) {
     SCOPED_TRACE(access);
     tav = Open("Law.tav", access);
-    const bool hasWork = access == 2;
-    if (hasWork) {
+    const bool hasChanges = access == 2;
+    if (hasChanges) {
       ASSERT_EQ(write(tav, "Author"), 0) << error;
     }
     ExpectFailure(AddLevel("Normal Level"), 4, "A Level with the name 'Normal Level' already exists.");
     other = Open("Law.tav", 2);
     ASSERT_EQ(result, 0) << error;
-    EXPECT_EQ(write(other, "Author") != 0, hasWork);
+    EXPECT_EQ(write(other, "Author") != 0, hasChanges);
     EXPECT_EQ(write(other, "Year"), 0) << error;
     Srv_CloseInfobase(other);
-    if (!hasWork) Srv_CloseInfobase(tav);
+    if (!hasChanges) Srv_CloseInfobase(tav);
   }
 }
 
-TEST_F(LevelTest, OnlyEmptyOnesAreRemoved) {
+TEST_F(LevelTest, RemovesOnlyEmptyLevels) {
   tav = CreateSaved("Law.tav");
   ASSERT_EQ(AddLevel("Chapter"), 0) << error;
   const tagTAVID chapter = id;
@@ -95,7 +95,7 @@ TEST_F(LevelTest, OnlyEmptyOnesAreRemoved) {
 }
 
 // Simulates that others save, or that the client cancels, just when the default partition is read.
-TEST_F(LevelTest, IsTheDefaultPartitionAlsoWhenReadingThatBeginsAgain) {
+TEST_F(LevelTest, ReadsDefaultPartitionAfterInterruption) {
   class Interruption final : public storage::ShareTime {
    public:
     Interruption() : ShareTime(1) {}
@@ -117,7 +117,7 @@ TEST_F(LevelTest, IsTheDefaultPartitionAlsoWhenReadingThatBeginsAgain) {
   tav->infobase->GetFileTransaction().SetTimeObj(nullptr);
 }
 
-TEST_F(LevelTest, ThereAre255) {
+TEST_F(LevelTest, AllowsAtMost255Levels) {
   tav = CreateSaved("Law.tav");
   for (int i = 2; i <= 255; ++i) ASSERT_EQ(AddLevel(("Level " + std::to_string(i)).c_str()), 0) << error;
   EXPECT_EQ(depth, 254u);
@@ -126,7 +126,7 @@ TEST_F(LevelTest, ThereAre255) {
   EXPECT_EQ(List(SRV_LEVEL).size(), 255u);
 }
 
-TEST_F(LevelTest, ListsFromTheNameThatIsMostAlike) {
+TEST_F(LevelTest, ListsFromMostSimilarName) {
   tav = CreateSaved("Law.tav");
   for (const char* name : {"Book", "Chapter", "Check", "Section"}) ASSERT_EQ(AddLevel(name), 0) << error;
   EXPECT_THAT(List(SRV_LEVEL, nullptr, "che", 1),

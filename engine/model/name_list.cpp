@@ -13,17 +13,17 @@ void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEn
   const uint32_t startOfList = request.forward ? SRV_NAME_FIRST : SRV_NAME_LAST;
   const uint32_t endOfList = request.forward ? SRV_NAME_LAST : SRV_NAME_FIRST;
 
-  uint32_t ahead = 0;  // entries to deliver before the start entry
+  uint32_t entriesBefore = 0;  // entries to deliver before the start entry
   bool isAtEdge = isFromEnd;
   if (!isFromEnd) {
-    while (!isAtEdge && ahead <= request.entriesBeforeStart) {
+    while (!isAtEdge && entriesBefore <= request.entriesBeforeStart) {
       if (list.MoveOneEntry(!request.forward))
-        ++ahead;
+        ++entriesBefore;
       else
         isAtEdge = true;
     }
     list.MoveOneEntry(request.forward);
-    if (!isAtEdge) --ahead;
+    if (!isAtEdge) --entriesBefore;
   }
 
   uint32_t flags = isAtEdge ? startOfList : 0;
@@ -31,9 +31,9 @@ void DeliverEntries(OrderedList& list, const ListRequest& request, bool isFromEn
     const std::string text = list.GetText();
     hasMore = list.MoveOneEntry(request.forward);
     if (!hasMore) flags |= endOfList;
-    if (ahead == 0) flags |= SRV_NAME_AT_START;
+    if (entriesBefore == 0) flags |= SRV_NAME_AT_START;
     if (request.proc(request.user, flags, text.c_str()) == 0) return;
-    --ahead;  // wraps around after the start entry, so that only this entry gets SRV_NAME_AT_START
+    --entriesBefore;  // wraps around after the start entry, so that only this entry gets SRV_NAME_AT_START
   }
 }
 
@@ -44,18 +44,18 @@ void DeliverFromClosestMatch(const LanguageInfo& language, uint32_t count,
     return language.NL_ToLower(static_cast<uint8_t>(a)) == language.NL_ToLower(static_cast<uint8_t>(b));
   };
   const std::string_view start = request.start;
-  uint32_t best = request.forward ? 0 : count - 1;
-  size_t most = 0;
-  for (uint32_t i = 0; i < count && most < start.size(); ++i) {
+  uint32_t bestEntry = request.forward ? 0 : count - 1;
+  size_t longest = 0;
+  for (uint32_t i = 0; i < count && longest < start.size(); ++i) {
     const std::string text = getText(i);
     const auto end = std::mismatch(start.begin(), start.end(), text.begin(), text.end(), isSame).first;
     const auto common = static_cast<size_t>(end - start.begin());
-    if (common <= most) continue;
-    most = common;
-    best = i;
+    if (common <= longest) continue;
+    longest = common;
+    bestEntry = i;
   }
-  NumberedList list(count, best, getText);
-  DeliverEntries(list, request, most == 0);
+  NumberedList list(count, bestEntry, getText);
+  DeliverEntries(list, request, longest == 0);
 }
 
 }  // namespace engine

@@ -12,13 +12,13 @@ namespace {
 
 using Delivered = std::vector<std::pair<std::string, uint32_t>>;
 
-struct Taker {
+struct Receiver {
   size_t most;
   Delivered names;
-  static int32_t Take(void* user, uint32_t flags, const char* name) {
-    Taker& taker = *static_cast<Taker*>(user);
-    taker.names.emplace_back(name, flags);
-    return taker.names.size() < taker.most;
+  static int32_t Receive(void* user, uint32_t flags, const char* name) {
+    Receiver& receiver = *static_cast<Receiver*>(user);
+    receiver.names.emplace_back(name, flags);
+    return receiver.names.size() < receiver.most;
   }
 };
 
@@ -38,7 +38,7 @@ Delivered Expect(int count, int start, bool fromEnd, uint32_t before, bool forwa
   return names;
 }
 
-TEST(NameList, DeliversWhatAnArrayWould) {
+TEST(NameList, DeliversExpectedEntries) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -49,14 +49,15 @@ TEST(NameList, DeliversWhatAnArrayWould) {
                       : forward ? 0
                                 : count - 1;
     const uint32_t before = random() % 9 == 0 ? UINT32_MAX : random() % 5;
-    Taker taker{1 + random() % 8, {}};
+    Receiver receiver{1 + random() % 8, {}};
     NumberedList numbers(static_cast<uint32_t>(count), static_cast<uint32_t>(start),
                          [](uint32_t number) { return std::to_string(number); });
-    DeliverEntries(numbers,
-                   {.entriesBeforeStart = before, .forward = forward, .proc = Taker::Take, .user = &taker},
-                   fromEnd);
+    DeliverEntries(
+        numbers,
+        {.entriesBeforeStart = before, .forward = forward, .proc = Receiver::Receive, .user = &receiver},
+        fromEnd);
     const uint32_t most = std::min(before, 10u);
-    ASSERT_EQ(taker.names, Expect(count, start, fromEnd, most, forward, taker.most))
+    ASSERT_EQ(receiver.names, Expect(count, start, fromEnd, most, forward, receiver.most))
         << count << ' ' << start << ' ' << before << ' ' << forward << ' ' << fromEnd;
   }
 }

@@ -17,7 +17,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-constexpr char kHere[] = "server/law.tav", kFar[] = "far/law.tav";
+constexpr char kLocalPath[] = "server/law.tav", kNetworkPath[] = "far/law.tav";
 
 // Suspends the program just before one of the writes of a save.
 class StopInSave : public FailingDisk {
@@ -39,7 +39,7 @@ class NetworkFolder : public RecordsTest {
     RecordsTest::SetUp();
     StopInSave::at = 8;
     fs::create_directory("server");
-    tagSRVTAV* law = CreateSaved(kHere);
+    tagSRVTAV* law = CreateSaved(kLocalPath);
     Write(law, {}, "first");
     Commit(law);
     Srv_CloseInfobase(law);
@@ -104,12 +104,12 @@ class NetworkFolder : public RecordsTest {
   tagSRVTAV* open = nullptr;
 };
 
-TEST_F(NetworkFolder, WhatMakesTheFileLongerIsReadAtOnce) {
-  platform::TestProcess editor(StepsAt(kHere));
+TEST_F(NetworkFolder, ReadsNewPagesImmediately) {
+  platform::TestProcess editor(StepsAt(kLocalPath));
   for (const bool isKnown : {false, true}) {
-    tagSRVTAV* reader = Open(kFar);
+    tagSRVTAV* reader = Open(kNetworkPath);
     ASSERT_EQ(result, 0) << error;
-    const int pages = ::open(kFar, O_RDONLY);
+    const int pages = ::open(kNetworkPath, O_RDONLY);
     EXPECT_EQ(editor.RunStep(kEdit) | editor.RunStep(kSave), 0);
     if (isKnown) {  // the reader sees the save, but still the old length of the file
       posix_fadvise(pages, 0, 0, POSIX_FADV_DONTNEED);
@@ -121,16 +121,16 @@ TEST_F(NetworkFolder, WhatMakesTheFileLongerIsReadAtOnce) {
   }
 }
 
-TEST_F(NetworkFolder, AnEditionThatWasCopiedOnTheServerIsSeen) {
-  fs::copy_file(kHere, "edition.tav");
-  tagSRVTAV* law = Open(kHere);
+TEST_F(NetworkFolder, NoticesEditionThatWasCopiedOnServer) {
+  fs::copy_file(kLocalPath, "edition.tav");
+  tagSRVTAV* law = Open(kLocalPath);
   Write(law, {}, "second");
   Commit(law);
   Srv_CloseInfobase(law);
-  tagSRVTAV* reader = Open(kFar);
+  tagSRVTAV* reader = Open(kNetworkPath);
   ASSERT_EQ(Read(reader).size(), 2u);
-  fs::copy_file("edition.tav", kHere, fs::copy_options::overwrite_existing);
-  for (storage::RetryTimer patience; Read(reader).size() == 2 && patience.WaitForRetry();)
+  fs::copy_file("edition.tav", kLocalPath, fs::copy_options::overwrite_existing);
+  for (storage::RetryTimer timer; Read(reader).size() == 2 && timer.WaitForRetry();)
     RunForReading(reader, &version, error, [](CInfobase& open) { open.CheckEditionNotReplaced(); });
   EXPECT_THAT(Read(reader), ElementsAre("first"));
   Srv_CloseInfobase(reader);
@@ -138,14 +138,14 @@ TEST_F(NetworkFolder, AnEditionThatWasCopiedOnTheServerIsSeen) {
 
 // The network folder continues to write to the old file after it was replaced. Both files have the same inode
 // number there.
-TEST_F(NetworkFolder, NothingIsSavedInAFileWhosePlaceANewOneHasTaken) {
-  fs::copy_file(kHere, "edition.tav");
-  open = Open(kFar);
+TEST_F(NetworkFolder, DoesntSaveInReplacedFile) {
+  fs::copy_file(kLocalPath, "edition.tav");
+  open = Open(kNetworkPath);
   Write(open, {}, "mine");
-  fs::copy_file(kHere, "copy.tav");
+  fs::copy_file(kLocalPath, "copy.tav");
   for (const char* next : {"copy.tav", "edition.tav"}) {
     SCOPED_TRACE(next);
-    fs::rename(next, kHere);
+    fs::rename(next, kLocalPath);
     EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
     EXPECT_THAT(error, HasSubstr("was removed or replaced"));
     EXPECT_EQ(Read(open).size(), 2u);
@@ -153,43 +153,44 @@ TEST_F(NetworkFolder, NothingIsSavedInAFileWhosePlaceANewOneHasTaken) {
   Srv_CloseInfobase(open);
 }
 
-TEST_F(NetworkFolder, ASaveThatBreaksOffChangesNoEditionThatHasJustCome) {
-  fs::copy_file(kHere, "edition.tav");
+TEST_F(NetworkFolder, InterruptedSaveDoesntChangeNewEdition) {
+  fs::copy_file(kLocalPath, "edition.tav");
   tagSRVTAV* edition = Open("edition.tav");
   for (uint32_t i = 0; i < 9; ++i) Write(edition, {}, LongText(i)), Commit(edition);
   const std::vector<std::string> texts = Read(edition);
   Srv_CloseInfobase(edition);
-  open = Open(kFar);
+  open = Open(kNetworkPath);
   Write(open, {}, "mine");
   const auto come = [](void* far, uint32_t, const char* step) {
     if (!std::string_view(step).starts_with("PF-") || !fs::exists("edition.tav")) return 1;
-    fs::rename("edition.tav", kHere);
+    fs::rename("edition.tav", kLocalPath);
     static_cast<platform::TestNetworkFolder*>(far)->Break();
     return 1;
   };
   EXPECT_NE(Srv_Commit(open, come, &*network, &version, error), 0);
   Srv_CloseInfobase(open);
-  edition = Open(kHere);
+  edition = Open(kLocalPath);
   EXPECT_EQ(result, 0) << error;
   EXPECT_TRUE(Read(edition) == texts);
   EXPECT_EQ(Confirm(edition), "");
   Srv_CloseInfobase(edition);
 }
 
-TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
+TEST_F(NetworkFolder, ReadingDoesntCauseUploads) {
   network.emplace("server", "far", "fuse", "https://server/");
   network->UploadFilesOnClose();
-  platform::TestProcess editor(StepsAt(kFar, 1)), maker({[this] { return Create("far/new.tav"), result; }});
+  platform::TestProcess editor(StepsAt(kNetworkPath, 1)),
+      maker({[this] { return Create("far/new.tav"), result; }});
   ASSERT_EQ(editor.RunStep(kEdit) | maker.RunStep(0), 0);
   editor.Kill();
   maker.Kill();
   const auto sent = [] {
     static_cast<void>(fs::space("far"));  // returns when all files that were closed before have been uploaded
-    return fs::last_write_time(kHere);
+    return fs::last_write_time(kLocalPath);
   };
   const auto before = sent();
 
-  open = Open(kFar);
+  open = Open(kNetworkPath);
   for (const uint32_t wait : {0u, WriterLease::times.expirationTime + 100}) {
     // Before and after the other program is considered crashed.
     usleep(1000 * wait);
@@ -204,7 +205,7 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   EXPECT_EQ(sent(), before);
   EXPECT_TRUE(Files().contains("new.tav")) << "somebody may have finished it by now";
 
-  open = Open(kFar);
+  open = Open(kNetworkPath);
   Write(open, {}, "second");
   EXPECT_EQ(result, 0) << error;
   Commit(open);
@@ -217,33 +218,33 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
 
 // Some servers store the time of a change only in full seconds. If two versions have the same time, KDE
 // continues to use the older one.
-TEST_F(NetworkFolder, TwoSavesThatFollowEachOtherGetDifferentTimes) {
+TEST_F(NetworkFolder, ConsecutiveSavesHaveDifferentTimes) {
   network.emplace("server", "far", "fuse", "https://server/");
   network->UploadFilesOnClose();
-  open = Open(kFar);
+  open = Open(kNetworkPath);
   fs::file_time_type sent[2];
   for (auto& time : sent) {
     Write(open, {}, "more");
     Commit(open);
     static_cast<void>(fs::space("far"));
-    time = fs::last_write_time(kHere);
+    time = fs::last_write_time(kLocalPath);
   }
   EXPECT_GT(sent[1] - sent[0], std::chrono::milliseconds(900));
   Srv_CloseInfobase(open);
 }
 
-TEST_F(NetworkFolder, WhoBeginsToEditWhatTheServerNoLongerHasIsTold) {
+TEST_F(NetworkFolder, ReportsMissingFileWhenEditingStarts) {
   network.emplace("server", "far", "fuse", "https://server/");
   network->CacheNames();
-  open = Open(kFar);
-  fs::rename(kHere, "law.tav");
+  open = Open(kNetworkPath);
+  fs::rename(kLocalPath, "law.tav");
   Write(open, {}, "mine");
   EXPECT_THAT(error, HasSubstr("was removed or replaced"));
   EXPECT_THAT(Read(open), ElementsAre("first"));
-  std::ofstream(kHere) << "404 Not Found";
+  std::ofstream(kLocalPath) << "404 Not Found";
   Write(open, {}, "mine");
   EXPECT_THAT(error, HasSubstr("was removed or replaced"));
-  fs::rename("law.tav", kHere);
+  fs::rename("law.tav", kLocalPath);
   Write(open, {}, "mine");
   EXPECT_EQ(result, 0) << error;
   Commit(open);
@@ -251,22 +252,22 @@ TEST_F(NetworkFolder, WhoBeginsToEditWhatTheServerNoLongerHasIsTold) {
   Srv_CloseInfobase(open);
 }
 
-TEST_F(NetworkFolder, WhatIsSavedWhileAnEditionTakesTheNameIsNotReportedAsSaved) {
+TEST_F(NetworkFolder, ReportsErrorIfFileIsReplacedDuringSave) {
   for (const auto& [name, message] :
-       {std::pair(kHere, "was removed or replaced"), {kFar, "Export what you have changed"}}) {
-    fs::copy_file(kHere, "edition.tav");
+       {std::pair(kLocalPath, "was removed or replaced"), {kNetworkPath, "Export what you have changed"}}) {
+    fs::copy_file(kLocalPath, "edition.tav");
     open = Open(name);
     Write(open, {}, "mine");
     const auto come = [](void*, uint32_t, const char* step) {
       if (std::string_view(step).starts_with("PF-") && fs::exists("edition.tav"))
-        fs::rename("edition.tav", kHere);
+        fs::rename("edition.tav", kLocalPath);
       return 1;
     };
     EXPECT_NE(Srv_Commit(open, come, nullptr, &version, error), 0);
     EXPECT_THAT(error, HasSubstr(message));
     EXPECT_EQ(Read(open).size(), 2u);
     Srv_CloseInfobase(open);
-    open = Open(kHere);
+    open = Open(kLocalPath);
     EXPECT_THAT(Read(open), ElementsAre("first"));
     EXPECT_EQ(Confirm(open), "");
     Srv_CloseInfobase(open);
@@ -275,14 +276,14 @@ TEST_F(NetworkFolder, WhatIsSavedWhileAnEditionTakesTheNameIsNotReportedAsSaved)
 
 // The connection is lost at each step of editing and saving. All data that is being transferred at that
 // moment is lost.
-TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
+TEST_F(NetworkFolder, KeepsChangesIfConnectionIsLost) {
   WriterLease::times.expirationTime = 60000;  // nothing in this test waits until a lease expires
   size_t records = 1;
   const std::string text = LongText().substr(0, 9000);
   bool hasBroken = true;
   for (int changes = 0; hasBroken && !HasFailure(); ++changes) {
     SCOPED_TRACE(changes);
-    open = Open(kFar, 2);
+    open = Open(kNetworkPath, 2);
     ASSERT_EQ(result, 0) << error;
     network->BreakConnectionAfter(changes);
     const STAVID id = Write(open, {}, "between");
@@ -290,15 +291,15 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
     EXPECT_EQ(result, 0) << error;
     EXPECT_EQ(Srv_Commit(open, nullptr, nullptr, &version, error), 0) << error;
     Srv_CloseInfobase(open);
-    EXPECT_EQ(storage::CPageFileView::Find(kFar), nullptr) << "is still open";
+    EXPECT_EQ(storage::CPageFileView::Find(kNetworkPath), nullptr) << "is still open";
     hasBroken = network->HasBroken();
-    open = Open(kFar);
+    open = Open(kNetworkPath);
     EXPECT_EQ(Read(open).size(), ++records);
     EXPECT_EQ(Read(open).front(), text);
     Srv_CloseInfobase(open);
   }
   EXPECT_THAT(Files(), ElementsAre("law.tav"));
-  open = Open(kHere);
+  open = Open(kLocalPath);
   EXPECT_EQ(Read(open).size(), records);
   EXPECT_EQ(Confirm(open), "");
   Srv_CloseInfobase(open);
@@ -306,13 +307,13 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
 
 // Data that is written between two saves, such as the IDs of new items, may not have reached the USB drive
 // when it is removed.
-TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
+TEST_F(NetworkFolder, DoesntDamageDriveThatWasReconnected) {
   const std::string stick = fs::absolute("stick"), name = stick + "/law.tav";
   const auto plugIn = [&](const char* content) {
     ASSERT_EQ(mount("stick", stick.c_str(), "tmpfs", 0, nullptr), 0);
     fs::copy(content, stick);
   };
-  const auto pullOut = [&] { ASSERT_EQ(umount2(stick.c_str(), MNT_DETACH), 0); };
+  const auto unplug = [&] { ASSERT_EQ(umount2(stick.c_str(), MNT_DETACH), 0); };
   const auto addBookmark = [&](const char* bookmark) {
     STAVID id;
     return Srv_AddItem(open, SRV_BOOKMARK, bookmark, nullptr, &id, &version, error);
@@ -325,7 +326,7 @@ TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
   Write(open, {}, "kept");
   fs::copy(stick, "content");
   EXPECT_EQ(addBookmark("first"), 0) << error;
-  pullOut();
+  unplug();
   EXPECT_NE(addBookmark("second"), 0);
   EXPECT_THAT(error, HasSubstr("was removed or replaced"));
   plugIn("content");
@@ -340,11 +341,11 @@ TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
   EXPECT_EQ(Read(open).size(), 2u);
   EXPECT_EQ(Confirm(open), "");
   Srv_CloseInfobase(open);
-  pullOut();
+  unplug();
 }
 
 // After the drive was removed, reading from the open file always fails, although flushing it may succeed.
-TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
+TEST_F(NetworkFolder, ShowsUnsavedChangesAfterDriveWasReconnected) {
   enum { kAsBefore, kNotYetReadable, kProtected };
   for (const auto back : {kAsBefore, kNotYetReadable, kProtected}) {
     SCOPED_TRACE(back);
@@ -358,7 +359,7 @@ TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
     if (back == kNotYetReadable) {
       fs::resize_file("stick/law.tav", 500);
       EXPECT_NE(Srv_RefreshInfobase(open, &version, error), 0);
-      fs::copy_file(kHere, "stick/law.tav", fs::copy_options::overwrite_existing);
+      fs::copy_file(kLocalPath, "stick/law.tav", fs::copy_options::overwrite_existing);
     }
     if (back == kProtected) {
       ASSERT_EQ(mount(nullptr, "stick", nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
@@ -377,7 +378,7 @@ TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
 }
 
 // This also works while the first window is still open and shows changes that can't be saved any more.
-TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeOpenedAgainToEdit) {
+TEST_F(NetworkFolder, CanEditAgainAfterDriveWasReconnected) {
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   open = Open("stick/law.tav");
   Write(open, {}, "unsaved");
@@ -396,7 +397,7 @@ TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeOpenedAgainToEdit) {
 }
 
 // Each refresh of an infobase also makes its open shadows read their own files.
-TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeReadBesideItsNotes) {
+TEST_F(NetworkFolder, ReadsMasterAndShadowAfterDriveWasReconnected) {
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   open = Open("stick/law.tav");
   const tagTAVCREATEOPTIONSA shadow = CreateOptions(TAVCREATE_SHADOW);
@@ -412,7 +413,7 @@ TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeReadBesideItsNotes) {
   umount2("stick", MNT_DETACH);
 }
 
-TEST_F(NetworkFolder, ABookFromAProtectedStickCanBeEditedOnceThatIsBackWithoutProtection) {
+TEST_F(NetworkFolder, CanEditAfterWriteProtectionWasRemoved) {
   fs::create_directory("stick");
   PlugIn();
   ASSERT_EQ(mount(nullptr, "stick", nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
@@ -428,7 +429,7 @@ TEST_F(NetworkFolder, ABookFromAProtectedStickCanBeEditedOnceThatIsBackWithoutPr
   umount2("stick", MNT_DETACH);
 }
 
-TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlone) {
+TEST_F(NetworkFolder, RespectsExclusiveAccessAfterDriveWasReconnected) {
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   platform::TestProcess alone({[this] {
                                  open = Open("stick/law.tav");
@@ -458,10 +459,10 @@ TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlo
   umount2("stick", MNT_DETACH);
 }
 
-TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {
+TEST_F(NetworkFolder, UnreachableServerDoesntAffectOthers) {
   fs::copy("server", "other server");
   platform::TestNetworkFolder other("other server", "elsewhere");
-  tagSRVTAV *away = Open(fs::absolute(kFar)), *there = Open("elsewhere/law.tav");
+  tagSRVTAV *away = Open(fs::absolute(kNetworkPath)), *there = Open("elsewhere/law.tav");
   Write(away, {}, "kept");
   Write(there, {}, "more");
   network->SetReachable(false);
@@ -478,30 +479,30 @@ TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {
   for (tagSRVTAV* tav : {away, there}) Srv_CloseInfobase(tav);
 }
 
-TEST_F(NetworkFolder, NobodyHasToWaitWhileAnotherComputerSaves) {
+TEST_F(NetworkFolder, CanCancelWaitingForSaveOfOtherComputer) {
   WriterLease::times.expirationTime = 60000;
-  platform::TestProcess sleeper(StepsAt(kHere, 1));
-  tagSRVTAV* reader = Open(kFar);
-  ASSERT_EQ(sleeper.RunStep(kEdit), 0);
-  sleeper.StartStep(kStopInSave);
+  platform::TestProcess suspendedProgram(StepsAt(kLocalPath, 1));
+  tagSRVTAV* reader = Open(kNetworkPath);
+  ASSERT_EQ(suspendedProgram.RunStep(kEdit), 0);
+  suspendedProgram.StartStep(kStopInSave);
   int asked = 0;
   const auto mayWait = [](void* user, const char*) { return int32_t{++*static_cast<int*>(user) < 5}; };
   Srv_SetWaitProc(mayWait, &asked);
   while (Srv_RefreshInfobase(reader, &version, error) == 0) usleep(1000);
   EXPECT_EQ(asked, 5);
   Srv_CloseInfobase(reader);
-  EXPECT_EQ((Open(kFar), result), TAV_BEING_SAVED) << error;
-  sleeper.Continue();
-  EXPECT_EQ(sleeper.WaitForResult(), 0);
-  reader = Open(kFar);
+  EXPECT_EQ((Open(kNetworkPath), result), TAV_BEING_SAVED) << error;
+  suspendedProgram.Continue();
+  EXPECT_EQ(suspendedProgram.WaitForResult(), 0);
+  reader = Open(kNetworkPath);
   EXPECT_EQ(Read(reader).size(), 2u);
   Srv_SetWaitProc(nullptr, nullptr);
   Srv_CloseInfobase(reader);
-  EXPECT_EQ(sleeper.RunStep(kClose), 0);
+  EXPECT_EQ(suspendedProgram.RunStep(kClose), 0);
 }
 
-TEST_F(NetworkFolder, NobodySeemsToEditWhoGaveUpWithoutAConnection) {
-  open = Open(kFar);
+TEST_F(NetworkFolder, LeavesNoEditorIfConnectionIsLost) {
+  open = Open(kNetworkPath);
   network->SetReachable(false);
   Write(open, {}, "never there");
   EXPECT_THAT(error, HasSubstr("can't be reached"));
@@ -515,12 +516,12 @@ TEST_F(NetworkFolder, NobodySeemsToEditWhoGaveUpWithoutAConnection) {
     EXPECT_EQ(Srv_Rollback(open, &version, error), 0) << error;
   }
   Srv_CloseInfobase(open);
-  EXPECT_EQ(storage::CPageFileView::Find(kFar), nullptr);
+  EXPECT_EQ(storage::CPageFileView::Find(kNetworkPath), nullptr);
   EXPECT_FALSE(Files().contains(".law.tav.editor"));
 }
 
-TEST_F(NetworkFolder, AServerThatGoesAwayInMidSaveTakesNoWorkAlong) {
-  open = Open(kFar);
+TEST_F(NetworkFolder, KeepsChangesIfServerIsLostDuringSave) {
+  open = Open(kNetworkPath);
   Write(open, {}, "kept");
   const auto goAway = [](void* far, uint32_t, const char* step) {
     const bool isWriting = std::string_view(step).starts_with("PC-");
@@ -535,7 +536,7 @@ TEST_F(NetworkFolder, AServerThatGoesAwayInMidSaveTakesNoWorkAlong) {
   Srv_CloseInfobase(open);
 }
 
-TEST_F(NetworkFolder, WhoLosesANewInfobaseHearsWhy) {
+TEST_F(NetworkFolder, ReportsReasonIfNewInfobaseIsLost) {
   open = Create("far/new.tav");
   Write(open, {}, "lost");
   network->Break();
@@ -545,52 +546,52 @@ TEST_F(NetworkFolder, WhoLosesANewInfobaseHearsWhy) {
   EXPECT_THAT(Files(), ElementsAre("law.tav"));
 }
 
-TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {
-  platform::TestProcess sleeper(StepsAt(kHere, 1)), other(StepsAt(kHere, 2));
-  ASSERT_EQ(sleeper.RunStep(kEdit), 0);
-  sleeper.StartStep(kStopInSave);
-  for (storage::RetryTimer patience; other.RunStep(kEdit) != 0;) ASSERT_TRUE(patience.WaitForRetry());
+TEST_F(NetworkFolder, CanReadChangesAfterTakeover) {
+  platform::TestProcess suspendedProgram(StepsAt(kLocalPath, 1)), other(StepsAt(kLocalPath, 2));
+  ASSERT_EQ(suspendedProgram.RunStep(kEdit), 0);
+  suspendedProgram.StartStep(kStopInSave);
+  for (storage::RetryTimer timer; other.RunStep(kEdit) != 0;) ASSERT_TRUE(timer.WaitForRetry());
   EXPECT_EQ(other.RunStep(kSave), 0);
-  sleeper.Continue();
-  EXPECT_NE(sleeper.WaitForResult(), 0);
-  EXPECT_EQ(sleeper.RunStep(kRead), 1);
-  EXPECT_NE(sleeper.RunStep(kEdit), 0);
-  EXPECT_EQ(sleeper.RunStep(kClose) | other.RunStep(kClose), 0);
+  suspendedProgram.Continue();
+  EXPECT_NE(suspendedProgram.WaitForResult(), 0);
+  EXPECT_EQ(suspendedProgram.RunStep(kRead), 1);
+  EXPECT_NE(suspendedProgram.RunStep(kEdit), 0);
+  EXPECT_EQ(suspendedProgram.RunStep(kClose) | other.RunStep(kClose), 0);
   EXPECT_THAT(Files(), ElementsAre("law.tav"));
 }
 
 // A write is delayed because the machine is suspended. It reaches the file after others have undone the
 // interrupted save and closed the infobase.
-TEST_F(NetworkFolder, ALateWriteIsTakenBack) {
+TEST_F(NetworkFolder, UndoesDelayedWrite) {
   constexpr int kWritesUntilItCounts = 10;
-  std::list<platform::TestProcess> sleepers, others;
+  std::list<platform::TestProcess> suspendedPrograms, others;
   const auto nameAt = [](int write) { return "server/" + std::to_string(write) + ".tav"; };
   for (StopInSave::at = 1; StopInSave::at <= kWritesUntilItCounts; ++StopInSave::at) {
-    fs::copy(kHere, nameAt(StopInSave::at));
-    sleepers.emplace_back(StepsAt(nameAt(StopInSave::at), 1));
-    ASSERT_EQ(sleepers.back().RunStep(kEdit), 0);
+    fs::copy(kLocalPath, nameAt(StopInSave::at));
+    suspendedPrograms.emplace_back(StepsAt(nameAt(StopInSave::at), 1));
+    ASSERT_EQ(suspendedPrograms.back().RunStep(kEdit), 0);
   }
-  for (platform::TestProcess& sleeper : sleepers) sleeper.StartStep(kStopInSave);
+  for (platform::TestProcess& suspendedProgram : suspendedPrograms) suspendedProgram.StartStep(kStopInSave);
   for (int write = 1; write <= kWritesUntilItCounts; ++write) {
     platform::TestProcess::Steps steps = StepsAt(nameAt(write), 2);
     steps[kEdit] = [edit = steps[kEdit]] {
-      for (storage::RetryTimer patience; edit() != 0;)
-        if (!patience.WaitForRetry()) return 1;
+      for (storage::RetryTimer timer; edit() != 0;)
+        if (!timer.WaitForRetry()) return 1;
       return 0;
     };
     // All of these processes wait at the same time until the suspended ones are considered crashed.
     others.emplace_back(steps).StartStep(kEdit);
   }
-  for (int write = 1; platform::TestProcess & sleeper : sleepers) {
+  for (int write = 1; platform::TestProcess & suspendedProgram : suspendedPrograms) {
     SCOPED_TRACE(write);
     const std::string name = nameAt(write++);
     platform::TestProcess& other = others.front();
     EXPECT_EQ(other.WaitForResult(), 0);
     EXPECT_EQ(other.RunStep(kClose), 0);
     others.pop_front();
-    sleeper.Continue();
-    EXPECT_NE(sleeper.WaitForResult(), 0);
-    EXPECT_EQ(sleeper.RunStep(kClose), 0);
+    suspendedProgram.Continue();
+    EXPECT_NE(suspendedProgram.WaitForResult(), 0);
+    EXPECT_EQ(suspendedProgram.RunStep(kClose), 0);
     tagSRVTAV* const law = Open(name.c_str());
     EXPECT_EQ(result, 0) << error;
     EXPECT_EQ(Read(law).size(), 1u);

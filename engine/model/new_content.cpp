@@ -11,7 +11,7 @@ using common::CException;
 
 namespace {
 
-constexpr size_t kMostInMemory = 8 << 20;
+constexpr size_t kMaxInMemory = 8 << 20;
 constexpr char kPattern[] = "TavNew?????.tmp";
 
 }  // namespace
@@ -20,7 +20,7 @@ void NewContent::Append(common::Bytes bytes) {
   if (failure_) std::rethrow_exception(failure_);
   try {
     buffer_.insert(buffer_.end(), bytes.begin(), bytes.end());
-    if (buffer_.size() > kMostInMemory) MoveToFile();
+    if (buffer_.size() > kMaxInMemory) MoveToFile();
   } catch (...) {
     failure_ = std::current_exception();
     throw;
@@ -40,11 +40,11 @@ void NewContent::MoveToFile() {
 
 void NewContent::Read(const ChunkHandler& handleChunk) {
   if (failure_) std::rethrow_exception(failure_);
-  std::vector<uint8_t> piece;
-  for (uint64_t at = 0; at < fileSize_; at += piece.size()) {
-    piece.resize(std::min<uint64_t>(fileSize_ - at, kMostInMemory));
-    ReadAt(at, piece);
-    handleChunk(piece);
+  std::vector<uint8_t> chunk;
+  for (uint64_t at = 0; at < fileSize_; at += chunk.size()) {
+    chunk.resize(std::min<uint64_t>(fileSize_ - at, kMaxInMemory));
+    ReadAt(at, chunk);
+    handleChunk(chunk);
   }
   handleChunk(buffer_);
 }
@@ -64,7 +64,7 @@ std::vector<uint8_t> NewContent::Read() {
   if (fileSize_ == 0 && !failure_) return buffer_;
   std::vector<uint8_t> content;
   content.reserve(GetSize());
-  Read([&](common::Bytes piece) { content.insert(content.end(), piece.begin(), piece.end()); });
+  Read([&](common::Bytes chunk) { content.insert(content.end(), chunk.begin(), chunk.end()); });
   return content;
 }
 

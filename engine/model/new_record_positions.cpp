@@ -49,9 +49,9 @@ CTumbler NewRecordPositions::ReservePosition(const STAVID& after) {
       areNeighborsKnown_ = true;
       reservedAhead_ = 0;
     }
-    const CTumbler place = allocator_.AllocatePosition(lower, nextPosition_);
-    if (infobase_.IsShadow()) LockPosition(place);
-    if (areNeighborsKnown_) return place;
+    const CTumbler position = allocator_.AllocatePosition(lower, nextPosition_);
+    if (infobase_.IsShadow()) LockPosition(position);
+    if (areNeighborsKnown_) return position;
   }
 }
 
@@ -59,7 +59,7 @@ CTumbler NewRecordPositions::ReservePosition(const STAVID& after) {
 // position in the meantime, another user of the shadow could change this record. Each call has to open the
 // lock file. Therefore, if many records are inserted in a row, more and more positions are locked in advance.
 void NewRecordPositions::LockPosition(const CTumbler& newPosition) {
-  constexpr uint32_t kMostAhead = 64;
+  constexpr uint32_t kMaxReservedAhead = 64;
   {
     storage::CALockFileScope locks(infobase_.GetFileTransaction());
     if (locks.IsLockedByMe(storage::CBLockRecord{.position = newPosition})) return;
@@ -74,7 +74,7 @@ void NewRecordPositions::LockPosition(const CTumbler& newPosition) {
       locks.Lock(next);
     }
   });
-  reservedAhead_ = std::min(2 * reservedAhead_ + 1, kMostAhead);
+  reservedAhead_ = std::min(2 * reservedAhead_ + 1, kMaxReservedAhead);
 }
 
 void NewRecordPositions::ResetAfterRemoval() {

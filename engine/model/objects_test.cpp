@@ -71,7 +71,7 @@ std::string Noise(size_t size) {
   return text;
 }
 
-TEST_F(ObjectTest, ContentsComeBack) {
+TEST_F(ObjectTest, ReadsStoredContent) {
   const std::string noise = Noise(10 << 20);
   for (const std::string& content :
        {std::string(), std::string("x"), std::string(500000, 'a'), noise.substr(0, 5000), noise,
@@ -90,11 +90,11 @@ TEST_F(ObjectTest, ContentsComeBack) {
   }
 }
 
-TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
+TEST_F(ObjectTest, DoesntKeepLargeContentInMemory) {
 #ifdef __SANITIZE_ADDRESS__
-  constexpr size_t kMost = 1 << 20;  // freed memory is not reused immediately
+  constexpr size_t kMaxIncrease = 1 << 20;  // freed memory is not reused immediately
 #else
-  constexpr size_t kMost = 100 << 10;
+  constexpr size_t kMaxIncrease = 100 << 10;
 #endif
   constexpr size_t kPiece = 1 << 20, kPieces = 128;
   const auto memory = [](const std::string& name) {
@@ -121,11 +121,11 @@ TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
     EXPECT_EQ(Srv_ReadObject(film, last.data(), kPiece, kPiece * (kPieces - 1), &read, &version, error), 0);
     EXPECT_TRUE(last == piece);
     EXPECT_EQ(Srv_CloseObject(film, 0, error), 0);
-    EXPECT_LT(memory("VmHWM:"), before + kMost) << name;
+    EXPECT_LT(memory("VmHWM:"), before + kMaxIncrease) << name;
   }
 }
 
-TEST_F(ObjectTest, ClosingDecidesWhatStays) {
+TEST_F(ObjectTest, ClosingKeepsOrDiscardsContent) {
   tagSRVOBJECT* object = Make("Map", "first");
   const tagTAVID map = id;
   // The new object is not visible yet, but its name is already in use.
@@ -161,7 +161,7 @@ TEST_F(ObjectTest, ClosingDecidesWhatStays) {
 }
 
 // Simulates a disk that is full when parts of a large object are moved from memory to a temporary file.
-TEST_F(ObjectTest, KeepsItsContentWhenWritingFails) {
+TEST_F(ObjectTest, KeepsOldContentIfWritingFails) {
   class FullDisk : public platform::FileJournal {
    public:
     FullDisk() { platform::SetFileJournal(this); }
@@ -182,7 +182,7 @@ TEST_F(ObjectTest, KeepsItsContentWhenWritingFails) {
   EXPECT_EQ(Read(id), "first");
 }
 
-TEST_F(ObjectTest, PropertiesBelongToTheirOwner) {
+TEST_F(ObjectTest, StoresPropertiesOfEachOwner) {
   ASSERT_EQ(Srv_CloseObject(Make("Map", "x"), 1, error), 0) << error;
   const tagTAVID map = id;
   EXPECT_EQ(ReadProperty(1, "Width"), "-");

@@ -18,24 +18,24 @@ struct Run {
   const char* name;
   Pattern next;
   // Whether each record is inserted in a new session. The position of the last record is not known then.
-  bool isEachInASession;
-  uint32_t mostParts;
+  bool usesNewSessions;
+  uint32_t maxParts;
 };
 
-class RecordPlacesTest : public testing::TestWithParam<Run> {};
+class PositionAllocatorTest : public testing::TestWithParam<Run> {};
 
-TEST_P(RecordPlacesTest, LeaveRoomForThousands) {
+TEST_P(PositionAllocatorTest, LeavesSpaceForThousandsOfRecords) {
   std::vector<CTumbler> list{{1}, {2}};
   PositionAllocator places;
   size_t last = 1;
   for (int i = 0; i < 5000; ++i) {
-    if (GetParam().isEachInASession) places = {};
+    if (GetParam().usesNewSessions) places = {};
     last = GetParam().next(list.size(), last);
     const CTumbler lower = last == 0 ? CTumbler() : list[last - 1];
     const CTumbler upper = last == list.size() ? CTumbler() : list[last];
     const CTumbler place = places.AllocatePosition(lower, upper);
     ASSERT_TRUE(lower < place && (upper.Empty() || place < upper)) << i;
-    ASSERT_LE(place.Count(), GetParam().mostParts) << i;
+    ASSERT_LE(place.Count(), GetParam().maxParts) << i;
     list.insert(list.begin() + static_cast<ptrdiff_t>(last), place);
   }
 }
@@ -60,7 +60,7 @@ size_t Anywhere(size_t count, size_t) {
   return random() % (count + 1);
 }
 
-INSTANTIATE_TEST_SUITE_P(Runs, RecordPlacesTest,
+INSTANTIATE_TEST_SUITE_P(Runs, PositionAllocatorTest,
                          testing::Values(Run{"First", First, false, 2}, Run{"FirstEach", First, true, 2},
                                          Run{"BehindTheFirst", BehindTheFirst, false, 2},
                                          Run{"BehindTheFirstEach", BehindTheFirst, true, 2},

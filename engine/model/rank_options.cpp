@@ -17,10 +17,10 @@ constexpr char kThreshold[] = "PruneHitThreshold";
 constexpr char kPercent[] = "PrunePercentHits";
 constexpr char kNormalization[] = "LengthNormalization";
 
-std::string ReadRankOption(const char* name, const char* standard) {
+std::string ReadRankOption(const char* name, const char* defaultValue) {
   if (auto text = common::ReadOption(common::kBothRoots, kOptions, name)) return std::move(*text);
-  common::WriteOption(common::kBothRoots, kOptions, name, standard);
-  return standard;
+  common::WriteOption(common::kBothRoots, kOptions, name, defaultValue);
+  return defaultValue;
 }
 
 // Returns 0 if the text is not a number.

@@ -55,7 +55,7 @@ CTumbler FindDeleted(CInfobase& infobase, const STAVID& id) {
 
 // Locks the ID of a record that may have been deleted, because two users could restore the same record.
 // Returns false if another user has already started to do so.
-bool ClaimId(CInfobase& infobase, const STAVID& id) {
+bool LockId(CInfobase& infobase, const STAVID& id) {
   if (!FindDeleted(infobase, id).Empty()) return true;
   std::string name = "record";
   for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh})
@@ -69,7 +69,7 @@ bool ClaimId(CInfobase& infobase, const STAVID& id) {
   return true;
 }
 
-[[noreturn]] void Refuse(int32_t code, uint32_t message, const STAVID& id) {
+[[noreturn]] void ThrowRecordError(int32_t code, uint32_t message, const STAVID& id) {
   CException::Throw(
       code, message,
       {common::GetMessageText(msg::kRecordWord), id.serial, id.second, id.replicaLow, id.replicaHigh});
@@ -81,7 +81,7 @@ bool IsSorted(tagSRVPAGE& page) {
 }
 
 template <class Item>
-bool HoldsItself(CTransaction& layer, const storage::ItemKey<Item>& key) {
+bool ContainsItem(CTransaction& layer, const storage::ItemKey<Item>& key) {
   const storage::EntryStatus status = storage::PhysicalRetrieve(layer, key);
   return status != storage::EntryStatus::NotFound && !storage::IsDeletionMarker(status);
 }
@@ -115,11 +115,11 @@ std::string GetHeading(CInfobase& infobase, const CTumbler& position, size_t max
 }
 
 CBRecord LockRecord(CInfobase& infobase, const STAVID& id) {
-  for (CTumbler claimed;;) {
+  for (CTumbler lockedPosition;;) {
     auto record = FindRecord(infobase, id);
-    if (!record) Refuse(TAV_FAILED, msg::kIdNotFound, id);
-    if (record->position == claimed) return std::move(*record);
-    claimed = record->position;
+    if (!record) ThrowRecordError(TAV_FAILED, msg::kIdNotFound, id);
+    if (record->position == lockedPosition) return std::move(*record);
+    lockedPosition = record->position;
     {
       storage::CALockFileScope locks(infobase.GetFileTransaction());
       const auto lock = storage::CBLockRecord::MakeLock(*record);
@@ -156,13 +156,13 @@ bool OpenRecords::IsIdTaken(const STAVID& id) const {
 }
 
 tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& predecessor, const STAVID& preferredId) {
-  if (!IsNone(preferredId) && (!ClaimId(infobase_, preferredId) || IsIdTaken(preferredId)))
-    Refuse(TAV_EXISTS, msg::kIdInUse, preferredId);
+  if (!IsNone(preferredId) && (!LockId(infobase_, preferredId) || IsIdTaken(preferredId)))
+    ThrowRecordError(TAV_EXISTS, msg::kIdInUse, preferredId);
   CBRecord record;
   record.position = FindFormerPosition(page, predecessor, preferredId);
-  const bool isBack = !record.position.Empty();
+  const bool isRestored = !record.position.Empty();
   auto& places = infobase_.Get<NewRecordPositions>();
-  if (isBack) {
+  if (isRestored) {
     places.ResetNeighbors();
   } else {
     record.position = places.ReservePosition(predecessor);
@@ -170,8 +170,8 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& predecessor, c
   record.id = ChooseId(preferredId);
   infobase_.RaiseMaxTumbler(record.position.Count());
   places.SetLastId(record.id);
-  open_.push_back(std::unique_ptr<tagSRVRECORD>(
-      new tagSRVRECORD{infobase_, page, std::move(record), predecessor, true, !IsNone(preferredId), isBack}));
+  open_.push_back(std::unique_ptr<tagSRVRECORD>(new tagSRVRECORD{
+      infobase_, page, std::move(record), predecessor, true, !IsNone(preferredId), isRestored}));
   return *open_.back();
 }
 
@@ -205,12 +205,12 @@ CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predece
   const uint32_t next = before ? GetIndexInPage(*page, before->position) + 1 : 0;
   uint32_t index = GetIndexInPage(*page, place);
   // Whether the record at this index was deleted after the page was last updated.
-  const auto isGone = [&](uint32_t at) {
+  const auto isDeleted = [&](uint32_t at) {
     CTumbler shown;
     GetServices().pages->GetView(*page).ReadAt(at, shown);
     return !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::KeyForPosition(shown));
   };
-  while (index > next && isGone(index - 1)) --index;
+  while (index > next && isDeleted(index - 1)) --index;
   return index == next ? place : CTumbler();
 }
 
@@ -221,9 +221,9 @@ namespace {
 // Finds the place in the master at which a record of the shadow was inserted. Returns the position of the
 // record of the master before this place, or an empty position for the start of the infobase. Returns nothing
 // if the place can't be determined.
-std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
-  std::set<STAVID> passed;  // prevents an endless loop if damaged records refer to each other
-  while (!IsNone(id) && passed.insert(id).second) {
+std::optional<CTumbler> FindPositionInMaster(CInfobase& infobase, STAVID id) {
+  std::set<STAVID> visited;  // prevents an endless loop if damaged records refer to each other
+  while (!IsNone(id) && visited.insert(id).second) {
     if (const auto masters = FindRecord(*infobase.GetFileTransaction().GetMaster(), id))
       return masters->position;
     const auto made = storage::Retrieve(infobase.GetWorkingTransaction(),
@@ -242,11 +242,12 @@ STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID
   CTransaction& work = infobase.GetWorkingTransaction();
   const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::KeyForRecord(record.id));
   if (!former || former->predecessor == after) return after;
-  const auto root = FindRoot(infobase, former->predecessor), above = FindRoot(infobase, after);
+  const auto root = FindPositionInMaster(infobase, former->predecessor),
+             above = FindPositionInMaster(infobase, after);
   if (!root || *root < above.value_or(CTumbler())) return after;
   storage::CInfoItemIterator<CBRecord> next(work, 1);
   next.SkipTo(CBRecord::KeyForPosition(record.position));
-  const auto below = next ? FindRoot(infobase, next->id) : std::nullopt;
+  const auto below = next ? FindPositionInMaster(infobase, next->id) : std::nullopt;
   return *root <= below.value_or(CTumbler::AfterAllRecords()) ? former->predecessor : after;
 }
 
@@ -275,14 +276,14 @@ namespace {
 
 // Locks in a shadow don't prevent changes to the master. Therefore, this function stores the master's text
 // when a record is locked. This is the text that the user has seen.
-void KeepTextToChange(CInfobase& infobase, const CBRecord& record) {
+void StoreTextBeforeChange(CInfobase& infobase, const CBRecord& record) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const bool isOwn = record.source == &work || record.source == &infobase.GetFileTransaction();
-  if (infobase.IsShadow() && !isOwn && !HoldsItself(work, storage::CBOldRecord::KeyForRecord(record.id)))
+  if (infobase.IsShadow() && !isOwn && !ContainsItem(work, storage::CBOldRecord::KeyForRecord(record.id)))
     StoreMasterText(infobase, record.id, &record);
 }
 
-void ForgetSets(CInfobase& infobase) {
+void ClearCachedSets(CInfobase& infobase) {
   infobase.GetSetCache().Flush();
   infobase.Get<HeadingLists>().ClearCache();
 }
@@ -294,7 +295,7 @@ tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
     CException::Throw(TAV_FAILED, msg::kRecordAlreadyOpen,
                       {id.serial, id.second, id.replicaLow, id.replicaHigh});
   CBRecord record = LockRecord(infobase_, id);
-  KeepTextToChange(infobase_, record);
+  StoreTextBeforeChange(infobase_, record);
   open_.push_back(std::unique_ptr<tagSRVRECORD>(new tagSRVRECORD{infobase_, page, std::move(record)}));
   return *open_.back();
 }
@@ -302,7 +303,7 @@ tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
 CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const STAVID& preferredId) {
   CBRecord record = openRecord.isNew ? openRecord.record : GetRecord(infobase_, openRecord.record.id);
   if (!openRecord.isIdFixed && !IsNone(preferredId) && !IsIdTaken(preferredId) &&
-      ClaimId(infobase_, preferredId) && !IsIdTaken(preferredId)) {
+      LockId(infobase_, preferredId) && !IsIdTaken(preferredId)) {
     record.id = ChooseId(preferredId);
     infobase_.Get<NewRecordPositions>().ReplaceLastId(openRecord.record.id, record.id);
   }
@@ -324,7 +325,7 @@ CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const
 // stored already.
 void OpenRecords::StoreFormerText(const STAVID& id) {
   CTransaction& work = infobase_.GetWorkingTransaction();
-  if (HoldsItself(work, storage::CBOldRecord::KeyForRecord(id))) return;
+  if (ContainsItem(work, storage::CBOldRecord::KeyForRecord(id))) return;
   const auto before = FindRecord(*work.GetMaster(), id);
   if (before && before->source != &infobase_.GetFileTransaction()) StoreMasterText(infobase_, id, &*before);
 }
@@ -351,7 +352,7 @@ void StoreRecord(CInfobase& infobase, CBRecord& record, const STAVID& level, com
                                    mode == storage::TextMode::WithSeed ? &GetTextSeed(infobase) : nullptr));
   record.version = infobase.GetFileTransaction().GetNextVersion();
   storage::Store(work, record);
-  ForgetSets(infobase);
+  ClearCachedSets(infobase);
 }
 
 void DeleteRecord(CInfobase& infobase, CBRecord record) {
@@ -362,14 +363,14 @@ void DeleteRecord(CInfobase& infobase, CBRecord record) {
   infobase.Get<Headings>().UpdateLevelHierarchy(record, {});
   storage::Remove(work, record);
   infobase.Get<NewRecordPositions>().ResetAfterRemoval();
-  ForgetSets(infobase);
+  ClearCachedSets(infobase);
 }
 
 void QueueForUnindexing(CInfobase& infobase, const CBRecord& record, bool isPositionReturned) {
   CTransaction& work = infobase.GetWorkingTransaction();
   storage::GetLocalSets(work).Add(LocalSet::kToUnindex, record.position);
 
-  if (HoldsItself(work, CBUnindexRecord::KeyForPosition(record.position))) return;
+  if (ContainsItem(work, CBUnindexRecord::KeyForPosition(record.position))) return;
   CBUnindexRecord old{.position = record.position,
                       .text = {},
                       .compression = record.compression,
@@ -400,7 +401,7 @@ void LockRecords(CInfobase& infobase, const storage::CBasicSet& records, uint32_
   for (uint32_t i = 0; i < count && records.ReadAt(first + i, position); ++i)
     if (const auto record =
             storage::Retrieve(infobase.GetWorkingTransaction(), CBRecord::KeyForPosition(position)))
-      KeepTextToChange(infobase, *record);
+      StoreTextBeforeChange(infobase, *record);
 }
 
 }  // namespace engine

@@ -9,7 +9,7 @@ namespace {
 using storage::CTumbler;
 using testing::HasSubstr;
 
-TEST_F(RecordsTest, StandWhereTheyWerePut) {
+TEST_F(RecordsTest, AreStoredInOrder) {
   tagSRVTAV* tav = Create("Law.tav");
   ASSERT_EQ(result, 0) << error;
   const STAVID first = Write(tav, {}, "first");
@@ -28,7 +28,7 @@ TEST_F(RecordsTest, StandWhereTheyWerePut) {
               testing::ElementsAre("first", "between 0", "between 1", "between 2", "between 3", ""));
 }
 
-TEST_F(RecordsTest, OfAFileThatIsGoneAreNotSavedForNobody) {
+TEST_F(RecordsTest, AreNotSavedInDeletedFile) {
   tagSRVTAV* tav = Create("Law.tav");
   const STAVID first = Write(tav, {}, "first");
   Commit(tav);
@@ -44,7 +44,7 @@ TEST_F(RecordsTest, OfAFileThatIsGoneAreNotSavedForNobody) {
 
 // While one window saves an infobase, another window of the same program reads its records. This window can't
 // wait until the save is finished, because the save waits for its callback.
-TEST_F(RecordsTest, AreReadOrRefusedAtOnceWhileTheirProgramSaves) {
+TEST_F(RecordsTest, CanBeRequestedDuringSave) {
   struct Window {
     tagSRVTAV* tav;
     size_t read, refused;
@@ -102,7 +102,7 @@ struct Writer {
   }
 };
 
-TEST_F(RecordsTest, OfSeveralWritersStandInOneOrder) {
+TEST_F(RecordsTest, OfSeveralUsersAreMerged) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -155,7 +155,7 @@ TEST_F(RecordsTest, OfSeveralWritersStandInOneOrder) {
   EXPECT_GT(locked, 0);
 }
 
-TEST_F(RecordsTest, AreBroughtBackByOneUserAlone) {
+TEST_F(RecordsTest, CanBeRestoredByOnlyOneUser) {
   tagSRVTAV* tav = Create("Law.tav");
   const STAVID first = Write(tav, {}, "first"), second = Write(tav, first, "second"),
                last = Write(tav, second, "last");
@@ -176,7 +176,7 @@ TEST_F(RecordsTest, AreBroughtBackByOneUserAlone) {
   EXPECT_EQ(Confirm(users[0]), "");
 }
 
-TEST_F(RecordsTest, RefuseWhatCannotBe) {
+TEST_F(RecordsTest, RejectInvalidOperations) {
   tagSRVTAV* tav = Create("Law.tav");
   const STAVID first = Write(tav, {}, "first"), none{77, 0, 1, 1};
   tagSRVRECORD *open, *other;
@@ -208,7 +208,7 @@ TEST_F(RecordsTest, RefuseWhatCannotBe) {
 }
 
 // A shadow stores the old text of the master, and can read it regardless of how the master had compressed it.
-TEST_F(RecordsTest, OfAMasterChangeInItsShadowAlone) {
+TEST_F(RecordsTest, OfMasterAreNotChangedByShadow) {
   const tagTAVCREATEOPTIONSA primed = CreateOptions(0, 2), shadowed = CreateOptions(TAVCREATE_SHADOW, 2);
   tagSRVTAV* master = Create("Law.tav", &primed);
   const STAVID first = Write(master, {}, "the first text"), second = Write(master, first, "the second text");

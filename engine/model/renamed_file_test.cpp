@@ -11,14 +11,14 @@ namespace {
 namespace fs = std::filesystem;
 using testing::HasSubstr;
 
-struct Fate {
+struct Event {
   const char* what;
   std::function<void()> happens;
   // The new path of the infobase; empty if nobody would find anything that is saved in the file.
-  const char* found;
+  const char* newPath;
 };
 
-const Fate kFates[] = {
+const Event kEvents[] = {
     {"renamed", [] { fs::rename("shelf/law.tav", "shelf/constitution.tav"); }, "shelf/constitution.tav"},
     {"renamed, with the same name for its lock file", [] { fs::rename("shelf/law.tav", "shelf/law.old"); },
      "shelf/law.old"},
@@ -105,7 +105,7 @@ class RenamedFile : public RecordsTest {
 
   static constexpr int kEditedByOthers = -2;
   // Returns 1 if the last call has succeeded, or 0 if its message says that the file was removed or replaced.
-  int Answer() {
+  int GetOutcome() {
     if (result == 0) return 1;
     for (const char* gone : {"removed or replaced", "replaced by another infobase"})
       if (std::string(error).find(gone) != std::string::npos) return 0;
@@ -120,15 +120,15 @@ class RenamedFile : public RecordsTest {
         ids.push_back(each.id);
     });
     if (result == 0) Rewrite(open, ids.at(record), text);
-    return Answer();
+    return GetOutcome();
   }
   int Save() {
     result = Srv_Commit(open, nullptr, nullptr, &version, error);
-    return Answer();
+    return GetOutcome();
   }
-  int OpenIt(const std::string& name) {
+  int OpenFile(const std::string& name) {
     open = Open(folder_ + '/' + name);
-    return Answer();
+    return GetOutcome();
   }
   int Close() {
     Srv_CloseInfobase(open);
@@ -151,18 +151,19 @@ class RenamedFile : public RecordsTest {
   tagSRVTAV* open = nullptr;
 };
 
-TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
-  for (const Fate& fate : kFates)
+TEST_F(RenamedFile, IsSavedOnlyIfItCanBeFound) {
+  for (const Event& event : kEvents)
     for (const bool isShadow : {false, true})
-      for (const bool hasBegun : {true, false})
+      for (const bool wasEditedBefore : {true, false})
         for (const bool isAlone : {true, false}) {
-          SCOPED_TRACE(std::string(fate.what) + (isShadow ? ", a shadow" : "") +
-                       (hasBegun ? ", edited before" : "") + (isAlone ? "" : ", by two"));
+          SCOPED_TRACE(std::string(event.what) + (isShadow ? ", a shadow" : "") +
+                       (wasEditedBefore ? ", edited before" : "") + (isAlone ? "" : ", by two"));
           MakeLaw(isShadow);
           enum { kOpen, kEdit, kSave, kClose };
-          platform::TestProcess other({[&] { return OpenIt("link.tav"); }, [&] { return Edit(1, "theirs"); },
-                                       [&] { return Save(); }, [&] { return Close(); }});
-          ASSERT_EQ(OpenIt("link.tav"), 1);
+          platform::TestProcess other({[&] { return OpenFile("link.tav"); },
+                                       [&] { return Edit(1, "theirs"); }, [&] { return Save(); },
+                                       [&] { return Close(); }});
+          ASSERT_EQ(OpenFile("link.tav"), 1);
           if (!isAlone) {
             ASSERT_EQ(other.RunStep(kOpen), 1);
           }
@@ -171,18 +172,18 @@ TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
           const auto edit = [&] {
             written = Edit(0, "mine") * kMe | (!isAlone && other.RunStep(kEdit)) * kTheOther;
           };
-          if (hasBegun) edit();
-          fate.happens();
-          if (!hasBegun) edit();
-          const bool isFound = *fate.found;
+          if (wasEditedBefore) edit();
+          event.happens();
+          if (!wasEditedBefore) edit();
+          const bool isFound = *event.newPath;
           EXPECT_EQ((written & kMe) && Save(), isFound);
           if (!isAlone) {
             EXPECT_EQ((written & kTheOther) && other.RunStep(kSave), isFound);
           }
           if (isFound) {
-            EXPECT_THAT(TextsOf(fate.found),
+            EXPECT_THAT(TextsOf(event.newPath),
                         testing::ElementsAre("mine", isAlone ? "second" : "theirs", "third"));
-            EXPECT_TRUE(fs::equivalent(open->infobase->GetPath(), fate.found));
+            EXPECT_TRUE(fs::equivalent(open->infobase->GetPath(), event.newPath));
           }
           Close();
           if (!isAlone) other.RunStep(kClose);
@@ -200,22 +201,22 @@ TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
 
 // This also works if somebody has edited the infobase under the new name before, and has left a lock file
 // after a crash.
-TEST_F(RenamedFile, IsEditedUnderItsNewNameOnceTheOthersKnowIt) {
-  for (const bool hasLeftOver : {false, true}) {
-    SCOPED_TRACE(hasLeftOver);
+TEST_F(RenamedFile, CanBeEditedByOthersUnderNewName) {
+  for (const bool hasOldLockFile : {false, true}) {
+    SCOPED_TRACE(hasOldLockFile);
     fs::remove_all("shelf/new.tav");
     MakeLaw(false);
     enum { kOpen, kEdit, kSave, kClose };
-    platform::TestProcess next({[&] { return OpenIt("shelf/new.tav"); }, [&] { return Edit(1, "theirs"); },
+    platform::TestProcess next({[&] { return OpenFile("shelf/new.tav"); }, [&] { return Edit(1, "theirs"); },
                                 [&] { return Save(); }, [&] { return Close(); }});
-    if (hasLeftOver) {
-      platform::TestProcess dead({[&] { return OpenIt("shelf/new.tav") + Edit(1, "lost"); }});
+    if (hasOldLockFile) {
+      platform::TestProcess dead({[&] { return OpenFile("shelf/new.tav") + Edit(1, "lost"); }});
       fs::rename("shelf/law.tav", "shelf/new.tav");
       EXPECT_EQ(dead.RunStep(kOpen), 2);
       dead.Kill();
       fs::rename("shelf/new.tav", "shelf/law.tav");
     }
-    ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+    ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
     EXPECT_EQ(Edit(0, "mine"), 1);
     fs::rename("shelf/law.tav", "shelf/new.tav");
     EXPECT_EQ(next.RunStep(kOpen), 1);
@@ -232,9 +233,9 @@ TEST_F(RenamedFile, IsEditedUnderItsNewNameOnceTheOthersKnowIt) {
   }
 }
 
-class DeathInSave : public FailingDisk {
+class CrashInSave : public FailingDisk {
  public:
-  DeathInSave() : FailingDisk(0, 0) {}
+  CrashInSave() : FailingDisk(0, 0) {}
   int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
     const bool isPage = path.ends_with(".tav") && offset >= storage::kFirstDataPage * storage::kPageSize;
     if (isPage && pages_++ > 0) raise(SIGKILL);
@@ -245,12 +246,12 @@ class DeathInSave : public FailingDisk {
   int pages_ = 0;
 };
 
-TEST_F(RenamedFile, IsWholeWhenWhoSavedItDied) {
+TEST_F(RenamedFile, IsRestoredAfterCrashInSave) {
   MakeLaw(false);
   enum { kEdit, kSave };
-  platform::TestProcess other({[&] { return OpenIt("shelf/law.tav") + Edit(0, std::string(9000, 'x')); },
+  platform::TestProcess other({[&] { return OpenFile("shelf/law.tav") + Edit(0, std::string(9000, 'x')); },
                                [&] {
-                                 const DeathInSave death;
+                                 const CrashInSave crash;
                                  return Save();
                                }});
   EXPECT_EQ(other.RunStep(kEdit), 2);
@@ -260,19 +261,20 @@ TEST_F(RenamedFile, IsWholeWhenWhoSavedItDied) {
 }
 
 // The backup copy may have been made while somebody was editing the infobase.
-TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
+TEST_F(RenamedFile, IsRestoredEvenIfBackupHasOldName) {
   for (const bool isEdited : {false, true})
     for (const char* now : {"shelf/former.tav", "archive/law.tav"}) {
       SCOPED_TRACE(std::string(now) + (isEdited ? ", copied in mid-edit" : ""));
       MakeLaw(false);
       if (!isEdited) fs::copy("shelf/law.tav", "backup");
       enum { kEdit, kSave, kDie };
-      platform::TestProcess other({[&] { return OpenIt("shelf/law.tav") + Edit(0, std::string(9000, 'x')); },
-                                   [&] { return Save() + Edit(1, std::string(9000, 'y')); },
-                                   [&] {
-                                     const DeathInSave death;
-                                     return Save();
-                                   }});
+      platform::TestProcess other(
+          {[&] { return OpenFile("shelf/law.tav") + Edit(0, std::string(9000, 'x')); },
+           [&] { return Save() + Edit(1, std::string(9000, 'y')); },
+           [&] {
+             const CrashInSave crash;
+             return Save();
+           }});
       EXPECT_EQ(other.RunStep(kEdit), 2);
       if (isEdited) fs::copy("shelf/law.tav", "backup");
       EXPECT_EQ(other.RunStep(kSave), 2);
@@ -280,13 +282,13 @@ TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
       fs::rename("shelf/law.tav", now);
       fs::rename("backup", "shelf/law.tav");
       for (const char* text : {"mine", "mine, later", "mine, at last"}) {
-        ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+        ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
         EXPECT_EQ(Edit(2, text) + Save() + Close(), 3);
       }
 
       const bool isMoved = std::string(now).starts_with("archive");
       if (isMoved) {
-        EXPECT_EQ(OpenIt(now), -1);
+        EXPECT_EQ(OpenFile(now), -1);
         EXPECT_THAT(error, HasSubstr("lies in its former folder, and its name ends in '.000'"));
         fs::rename("shelf/law.000", "archive/law.000");
       }
@@ -298,7 +300,7 @@ TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
 
 // If a file is copied over another one, the file remains the same, but has new content. If somebody still has
 // the old infobase open, others can open the new one, and it is not damaged.
-TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
+TEST_F(RenamedFile, CanBeOpenedWhileOthersUseOverwrittenInfobase) {
   for (const bool isEditionOfIt : {false, true}) {
     SCOPED_TRACE(isEditionOfIt);
     fs::remove("shelf/law.tav");
@@ -312,7 +314,7 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
     const std::vector<std::string> texts = GetTexts(edition);
     Srv_CloseInfobase(edition);
     Srv_CloseInfobase(master);
-    ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+    ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
     EXPECT_EQ(Edit(0, "mine"), 1);
     fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
     EXPECT_EQ(Save(), 0);
@@ -328,7 +330,7 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
 
 // The edition was created before the last correction of the infobase. Therefore, none of its pages has a
 // higher version.
-TEST_F(RenamedFile, IsReadInTheEditionThatWasCopiedOverIt) {
+TEST_F(RenamedFile, ShowsEditionThatWasCopiedOverIt) {
   enum { kPlain, kWithSameKey, kWithOtherKey };
   for (const int edition : {kPlain, kWithSameKey, kWithOtherKey})
     for (const char* opened : {"shelf/law.tav", "notes.sdw"}) {
@@ -372,9 +374,9 @@ TEST_F(RenamedFile, IsReadInTheEditionThatWasCopiedOverIt) {
     }
 }
 
-TEST_F(RenamedFile, SavesNotesOnceTheirMasterIsPutBack) {
+TEST_F(RenamedFile, ShadowCanBeSavedAfterMasterWasRestored) {
   MakeLaw(true);
-  ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+  ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
   EXPECT_EQ(Edit(0, "mine"), 1);
   fs::copy("master.tav", "copy");
   fs::copy("new.tav", "master.tav", fs::copy_options::overwrite_existing);
@@ -386,9 +388,9 @@ TEST_F(RenamedFile, SavesNotesOnceTheirMasterIsPutBack) {
   EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("mine", "second", "third"));
 }
 
-TEST_F(RenamedFile, IsSavedOnceItIsPutBack) {
+TEST_F(RenamedFile, CanBeSavedAfterFileWasRestored) {
   MakeLaw(false);
-  ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+  ASSERT_EQ(OpenFile("shelf/law.tav"), 1);
   EXPECT_EQ(Edit(0, "mine"), 1);
   fs::rename("shelf/law.tav", "shelf/former.tav");
   fs::copy("new.tav", "shelf/law.tav");

@@ -25,7 +25,7 @@ using storage::VSTREAM_PARTITION;
 namespace {
 
 // Content is compressed only if the result is smaller than this fraction of the original size.
-constexpr double kWorthIt = 0.8;
+constexpr double kMaxCompressionRatio = 0.8;
 
 std::optional<CBResource> FindByName(CInfobase& infobase, const CBResource& named) {
   return storage::RetrieveAll(infobase.GetWorkingTransaction(),
@@ -34,7 +34,7 @@ std::optional<CBResource> FindByName(CInfobase& infobase, const CBResource& name
 
 // Locks a name, so that other users can't give it to a different resource until the infobase is saved or
 // rolled back.
-void ClaimName(CInfobase& infobase, const ResourceKey& key) {
+void LockName(CInfobase& infobase, const ResourceKey& key) {
   LockItems(infobase, storage::CBLockResourceName::MakeLock(MakeResource(infobase, key, {})));
 }
 
@@ -52,26 +52,26 @@ std::optional<CBResource> FindById(CInfobase& infobase, const STAVID& id) {
 // compressed.
 class ContentWriter {
  public:
-  ContentWriter(CInfobase& infobase, CompressionChoice packing)
-      : work_(infobase.GetWorkingTransaction()), packing_(packing) {}
+  ContentWriter(CInfobase& infobase, CompressionChoice compression)
+      : work_(infobase.GetWorkingTransaction()), compression_(compression) {}
 
   void Write(common::Bytes piece) {
-    if (size_ == 0 && packing_ == CompressionChoice::kIfSmaller &&
-        storage::GetCompressionRatio(piece, storage::LiteralCoding::Plain) < kWorthIt)
-      packer_.emplace(storage::LiteralCoding::Plain);
+    if (size_ == 0 && compression_ == CompressionChoice::kIfSmaller &&
+        storage::GetCompressionRatio(piece, storage::LiteralCoding::Plain) < kMaxCompressionRatio)
+      compressor_.emplace(storage::LiteralCoding::Plain);
     size_ += static_cast<uint32_t>(piece.size());
-    stored_.Write(packer_ ? packer_->Pack(piece) : piece);
+    stored_.Write(compressor_ ? compressor_->Pack(piece) : piece);
   }
 
   // Stores the resource itself last. Its content can't be found without it, so an incomplete resource is
   // never visible.
   void Finish(CBResource resource) {
-    if (packer_) stored_.Write(packer_->Finish());
+    if (compressor_) stored_.Write(compressor_->Finish());
     storage::Store(work_, CBContainer{.id = resource.id,
                                       .partition = static_cast<uint32_t>(kPartition),
                                       .stream = stored_.Flush()});
     resource.size = size_;
-    resource.compressed = packer_.has_value();
+    resource.compressed = compressor_.has_value();
     storage::Store(work_, resource);
   }
 
@@ -79,9 +79,9 @@ class ContentWriter {
   static constexpr auto kPartition = VSTREAM_PARTITION::kResource;
 
   storage::CTransaction& work_;
-  const CompressionChoice packing_;
+  const CompressionChoice compression_;
   storage::CReadWriteBlob stored_{CVRTLSession(work_, kPartition)};
-  std::optional<storage::TextPacker> packer_;
+  std::optional<storage::TextPacker> compressor_;
   uint32_t size_ = 0;
 };
 
@@ -164,7 +164,7 @@ STAVID AddResource(CInfobase& infobase, const ResourceKey& key, common::Bytes da
 }
 
 void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data) {
-  ClaimName(infobase, key);
+  LockName(infobase, key);
   if (const auto id = FindResourceId(infobase, key)) {
     LockItems(infobase, storage::CBLockResource{.id = *id});
     if (auto resource = FindById(infobase, *id))
@@ -175,7 +175,7 @@ void WriteResource(CInfobase& infobase, const ResourceKey& key, common::Bytes da
 }
 
 STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key) {
-  ClaimName(infobase, key);
+  LockName(infobase, key);
   const STAVID id = GetByName(infobase, key).id;
   DeleteResource(infobase, id);
   return id;
@@ -199,7 +199,7 @@ void DeleteResource(CInfobase& infobase, const STAVID& id) {
 }
 
 void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_view newName) {
-  ClaimName(infobase, key);
+  LockName(infobase, key);
   const CBResource before = GetByName(infobase, key);
   const CBResource to = MakeResource(infobase, {key.kind, key.type, newName}, before.id);
   LockItems(infobase, storage::CBLockResource::MakeLock(before), storage::CBLockResourceName::MakeLock(to));

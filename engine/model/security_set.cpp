@@ -24,14 +24,15 @@ class SecuritySet final : public InfobasePart {
     infobase_.GetSetCache().Flush();  // cached sets may depend on which records are visible
   }
 
-  bool IsThere() const { return query_ != nullptr; }
+  bool HasQuery() const { return query_ != nullptr; }
   std::shared_ptr<const CBasicSet> Apply(std::shared_ptr<const CBasicSet> set) {
     if (!query_) return set;
     // The cached sets are dropped whenever records or the index change. The visible records must be
     // determined again then.
-    if (const uint64_t flushes = infobase_.GetSetCache().GetFlushCount(); !visible_ || flushes != flushes_) {
+    if (const uint64_t flushCount = infobase_.GetSetCache().GetFlushCount();
+        !visible_ || flushCount != flushCount_) {
       visible_ = query_->Evaluate();
-      flushes_ = flushes;
+      flushCount_ = flushCount;
     }
     return std::make_shared<storage::Set>(
         storage::Intersection(visible_->GetOrderedSet(), set->GetOrderedSet()));
@@ -43,7 +44,7 @@ class SecuritySet final : public InfobasePart {
   CInfobase& infobase_;
   std::unique_ptr<SecurityQuery> query_;  // null if all records are visible
   std::shared_ptr<const CBasicSet> visible_;
-  uint64_t flushes_ = 0;
+  uint64_t flushCount_ = 0;
 };
 
 }  // namespace
@@ -53,7 +54,7 @@ void SetSecuritySet(CInfobase& infobase, const std::string& text) {
 }
 
 bool HasSecuritySet(CInfobase& infobase) {
-  return infobase.Get<SecuritySet>().IsThere();
+  return infobase.Get<SecuritySet>().HasQuery();
 }
 
 std::shared_ptr<const CBasicSet> ApplySecuritySet(CInfobase& infobase, std::shared_ptr<const CBasicSet> set) {

@@ -26,7 +26,7 @@ class Queries : public QueryService {
 
 class SecuritySetTest : public ModelTest {};
 
-TEST_F(SecuritySetTest, HidesWhatTheQueryDoesNotFind) {
+TEST_F(SecuritySetTest, HidesRecordsThatQueryDoesntFind) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   const auto all = std::make_shared<const Set>(Set{CTumbler{1}, CTumbler{2}});
   const auto restrict = [&](const std::string& text) {

@@ -7,7 +7,7 @@ namespace engine {
 namespace {
 
 // How often this thread has temporarily released the lock without having taken it back yet.
-thread_local uint32_t timesLent = 0;
+thread_local uint32_t releaseDepth = 0;
 
 }  // namespace
 
@@ -57,18 +57,18 @@ void ServerLock::Release(std::unique_lock<std::mutex>&) {
 void ServerLock::StampDateThrown() {
   std::unique_lock guard(mutex_);
   const uint32_t stamp = ++stamp_;
-  if (owner_ == std::this_thread::get_id() || timesLent != 0) return;
+  if (owner_ == std::this_thread::get_id() || releaseDepth != 0) return;
   returned_.wait(guard, [this, stamp] { return lentStamps_.empty() || *lentStamps_.begin() >= stamp; });
 }
 
 ServerUnlock::ServerUnlock() {
   ServerLock& lock = ServerLock::Get();
   std::unique_lock guard(lock.mutex_);
-  if (lock.owner_ != std::this_thread::get_id() || lock.depth_ != 1 || timesLent != 0) return;
+  if (lock.owner_ != std::this_thread::get_id() || lock.depth_ != 1 || releaseDepth != 0) return;
   stamp_ = lock.stamp_;
   lock.lentStamps_.insert(stamp_);
   lock.Release(guard);
-  ++timesLent;
+  ++releaseDepth;
   isLent_ = true;
 }
 
@@ -86,7 +86,7 @@ bool ServerUnlock::Reacquire() {
   std::unique_lock guard(lock.mutex_);
   lock.Seize(guard);
   isLent_ = false;
-  --timesLent;
+  --releaseDepth;
   lock.lentStamps_.erase(lock.lentStamps_.find(stamp_));
   lock.returned_.notify_all();
   return lock.stamp_ == stamp_;

@@ -15,7 +15,7 @@ void Pause() {
   std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
-TEST(ServerLockTest, GoesToWhoeverWaitsLongest) {
+TEST(ServerLockTest, GoesToThreadThatWaitedLongest) {
   std::vector<int> order;
   std::vector<std::thread> threads;
   {
@@ -37,7 +37,7 @@ TEST(ServerLockTest, GoesToWhoeverWaitsLongest) {
   for (std::thread& thread : threads) thread.join();
 }
 
-TEST(ServerLockTest, IsLentByTheOutermostHolderAlone) {
+TEST(ServerLockTest, OnlyOutermostEntryPointCanReleaseIt) {
   const ServerScope query;
   bool entered = false;
   const auto enter = [&entered] {
@@ -72,7 +72,7 @@ TEST(ServerLockTest, IsLentByTheOutermostHolderAlone) {
 
 // After TAV_CHANGED, a thread waits until all queries that had temporarily released the lock have been
 // notified. It doesn't wait for itself.
-TEST(ServerLockTest, QueriesThatLentTheLockBeginAgain) {
+TEST(ServerLockTest, QueriesThatReleasedItAreRestarted) {
   std::atomic<bool> isLent = false, hasWaited = false;
   std::thread query([&] {
     int32_t code = 0;

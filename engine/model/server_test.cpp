@@ -24,7 +24,7 @@ class ServerTest : public ModelTest {
   }
 };
 
-TEST_F(ServerTest, KnowsItsOwnLocators) {
+TEST_F(ServerTest, RecognizesItsLocators) {
   const std::pair<const char*, int32_t> locators[] = {
       {"<.//>a.tav", 0}, {"<.>a.tav", 0},    {"a.tav", 5},       {"<..//>a.tav", 5},
       {"<//>a.tav", 5},  {"<./x/>a.tav", 5}, {"<.//x>a.tav", 5}, {"<other//>a.tav", 5}};
@@ -35,7 +35,7 @@ TEST_F(ServerTest, KnowsItsOwnLocators) {
   }
 }
 
-TEST_F(ServerTest, KnowsItsSessionsInfobasesAndLanguages) {
+TEST_F(ServerTest, ListsInfobasesAndLanguageModules) {
   std::vector<tagSRVTAV*> found;
   const SrvInfobaseProc add = [](void* user, tagSRVTAV* tav) {
     static_cast<std::vector<tagSRVTAV*>*>(user)->push_back(tav);
@@ -63,7 +63,7 @@ TEST_F(ServerTest, KnowsItsSessionsInfobasesAndLanguages) {
   EXPECT_THAT(error, StartsWith("Unable to locate the language module 'None'."));
 }
 
-TEST_F(ServerTest, TellsItsLogDriversWhatIsRead) {
+TEST_F(ServerTest, NotifiesLogDrivers) {
   Srv_Terminate();
   AddDriver("1", "testlogdriver.dll");
   AddDriver("2", "testlogdriver.dll");

@@ -19,47 +19,48 @@ class SharedShadow : public RecordsTest {
     Srv_CloseInfobase(master);
   }
 
-  bool IsDone() const { return result == 0; }
-  void KeepObject(tagSRVOBJECT* object, const std::string& text) {
-    if (!IsDone()) return;
+  bool HasSucceeded() const { return result == 0; }
+  void WriteAndCloseObject(tagSRVOBJECT* object, const std::string& text) {
+    if (!HasSucceeded()) return;
     Srv_WriteObject(object, text.data(), static_cast<uint32_t>(text.size()), &version, error);
     result = Srv_CloseObject(object, 1, error);
   }
 
-  // `Make` creates an item. `ChangeMade` changes this item in a different process, which has received its ID.
-  void Make(size_t kind, tagSRVTAV* tav) {
+  // `CreateItem` creates an item. `ChangeCreatedItem` changes this item in a different process, which has
+  // received its ID.
+  void CreateItem(size_t kind, tagSRVTAV* tav) {
     tagSRVOBJECT* object;
     switch (kind) {
       case 0:
-        made = Write(tav, second, "new");
+        createdId = Write(tav, second, "new");
         break;
       case 1:
-        result = Srv_CreateObject(tav, "Note", "new", nullptr, &made, &object, &version, error);
-        return KeepObject(object, "new");
+        result = Srv_CreateObject(tav, "Note", "new", nullptr, &createdId, &object, &version, error);
+        return WriteAndCloseObject(object, "new");
       case 2:
-        result = Srv_AddField(tav, "new", 1, 5, &format.character, 0, nullptr, &made, &version, error);
+        result = Srv_AddField(tav, "new", 1, 5, &format.character, 0, nullptr, &createdId, &version, error);
     }
   }
-  void ChangeMade(size_t kind, tagSRVTAV* tav) {
+  void ChangeCreatedItem(size_t kind, tagSRVTAV* tav) {
     tagSRVOBJECT* object;
     uint32_t size;
     switch (kind) {
       case 0:
-        Rewrite(tav, made, "changed");
+        Rewrite(tav, createdId, "changed");
         break;
       case 1:
-        result = Srv_OpenObject(tav, &made, 2, &size, &object, &version, error);
-        return KeepObject(object, "changed");
+        result = Srv_OpenObject(tav, &createdId, 2, &size, &object, &version, error);
+        return WriteAndCloseObject(object, "changed");
       case 2:
-        result = Srv_WriteField(tav, &made, &format.character, 2, &version, error);
+        result = Srv_WriteField(tav, &createdId, &format.character, 2, &version, error);
     }
   }
 
-  STAVID second{}, made{};
+  STAVID second{}, createdId{};
   const Format format;
 };
 
-TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
+TEST_F(SharedShadow, ItemsOfMasterAndShadowDontCollide) {
   for (const size_t kind : {0, 1, 2})
     for (const bool isShadowFirst : {true, false}) {
       MakeFiles();
@@ -68,8 +69,8 @@ TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
       tagSRVTAV* theirs = nullptr;
       platform::TestProcess other({[&] { return (theirs = Open("mine.sdw", 2)) != nullptr; },
                                    [&] {
-                                     Make(kind, theirs);
-                                     return IsDone();
+                                     CreateItem(kind, theirs);
+                                     return HasSucceeded();
                                    },
                                    [&] {
                                      Commit(theirs);
@@ -81,14 +82,14 @@ TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
         EXPECT_EQ(other.RunStep(kMake), 1);
       }
       tagSRVTAV* master = Open("law.tav", 2);
-      Make(kind, master);
-      ASSERT_TRUE(IsDone()) << error;
+      CreateItem(kind, master);
+      ASSERT_TRUE(HasSucceeded()) << error;
       Commit(master);
       Srv_CloseInfobase(master);
 
       tagSRVTAV* mine = Open("mine.sdw", 2);
-      ChangeMade(kind, mine);
-      EXPECT_EQ(IsDone(), !isShadowFirst) << error;
+      ChangeCreatedItem(kind, mine);
+      EXPECT_EQ(HasSucceeded(), !isShadowFirst) << error;
       const bool isMade = isShadowFirst || other.RunStep(kMake);
       EXPECT_TRUE(kind == 0 || isMade == isShadowFirst) << "of two names, but there is room for two records";
       other.RunStep(kSave);
@@ -108,7 +109,7 @@ TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
 }
 
 // This process already has the master open.
-TEST_F(SharedShadow, IsOpenedAboveWhatOthersHaveSavedInItsMaster) {
+TEST_F(SharedShadow, ShowsLatestVersionOfMaster) {
   MakeFiles();
   tagSRVTAV* reader = Open("law.tav");
   GetTexts(reader);

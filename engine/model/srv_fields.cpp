@@ -16,7 +16,7 @@ using engine::RunForReading;
 namespace {
 
 // For fields other than text fields, only the values are indexed.
-uint16_t OptionsFor(uint32_t type, uint32_t options) {
+uint16_t NormalizeOptions(uint32_t type, uint32_t options) {
   constexpr uint32_t kOnlyText = engine::kIndexWords | engine::kIndexPositions | engine::kIndexTags | 0x0800;
   if (type != engine::kTextType) options = (options & ~kOnlyText) | engine::kIndexValue;
   return static_cast<uint16_t>(options);
@@ -48,7 +48,7 @@ int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t i
     engine::CheckFormat(character);
     added = engine::DefineField(infobase, {.name = RequireName(name),
                                            .type = static_cast<uint16_t>(type),
-                                           .indexOptions = OptionsFor(type, indexOptions),
+                                           .indexOptions = NormalizeOptions(type, indexOptions),
                                            .flags = static_cast<uint16_t>(flags),
                                            .format = engine::SrvMgr_SrvToTxrChar(*character)});
   });

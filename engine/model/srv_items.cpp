@@ -29,12 +29,12 @@ namespace {
 
 // Specifies how a kind of item is stored. One of the members is not 0. For levels and unknown kinds, both are
 // 0.
-struct Family {
+struct StorageType {
   uint16_t fieldClass = 0;
   uint16_t resourceKind = 0;
 };
 
-Family FamilyOf(uint32_t kind) {
+StorageType GetStorageType(uint32_t kind) {
   switch (kind) {
     case SRV_HIGHLIGHTER:
       return {.fieldClass = engine::kHighlighterClass};
@@ -58,10 +58,10 @@ Family FamilyOf(uint32_t kind) {
 }
 
 // Returns the field class of groups, bookmarks or destinations. Throws if `kind` is something else.
-uint16_t MarkClassOf(uint32_t kind) {
+uint16_t GetMarkClass(uint32_t kind) {
   if (kind != SRV_GROUP && kind != SRV_BOOKMARK && kind != SRV_DESTINATION)
     CException::Throw(TAV_FAILED, msg::kInvalidData);
-  return FamilyOf(kind).fieldClass;
+  return GetStorageType(kind).fieldClass;
 }
 
 STAVID GetMark(CInfobase& infobase, uint16_t fieldClass, std::string_view name) {
@@ -91,9 +91,9 @@ void ListProperties(CInfobase& infobase, std::string_view owner, const ListReque
 }
 
 void List(CInfobase& infobase, uint32_t kind, const std::string& scope, const ListRequest& request) {
-  const Family family = FamilyOf(kind);
-  if (family.fieldClass) return engine::ListFields(infobase, family.fieldClass, request);
-  if (family.resourceKind) return engine::ListResources(infobase, family.resourceKind, "", request);
+  const StorageType storageType = GetStorageType(kind);
+  if (storageType.fieldClass) return engine::ListFields(infobase, storageType.fieldClass, request);
+  if (storageType.resourceKind) return engine::ListResources(infobase, storageType.resourceKind, "", request);
   switch (kind) {
     case SRV_LEVEL:
       return engine::ListLevelNames(infobase, request);
@@ -132,15 +132,15 @@ std::string_view OrEmpty(const char* text) {
 // Passes the names of a list to the client. Names that the client has received can't be taken back.
 // Therefore, if others save in the meantime, the list is not started again. Instead, the client gets the
 // error TAV_CHANGED.
-struct Listener {
+struct NameReceiver {
   SrvNameProc proc;
   void* user;
   const CInfobase* infobase = nullptr;
   uint32_t version = 0;  // version of the infobase when the list was started
   bool hasNames = false;
 
-  static int32_t Hear(void* context, uint32_t flags, const char* name) {
-    auto& [proc, user, infobase, version, hasNames] = *static_cast<Listener*>(context);
+  static int32_t Receive(void* context, uint32_t flags, const char* name) {
+    auto& [proc, user, infobase, version, hasNames] = *static_cast<NameReceiver*>(context);
     hasNames = true;
     if (proc(user, flags, name) == 0) return 0;
     if (engine::GetChangeVersion(*infobase) != version)
@@ -156,10 +156,10 @@ struct Listener {
 int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTAVID*, tagTAVID* id,
                     uint32_t* version, char* error) {
   STAVID added{};
-  int32_t result = RunForReading(tav, nullptr, error, [&](CInfobase&) { MarkClassOf(kind); });
+  int32_t result = RunForReading(tav, nullptr, error, [&](CInfobase&) { GetMarkClass(kind); });
   if (result == TAV_OK)
     result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
-      added = engine::DefineField(infobase, {.name = RequireName(name), .fieldClass = MarkClassOf(kind)});
+      added = engine::DefineField(infobase, {.name = RequireName(name), .fieldClass = GetMarkClass(kind)});
     });
   if (id) *id = result == TAV_OK ? added : STAVID{};
   return result;
@@ -168,7 +168,7 @@ int32_t Srv_AddItem(tagSRVTAV* tav, uint32_t kind, const char* name, const tagTA
 int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id, uint32_t* version,
                       char* error) {
   return RunForReading(tav, version, error, [&](CInfobase& infobase) {
-    const STAVID found = GetMark(infobase, MarkClassOf(kind), RequireName(name));
+    const STAVID found = GetMark(infobase, GetMarkClass(kind), RequireName(name));
     if (id) *id = found;
   });
 }
@@ -190,11 +190,12 @@ int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const
   if (kind == SRV_LEVEL && changes)
     if (const int32_t refused = RunForReading(tav, nullptr, error, engine::ThrowIfShadow)) return refused;
   return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
-    const Family family = FamilyOf(kind);
-    if (family.fieldClass)
-      engine::RenameField(infobase, RequireName(oldName), family.fieldClass, RequireName(newName));
-    else if (family.resourceKind)
-      engine::RenameResource(infobase, {family.resourceKind, "", RequireName(oldName)}, RequireName(newName));
+    const StorageType storageType = GetStorageType(kind);
+    if (storageType.fieldClass)
+      engine::RenameField(infobase, RequireName(oldName), storageType.fieldClass, RequireName(newName));
+    else if (storageType.resourceKind)
+      engine::RenameResource(infobase, {storageType.resourceKind, "", RequireName(oldName)},
+                             RequireName(newName));
     else if (kind == SRV_LEVEL)
       engine::RenameLevel(infobase, RequireName(oldName), RequireName(newName));
   });
@@ -204,11 +205,11 @@ int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID
                        char* error) {
   STAVID removed{};
   const auto remove = [&](CInfobase& infobase) {
-    const Family family = FamilyOf(kind);
-    if (family.fieldClass) {
-      removed = engine::DeleteField(infobase, RequireName(name), family.fieldClass);
-    } else if (family.resourceKind) {
-      removed = engine::RemoveResource(infobase, {family.resourceKind, "", RequireName(name)});
+    const StorageType storageType = GetStorageType(kind);
+    if (storageType.fieldClass) {
+      removed = engine::DeleteField(infobase, RequireName(name), storageType.fieldClass);
+    } else if (storageType.resourceKind) {
+      removed = engine::RemoveResource(infobase, {storageType.resourceKind, "", RequireName(name)});
     } else if (kind == SRV_LEVEL) {
       removed = engine::GetLevelId(infobase, RequireName(name));
       engine::DeleteLevel(infobase, removed);
@@ -223,20 +224,20 @@ int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID
 int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char* pattern, const char* start,
                     uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
                     char* error) {
-  Listener listener{proc, user};
+  NameReceiver receiver{proc, user};
   return RunForReading(tav, version, error, [&](CInfobase& infobase) -> int32_t {
     if (!proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    if (listener.hasNames)
+    if (receiver.hasNames)
       return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_CHANGED, msg::kStampOutOfDate,
                                     {infobase.GetPath()});
-    listener.infobase = &infobase;
-    listener.version = engine::GetChangeVersion(infobase);
+    receiver.infobase = &infobase;
+    receiver.version = engine::GetChangeVersion(infobase);
     ListRequest request{.start = OrEmpty(start),
                         .pattern = OrEmpty(pattern),
                         .entriesBeforeStart = before,
                         .forward = forward != 0,
-                        .proc = Listener::Hear,
-                        .user = &listener};
+                        .proc = NameReceiver::Receive,
+                        .user = &receiver};
     if (request.pattern == "*") request.pattern = {};
     List(infobase, kind, std::string(OrEmpty(scope)), request);
     return TAV_OK;

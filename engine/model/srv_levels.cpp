@@ -28,15 +28,15 @@ int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before, const
                      const tagTAVPARA* para, const tagTAVCHARA* character, const tagTAVID*, tagTAVID* id,
                      uint32_t* depth, uint32_t* version, char* error) {
   STAVID added{};
-  uint32_t place = 0;
+  uint32_t newDepth = 0;
   const int32_t result = engine::RunForChangingLevels(tav, version, error, [&](CInfobase& infobase) {
     engine::CheckFormat(style, para, character, true);
     added = engine::InsertLevel(infobase, RequireName(name), RequireName(before),
                                 engine::EncodeFormat(*style, *para, *character));
-    place = infobase.Get<LevelList>().GetDepthOfLevel(added);
+    newDepth = infobase.Get<LevelList>().GetDepthOfLevel(added);
   });
   if (id) *id = result == TAV_OK ? added : STAVID{};
-  if (depth && result == TAV_OK) *depth = place;
+  if (depth && result == TAV_OK) *depth = newDepth;
   return result;
 }
 

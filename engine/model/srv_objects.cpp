@@ -25,7 +25,7 @@ namespace {
 enum : uint32_t { kReading = 1, kWriting = 2 };      // values of the parameter `access`
 enum : uint32_t { kOfInfobase = 0, kOfObject = 1 };  // types of owners of properties
 
-CInfobase* InfobaseOf(tagSRVOBJECT* object) {
+CInfobase* GetInfobase(tagSRVOBJECT* object) {
   return object ? &object->infobase : nullptr;
 }
 
@@ -40,21 +40,21 @@ void Free(tagSRVOBJECT* object) {
 template <class Make>
 int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_t* version, char* error,
                    Make&& make) {
-  tagSRVOBJECT* made = nullptr;
+  tagSRVOBJECT* opened = nullptr;
   const auto open = [&](CInfobase& infobase) {
-    Free(std::exchange(made, nullptr));
-    made = &make(infobase.Get<OpenObjects>());
+    Free(std::exchange(opened, nullptr));
+    opened = &make(infobase.Get<OpenObjects>());
   };
   const int32_t result =
       isChange ? RunForChanging(tav, version, error, open) : RunForReading(tav, version, error, open);
-  if (result != TAV_OK) Free(std::exchange(made, nullptr));
-  *object = made;
+  if (result != TAV_OK) Free(std::exchange(opened, nullptr));
+  *object = opened;
   return result;
 }
 
 // Returns the key of the resource that contains a property. The key refers to `type`, which must therefore
 // exist as long as the key.
-ResourceKey KeyOf(const tagTAVID* owner, uint32_t ownerType, const char* name, std::string& type) {
+ResourceKey GetPropertyKey(const tagTAVID* owner, uint32_t ownerType, const char* name, std::string& type) {
   if (ownerType == kOfInfobase) return {engine::kInfobaseProperties, "", RequireName(name)};
   if (ownerType != kOfObject) CException::Throw(TAV_FAILED, msg::kInvalidData);
   type = engine::SrvMgr_ConstructPropertyTypeName(RequireId(owner));
@@ -93,7 +93,7 @@ int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint
 int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
   int32_t result = TAV_OK;
   if (!object || (keep && object->newContent))
-    result = RunForChanging(InfobaseOf(object), nullptr, error,
+    result = RunForChanging(GetInfobase(object), nullptr, error,
                             [&](CInfobase& infobase) { infobase.Get<OpenObjects>().Store(*object); });
   Free(object);
   return result;
@@ -101,7 +101,7 @@ int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
 
 int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
                        uint32_t* version, char* error) {
-  return RunForReading(InfobaseOf(object), version, error, [&](CInfobase& infobase) {
+  return RunForReading(GetInfobase(object), version, error, [&](CInfobase& infobase) {
     if (!buffer && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const size_t copied =
         infobase.Get<OpenObjects>().Read(*object, offset, {static_cast<uint8_t*>(buffer), count});
@@ -111,7 +111,7 @@ int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint3
 
 int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
-  return RunForReading(InfobaseOf(object), version, error, [&](CInfobase&) {
+  return RunForReading(GetInfobase(object), version, error, [&](CInfobase&) {
     if (!object->newContent || object->newContent->GetSize() + count > UINT32_MAX)
       CException::Throw(TAV_FAILED, msg::kInvalidParameter);
     if (!bytes && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
@@ -159,7 +159,7 @@ int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, c
                          SrvPropertyProc proc, void* user, uint32_t* version, char* error) {
   return RunForReading(tav, version, error, [&](CInfobase& infobase) {
     std::string typeName;
-    const auto id = engine::FindResourceId(infobase, KeyOf(owner, type, name, typeName));
+    const auto id = engine::FindResourceId(infobase, GetPropertyKey(owner, type, name, typeName));
     if (!id) engine::ThrowNotFound(msg::kResourceWord, RequireName(name));
     const std::vector<uint8_t> value = engine::ReadResource(infobase, engine::GetResource(infobase, *id));
     if (!value.empty() && proc)
@@ -173,7 +173,7 @@ int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, 
     CheckRights(infobase, type);
     if (!value && size != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     std::string typeName;
-    engine::WriteResource(infobase, KeyOf(owner, type, name, typeName),
+    engine::WriteResource(infobase, GetPropertyKey(owner, type, name, typeName),
                           {static_cast<const uint8_t*>(value), size});
   });
 }
@@ -183,6 +183,6 @@ int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type,
   return RunForChanging(tav, version, error, [&](CInfobase& infobase) {
     CheckRights(infobase, type);
     std::string typeName;
-    engine::RemoveResource(infobase, KeyOf(owner, type, name, typeName));
+    engine::RemoveResource(infobase, GetPropertyKey(owner, type, name, typeName));
   });
 }

@@ -17,11 +17,11 @@ using engine::RunForReading;
 
 namespace {
 
-CInfobase* InfobaseOf(tagSRVRECORD* record) {
+CInfobase* FindInfobase(tagSRVRECORD* record) {
   return record ? &record->infobase : nullptr;
 }
 
-CInfobase* InfobaseOf(tagSRVPAGE* page) {
+CInfobase* FindInfobase(tagSRVPAGE* page) {
   return page ? &engine::GetServices().pages->GetInfobase(*page) : nullptr;
 }
 
@@ -35,13 +35,13 @@ void Free(tagSRVRECORD* record) {
 // Records that were opened by unsuccessful attempts are freed.
 template <class Make>
 int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, char* error, Make&& make) {
-  tagSRVRECORD* made = nullptr;
+  tagSRVRECORD* opened = nullptr;
   const int32_t result = RunForChanging(tav, version, error, [&](CInfobase& infobase) {
-    Free(std::exchange(made, nullptr));
-    made = &make(infobase.Get<OpenRecords>());
+    Free(std::exchange(opened, nullptr));
+    opened = &make(infobase.Get<OpenRecords>());
   });
-  if (result != TAV_OK) Free(std::exchange(made, nullptr));
-  *record = made;
+  if (result != TAV_OK) Free(std::exchange(opened, nullptr));
+  *record = opened;
   return result;
 }
 
@@ -49,14 +49,14 @@ int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, cha
 // the work fails after that, all binders are refreshed.
 template <class Work>
 int32_t ChangeWithBinders(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
-  bool wereTold = false;
+  bool wereNotified = false;
   const int32_t result = RunForChanging(infobase, version, error, [&](CInfobase& open) {
-    work(open, [&](auto tell) {
-      wereTold = true;
-      open.NotifyBinders(tell);
+    work(open, [&](auto notify) {
+      wereNotified = true;
+      open.NotifyBinders(notify);
     });
   });
-  if (result != TAV_OK && wereTold)
+  if (result != TAV_OK && wereNotified)
     RunForReading(infobase, nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
   return result;
 }
@@ -67,10 +67,11 @@ int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after
                          uint32_t* index, tagSRVRECORD** record, uint32_t* version, char* error) {
   uint32_t place = 0;
   const int32_t result = OpenHandle(tav, record, version, error, [&](OpenRecords& records) -> tagSRVRECORD& {
-    tagSRVRECORD& made = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
+    tagSRVRECORD& opened = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
     if (page)
-      place = engine::GetServices().pages->GetIndexOfNewRecord(*page, made.record.position, made.predecessor);
-    return made;
+      place =
+          engine::GetServices().pages->GetIndexOfNewRecord(*page, opened.record.position, opened.predecessor);
+    return opened;
   });
   if (index) *index = place;
   return result;
@@ -85,7 +86,7 @@ int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tag
 
 int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
-  return RunForReading(InfobaseOf(record), version, error, [&](CInfobase&) {
+  return RunForReading(FindInfobase(record), version, error, [&](CInfobase&) {
     if (!bytes && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     record->text.Append({static_cast<const uint8_t*>(bytes), count});
   });
@@ -103,13 +104,15 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
   const STAVID wanted = id ? *id : STAVID{};
   STAVID given{};
   const int32_t result =
-      ChangeWithBinders(InfobaseOf(record), nullptr, error, [&](CInfobase& infobase, auto tellAll) {
+      ChangeWithBinders(FindInfobase(record), nullptr, error, [&](CInfobase& infobase, auto notifyAll) {
         const auto& [position, oldLevel] = std::pair(record->record.position, record->record.level);
-        const STAVID known = infobase.Get<engine::LevelList>().LevelIdInUse(newLevel) ? newLevel : STAVID{};
+        const STAVID validLevel =
+            infobase.Get<engine::LevelList>().LevelIdInUse(newLevel) ? newLevel : STAVID{};
         if (!record->isNew)
-          tellAll([&](Binder& binder) { binder.PreUpdateRecord(record->page, position, oldLevel, known); });
+          notifyAll(
+              [&](Binder& binder) { binder.PreUpdateRecord(record->page, position, oldLevel, validLevel); });
         const storage::CBRecord stored = infobase.Get<OpenRecords>().Store(*record, newLevel, wanted);
-        tellAll([&](Binder& binder) {
+        notifyAll([&](Binder& binder) {
           if (record->isNew)
             binder.AddRecord(record->page, position, stored.level, record->predecessor, record->isRestored);
           else
@@ -126,19 +129,19 @@ int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, 
                           char* error) {
   const STAVID gone = id ? *id : STAVID{};
   return ChangeWithBinders(
-      tav ? tav->infobase.get() : nullptr, version, error, [&](CInfobase& infobase, auto tellAll) {
+      tav ? tav->infobase.get() : nullptr, version, error, [&](CInfobase& infobase, auto notifyAll) {
         if (infobase.Get<OpenRecords>().Find(gone))
           CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenRecord,
                             {gone.serial, gone.second, gone.replicaLow, gone.replicaHigh});
         const storage::CBRecord record = engine::LockRecord(infobase, gone);
-        tellAll([&](Binder& binder) { binder.RemoveRecord(page, record.position, record.level); });
+        notifyAll([&](Binder& binder) { binder.RemoveRecord(page, record.position, record.level); });
         engine::DeleteRecord(infobase, record);
       });
 }
 
 int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion, uint32_t* version,
                              char* error) {
-  return RunForReading(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+  return RunForReading(FindInfobase(page), version, error, [&](CInfobase& infobase) {
     const storage::CBRecord record = engine::GetRecord(infobase, id ? *id : STAVID{});
     // The client wants to know whether others have changed the record, so make sure that their changes have
     // been loaded. This is not necessary if the client has changed the record itself.

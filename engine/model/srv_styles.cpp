@@ -21,7 +21,7 @@ using storage::CBResource;
 namespace {
 
 // All kinds other than SRV_CHAR_STYLE are treated as link styles.
-uint16_t ResourceKindOf(uint32_t kind) {
+uint16_t GetResourceKind(uint32_t kind) {
   return kind == SRV_CHAR_STYLE ? engine::kCharStyles : engine::kLinkStyles;
 }
 
@@ -111,7 +111,7 @@ int32_t Srv_AddStyle(tagSRVTAV* tav, uint32_t kind, const char* name, const tagT
                                              .indexOptions = engine::kIndexWords | engine::kIndexInOuterField,
                                              .format = format});
     else
-      added = engine::AddResource(infobase, {ResourceKindOf(kind), "", RequireName(name)}, format);
+      added = engine::AddResource(infobase, {GetResourceKind(kind), "", RequireName(name)}, format);
   });
   if (id) *id = result == TAV_OK ? added : STAVID{};
   return result;
@@ -128,7 +128,7 @@ int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTA
       found = *highlighter;
       engine::SrvMgr_TxrToSrvChar(engine::GetFieldFormat(infobase, found), *character);
     } else {
-      const CBResource style = GetStyle(infobase, {ResourceKindOf(kind), "", RequireName(name)});
+      const CBResource style = GetStyle(infobase, {GetResourceKind(kind), "", RequireName(name)});
       found = style.id;
       ReadFormat(infobase, style, character);
     }

@@ -11,7 +11,8 @@ namespace engine {
 
 namespace {
 
-std::shared_ptr<storage::LanguageInfo> Bind(std::string& identifier, std::string& module, uint32_t& locale) {
+std::shared_ptr<storage::LanguageInfo> BindLanguage(std::string& identifier, std::string& module,
+                                                    uint32_t& locale) {
   auto language = std::make_shared<BoundLanguage>(identifier, module);
   if (identifier.empty()) {
     // This is the default module. Bind it again with its name, because its dictionary isn't started without
@@ -30,7 +31,7 @@ std::shared_ptr<storage::LanguageInfo> Bind(std::string& identifier, std::string
 void RegisterStorageHooks() {
   static std::once_flag once;
   std::call_once(once, [] {
-    storage::SetLanguageBinder(Bind);
+    storage::SetLanguageBinder(BindLanguage);
     storage::SetTextContainerGetter(
         [](CInfobase& infobase) { return storage::NextId(infobase.GetTextField()); });
   });

@@ -22,7 +22,7 @@ class StyleTest : public DefinitionTest {
   }
 };
 
-TEST_F(StyleTest, CharacterFormatsComeBack) {
+TEST_F(StyleTest, StoresCharacterFormats) {
   tav = CreateSaved("Law.tav");
   tagTAVCHARA given = format.character;
   given.mask = TAVCHAR_BOLD | TAVCHAR_UNDERLINE | TAVCHAR_ATTRIBUTE6;
@@ -60,7 +60,7 @@ TEST_F(StyleTest, CharacterFormatsComeBack) {
 }
 
 // Stores random values in all members, to make sure that none of them overwrites another one.
-TEST_F(StyleTest, ParagraphFormatsComeBack) {
+TEST_F(StyleTest, StoresParagraphFormats) {
   tav = CreateSaved("Law.tav");
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
@@ -107,7 +107,7 @@ TEST_F(StyleTest, ParagraphFormatsComeBack) {
   ExpectFailure(AddParaStyle("Third", given), 1, "Invalid data");
 }
 
-TEST_F(StyleTest, WritingOneLeavesOtherResourcesAlone) {
+TEST_F(StyleTest, DoesntOverwriteOtherResources) {
   tav = CreateSaved("Law.tav");
   tagSRVOBJECT* object;
   tagTAVID picture;

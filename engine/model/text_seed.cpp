@@ -13,7 +13,7 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-std::vector<uint8_t> MakeText(const LanguageInfo& language) {
+std::vector<uint8_t> MakeSeedText(const LanguageInfo& language) {
   const char* table = nullptr;
   char error[SRV_ERROR_SIZE] = "";
   if (language.NL_GetDefaultGoWordsTable(&table, error, sizeof error) != NL_OK || !table)
@@ -26,16 +26,16 @@ std::vector<uint8_t> MakeText(const LanguageInfo& language) {
   return text;
 }
 
-class KeptSeed final : public InfobasePart {
+class CachedSeed final : public InfobasePart {
  public:
-  explicit KeptSeed(CInfobase& infobase) : infobase_(infobase) {}
+  explicit CachedSeed(CInfobase& infobase) : infobase_(infobase) {}
 
   const TextSeed& Get() {
     if (!seed_) {
       storage::CTransaction& base = infobase_.GetBaseTransaction();
       const storage::VHANDLE stored = base.GetStream(kSeedStream);
       std::vector<uint8_t> text = stored.IsNull()
-                                      ? MakeText(infobase_.GetLanguageInfo())
+                                      ? MakeSeedText(infobase_.GetLanguageInfo())
                                       : CVRTLSession(base, VSTREAM_PARTITION::kCompression).Read(stored);
       text.resize(TextSeed::kSize);
       seed_.emplace(text);
@@ -51,7 +51,7 @@ class KeptSeed final : public InfobasePart {
 }  // namespace
 
 const TextSeed& GetTextSeed(CInfobase& infobase) {
-  return infobase.Get<KeptSeed>().Get();
+  return infobase.Get<CachedSeed>().Get();
 }
 
 void StoreTextSeed(CInfobase& infobase) {

@@ -21,7 +21,7 @@ class TextSeedTest : public ModelTest {
   }
 };
 
-TEST_F(TextSeedTest, IsKeptInTheInfobase) {
+TEST_F(TextSeedTest, IsStoredInInfobase) {
   const tagTAVCREATEOPTIONSA options = CreateOptions(0, 2);
   tagSRVTAV* tav = CreateSaved("Law.tav", &options);
   const std::string seed = Seed(tav);

@@ -11,7 +11,7 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-constexpr char kHere[] = "here/law.tav", kThere[] = "there/law.tav";
+constexpr char kLocalPath[] = "here/law.tav", kCopyPath[] = "there/law.tav";
 
 std::string ReadFile(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
@@ -36,13 +36,13 @@ class AtWrites : public FailingDisk {
   const std::function<void()> act_;
 };
 
-class SynchronisedFolder : public RecordsTest {
+class SynchronizedFolder : public RecordsTest {
  protected:
   void SetUp() override {
     RecordsTest::SetUp();
     fs::create_directory("here");
     fs::create_directory("there");
-    tagSRVTAV* law = CreateSaved(kHere);
+    tagSRVTAV* law = CreateSaved(kLocalPath);
     Write(law, {}, "first");
     Commit(law);
     Srv_CloseInfobase(law);
@@ -51,21 +51,21 @@ class SynchronisedFolder : public RecordsTest {
 
 // The user table of the copy on the other computer contains a user, but there is no such user on that
 // computer.
-TEST_F(SynchronisedFolder, WhoOnlyReadsACopyLeavesItAsItIs) {
-  tagSRVTAV* law = Open(kHere, 2);
+TEST_F(SynchronizedFolder, ReadingDoesntChangeCopy) {
+  tagSRVTAV* law = Open(kLocalPath, 2);
   std::vector<std::string> copies;
   {
-    AtWrites copying(false, [&] { copies.push_back(ReadFile(kHere)); });
+    AtWrites copying(false, [&] { copies.push_back(ReadFile(kLocalPath)); });
     Write(law, {}, "second");
     Commit(law);
   }
-  copies.push_back(ReadFile(kHere));
+  copies.push_back(ReadFile(kLocalPath));
   int opened = 0;
   for (size_t i = 0; i < copies.size(); ++i) {
     SCOPED_TRACE("copy " + std::to_string(i) + " of " + std::to_string(copies.size()));
     const std::string& copy = copies[i];
-    std::ofstream(kThere, std::ios::binary) << copy;
-    if (tagSRVTAV* read = Open(kThere)) {
+    std::ofstream(kCopyPath, std::ios::binary) << copy;
+    if (tagSRVTAV* read = Open(kCopyPath)) {
       ++opened;
       EXPECT_EQ(Srv_RefreshInfobase(read, &version, error), 0) << error;
       EXPECT_THAT(GetTexts(read), testing::AnyOf(ElementsAre("first"), ElementsAre("second", "first")));
@@ -73,20 +73,20 @@ TEST_F(SynchronisedFolder, WhoOnlyReadsACopyLeavesItAsItIs) {
     } else {
       EXPECT_THAT(error, HasSubstr("could not be found"));
     }
-    EXPECT_TRUE(ReadFile(kThere) == copy);
+    EXPECT_TRUE(ReadFile(kCopyPath) == copy);
   }
   EXPECT_GT(opened, 5);
 }
 
-TEST_F(SynchronisedFolder, WhoRefreshesHearsThatAnotherFileHasTheName) {
+TEST_F(SynchronizedFolder, RefreshReportsReplacedFile) {
   const auto replace = [](const char* name) {
     fs::copy_file(name, "new");
     fs::rename("new", name);
   };
-  tagSRVTAV* read = Open(kHere);
+  tagSRVTAV* read = Open(kLocalPath);
   tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
   tagSRVTAV* notes = CreateSaved("here/notes.sdw", &options, read);
-  replace(kHere);
+  replace(kLocalPath);
   for (tagSRVTAV* tav : {read, notes}) {
     EXPECT_NE(Srv_RefreshInfobase(tav, &version, error), 0);
     EXPECT_THAT(error, HasSubstr("Close it and open it again"));
@@ -96,9 +96,9 @@ TEST_F(SynchronisedFolder, WhoRefreshesHearsThatAnotherFileHasTheName) {
   Srv_CloseInfobase(notes);
   Srv_CloseInfobase(read);
 
-  tagSRVTAV* edited = Open(kHere, 2);
+  tagSRVTAV* edited = Open(kLocalPath, 2);
   Write(edited, {}, "second");
-  replace(kHere);
+  replace(kLocalPath);
   EXPECT_NE(Srv_RefreshInfobase(edited, &version, error), 0);
   EXPECT_THAT(error, HasSubstr("export what you have changed"));
   EXPECT_THAT(GetTexts(edited), ElementsAre("second", "first"));
@@ -106,8 +106,8 @@ TEST_F(SynchronisedFolder, WhoRefreshesHearsThatAnotherFileHasTheName) {
 
 // Copies an edition over the open file, as "cp" does. This happens once while a save prepares its pages, and
 // then during each of its flushes.
-TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
-  fs::copy_file(kHere, "edition.tav");
+TEST_F(SynchronizedFolder, SavingDoesntDamageCopiedEdition) {
+  fs::copy_file(kLocalPath, "edition.tav");
   tagSRVTAV* edition = Open("edition.tav", 2);
   for (const char letter : {'a', 'b', 'c'}) {
     Write(edition, {}, std::string(20000, letter));
@@ -116,18 +116,18 @@ TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
   Write(edition, {}, "not saved");
   fs::copy_file("edition.tav", "open.tav");  // contains a user in the same slot of the user table
   Srv_CloseInfobase(edition);
-  const std::string before = ReadFile(kHere);
+  const std::string before = ReadFile(kLocalPath);
   bool isCopied = true;
   int failed = 0;
   for (int moment = 1; isCopied; ++moment) {
     SCOPED_TRACE(moment);
-    tagSRVTAV* law = Open(kHere, 2);
+    tagSRVTAV* law = Open(kLocalPath, 2);
     Write(law, {}, std::string(30000, 'd'));
     isCopied = false;
     std::function<void(const char*)> act = [&, left = moment](const char* edition) mutable {
       if (--left != 0) return;
       isCopied = true;
-      fs::copy_file(edition, kHere, fs::copy_options::overwrite_existing);
+      fs::copy_file(edition, kLocalPath, fs::copy_options::overwrite_existing);
     };
     const auto progress = [](void* act, uint32_t percent, const char*) {
       if (percent < 60) (*static_cast<std::function<void(const char*)>*>(act))("edition.tav");
@@ -138,14 +138,14 @@ TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
       failed += Srv_Commit(law, progress, &act, &version, error) != 0;
     }
     Srv_CloseInfobase(law);
-    tagSRVTAV* now = Open(kHere);
+    tagSRVTAV* now = Open(kLocalPath);
     ASSERT_EQ(result, 0) << error;
     EXPECT_EQ(GetTexts(now).size(), isCopied ? 4 : 2);
     EXPECT_EQ(Confirm(now), "");
     Srv_CloseInfobase(now);
     fs::remove_all("here");
     fs::create_directory("here");
-    std::ofstream(kHere, std::ios::binary) << before;
+    std::ofstream(kLocalPath, std::ios::binary) << before;
   }
   EXPECT_GT(failed, 20);
 }
