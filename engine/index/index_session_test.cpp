@@ -40,7 +40,7 @@ void PrintTo(const Term& term, std::ostream* out) {
     *out << ' ' << hit.frequency << " times at " << testing::PrintToString(hit.places);
   }
 }
-using Index = std::map<std::string, Term>;  // the keys are those of the terms
+using Index = std::map<std::string, Term>;  // maps the key of each term to the term
 
 // Decodes a term that was encoded for the index.
 Term Read(const IndexedTerm& stored) {

@@ -208,7 +208,7 @@ void IndexUpdate::AddRecords(TextIndexer& texts, const Set& waiting) {
   for (storage::SetCursor at(waiting); !at.AtEnd(); at.Next()) {
     const CTumbler position = at.Position();
     progress_.ReportRemaining("PA-01", waiting.GetCount() - at.Ordinal(), waiting.GetCount(), 100);
-    // usually, this is the next record in the tree
+    // Usually, this is the next record in the tree.
     if (!record.Next() || record->position != position)
       if (!record.SkipTo(CBRecord::KeyForPosition(position))) continue;
     const CVRTLSession stored(*record->source, VSTREAM_PARTITION::kRecordText);
@@ -309,8 +309,8 @@ void IndexUpdate::ClearQueue() {
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex}) sets_.Replace(waiting, {});
 }
 
-// Creates the index entries for the records in `waiting`. Also updates the terms of old texts, which may no
-// longer occur. Returns the number of words.
+// Creates the index entries for the records in `waiting`. Also updates the entries of all words in old texts,
+// because some of the words may not occur any more. Returns the number of words in the new texts.
 uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   const uint64_t memory = GetIndexMemoryLimit();
   CIndexSession session(memory / 8);  // writing to a temporary file takes hardly any time
@@ -378,7 +378,7 @@ void IndexUpdate::Run() {
   progress_.Report(0, "CM-00");
   ClearQueue();
   level.Commit();
-  work_.UpdateWordCount(static_cast<int64_t>(words));  // this can't be undone, so nothing may fail after it
+  work_.UpdateWordCount(static_cast<int64_t>(words));  // this can't be rolled back, so it is done last
   hasFailed = false;
   isDone_ = true;
   Log("DONE!!\n");

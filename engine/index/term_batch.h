@@ -15,7 +15,7 @@ namespace engine {
 // occurrences of each term is known, so they can be sorted by term in a single pass.
 class TermBatch {
  public:
-  // All terms of the same kind and field. The number remains valid as long as the batch exists.
+  // Identifies all terms of one kind and field. The number remains valid as long as the batch exists.
   using Group = uint32_t;
   Group GetGroup(TermKind kind, const STAVID& field);
 

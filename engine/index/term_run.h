@@ -35,8 +35,8 @@ namespace engine {
 
 enum class TermKind : uint8_t { kDouble, kLong, kUser, kText, kContainer };
 
-// The key of a term, which determines its position in a run. For a container, the value is its ID, and the
-// field is zero.
+// The key of a term determines its position in a run. The value of the term begins at `kTermValueOffset`. For
+// a container, the value is its ID, and the field is zero.
 constexpr size_t kTermValueOffset = 17;
 std::string MakeTermKey(TermKind kind, const STAVID& field, common::Bytes value);
 TermKind GetTermKind(const std::string& key);

@@ -32,7 +32,8 @@ std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
 // Converts texts to runs, one batch after the other.
 class TextIndexer::Worker {
  public:
-  // `otherRule` has a different word rule, with which old texts may have been indexed. It can be null.
+  // `otherRule` uses the other word rule (`WordRule`), with which old texts may have been indexed. It is null
+  // if this is not possible.
   Worker(ParsedInfobase infobase, const LanguageInfo* otherRule)
       : textField_(infobase.textField),
         record_(batch_, infobase.textField),
@@ -132,8 +133,8 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t t
       maxTexts_(std::max(textCount / processors_ / kMinRounds, kMinTexts)),
       maxBytes_(
           std::clamp(memoryLimit / kMemoryPerByte / processors_, kMinBytesPerThread, kMaxBytesPerThread)) {
-  // The old texts of a shadow may have been indexed when an earlier edition of the master was in use. This
-  // edition may have had the other word rule.
+  // Old texts of a shadow may have been indexed with an earlier edition of the master that had the other word
+  // rule.
   const LanguageInfo& language = infobase.GetLanguageInfo();
   const bool isOlder = language.GetWordRule() == WordRule::kOlder;
   if (infobase.IsShadow())

@@ -61,9 +61,10 @@ class TextIndexer {
   CInfobase& infobase_;
   CIndexSession& session_;
   const size_t processors_;
-  const size_t maxTexts_, maxBytes_;         // maximum for a thread at once
+  const size_t maxTexts_, maxBytes_;         // maximum that a thread receives at once
   const storage::TextSeed* seed_ = nullptr;  // loaded when a text needs it
-  // Has a different word rule, with which old texts of a shadow may have been indexed.
+  // Uses the word rule (`WordRule`) that the infobase doesn't have. Old texts of a shadow may have been
+  // indexed with it.
   std::unique_ptr<const LanguageInfo> otherRule_;
   std::unique_ptr<FieldsForThreads> fields_;
   Texts pending_;

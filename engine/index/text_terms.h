@@ -36,7 +36,7 @@ class TermParseInfo : public ParseInfo {
   Group lastWords_;
 };
 
-// For texts that are added to the index.
+// Handles texts that are added to the index.
 class ParseSingleRecord final : public TermParseInfo {
  public:
   using TermParseInfo::TermParseInfo;
@@ -48,7 +48,7 @@ class ParseSingleRecord final : public TermParseInfo {
   void AddTerm(Group group, common::Bytes value) override { batch_.Add(group, value); }
 };
 
-// For texts that are removed from the index. The update then determines which records still contain their
+// Handles texts that are removed from the index. The update then determines which records still contain their
 // terms.
 class ParseRecordForDelete final : public TermParseInfo {
  public:

@@ -196,8 +196,9 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
   for (HeadingText& text : asWritten) text.resize(1);
   std::string missing;
   for (const auto& texts : {asWritten, components}) {
-    // In rare cases, the index doesn't contain a heading as it is read here, for example if it contains a
-    // field whose words are indexed only for this field. Therefore, the second search doesn't use the index.
+    // Search with the index first, and then without it. In rare cases, the text in the index differs from the
+    // text that is read here, for example if the heading contains a field whose words are indexed only for
+    // this field.
     PathSearch indexed(infobase, texts, true), search(infobase, texts, false);
     if (HasIndexedHeadings(infobase) && indexed.Find({})) return indexed.GetFound();
     if (search.Find({})) return search.GetFound();
@@ -209,8 +210,8 @@ STAVID FindHeadingId(CInfobase& infobase, std::string_view path) {
 
 // ---- Sets.
 
-// The sets in the index are outdated if some records have not been indexed yet. In this case, collects the
-// headings from the tree of headings, which is always up to date.
+// Uses the set in the index, unless some records have not been indexed yet. This set is outdated then, and
+// the headings are collected from the tree of headings, which is always up to date.
 Set CreateLevelSet(CInfobase& infobase, const STAVID& level) {
   if (!IsIndexBehind(infobase.GetWorkingTransaction()))
     return LoadLevelSet(infobase, level, storage::NextId(level));

@@ -40,7 +40,7 @@ CBField Get(CInfobase& infobase, const STAVID& id) {
   return std::move(*field);
 }
 
-// If a text is indexed as a whole, its words are not indexed separately.
+// If a text is indexed as a whole, its words are not indexed separately. In this case, removes kIndexWords.
 uint16_t NormalizeOptions(uint16_t options, uint16_t type) {
   constexpr uint16_t kWordsAndValue = kIndexWords | kIndexValue;
   return type == kTextType && (options & kWordsAndValue) == kWordsAndValue ? options & ~kIndexWords : options;
@@ -114,7 +114,7 @@ ParsedInfobase GetParsedInfobase(CInfobase& infobase) {
           infobase.GetTagField(), infobase.HasHeadings()};
 }
 
-// Stores the field itself last. Its containers can't be found without it, so an incomplete field is never
+// The field itself is stored last. Its containers can't be found without it, so an incomplete field is never
 // visible.
 STAVID DefineField(CInfobase& infobase, const NewField& newField) {
   CBField field = MakeField(infobase, newField.name, newField.fieldClass);
@@ -174,7 +174,8 @@ void RenameField(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
 
 STAVID DeleteField(CInfobase& infobase, std::string_view name, uint16_t fieldClass) {
   const CBField named = MakeField(infobase, name, fieldClass);
-  // Another user may have given the name to a different field.
+  // Lock the name before looking up the field. Otherwise, another user could give the name to a different
+  // field in the meantime.
   LockItems(infobase, storage::CBLockFieldName::MakeLock(named));
   const auto found = FindByName(infobase, named);
   if (!found) ThrowNotFound(GetFieldClassMessage(fieldClass), TruncateName(name));

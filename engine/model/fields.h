@@ -23,7 +23,8 @@ enum FieldClass : uint16_t {
   kBookmarkClass = 5,
   kGroupClass = 6,
 };
-uint32_t GetFieldClassMessage(uint16_t fieldClass);  // returns the number of a message such as "Highlighter"
+// Returns the number of the message that contains the name of the class, such as "Highlighter".
+uint32_t GetFieldClassMessage(uint16_t fieldClass);
 
 // Caches the definitions of fields. They are needed to parse texts and to evaluate queries.
 class FieldDefinitions final : public InfobasePart, public FieldSource {

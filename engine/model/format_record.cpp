@@ -1,4 +1,4 @@
-// A stored format has 262 bytes:
+// A stored format has 262 bytes. In this table, the number after each name is its size in bytes.
 //
 //   offset  size
 //        0    51  character format: mask 4, flags 1, font name 32, family 1, character set 1, size 2,
@@ -126,8 +126,8 @@ void PutStyle(ByteWriter& out, const tagTAVSTYLE& style) {
     out.WriteU32(word);
 }
 
-// In older infobases, only the first word of the ID is valid, and the others may contain anything. They are
-// used only if a style or level with the complete ID exists.
+// Reads which style the next paragraph gets. In older infobases, only the first word of its ID is valid, and
+// the others may contain anything. They are used only if a style or level with the complete ID exists.
 void GetStyle(CInfobase& infobase, ByteReader& in, tagTAVSTYLE& style) {
   style.nextMode = in.ReadU8();
   const uint32_t serial = in.ReadU32(), second = in.ReadU32(), low = in.ReadU32(), high = in.ReadU32();

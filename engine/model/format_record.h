@@ -15,14 +15,14 @@ using tagTXRCHAR = std::array<uint8_t, 51>;
 using FormatRecord = std::array<uint8_t, 262>;
 
 tagTXRCHAR SrvMgr_SrvToTxrChar(const tagTAVCHARA& character);
-// Doesn't change `character.size`.
+// Converts a stored format. Doesn't change `character.size`.
 void SrvMgr_TxrToSrvChar(const tagTXRCHAR& stored, tagTAVCHARA& character);
 
 // Returns the stored form of the format of a level or paragraph style. `style` specifies the style of the
 // next paragraph.
 FormatRecord EncodeFormat(const tagTAVSTYLE& style, const tagTAVPARA& para, const tagTAVCHARA& character);
-// Doesn't change the `size` members. The infobase is needed to check whether the style of the next paragraph
-// still exists.
+// Converts a stored format. Doesn't change the `size` members. The infobase is needed to check whether the
+// style of the next paragraph still exists.
 void DecodeFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& style, tagTAVPARA& para,
                   tagTAVCHARA& character);
 

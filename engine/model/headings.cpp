@@ -121,8 +121,9 @@ bool Headings::IsOutdated(const CTumbler& position) {
   return isAllOutdated_ || GetOutdatedRanges().Contains(position);
 }
 
-// A heading can affect the parents and ranges of other headings only between the previous and the next
-// heading of the same or a higher level. The same applies to a heading that was removed.
+// Returns the ranges in which the stored values may be outdated. A changed heading can affect the parents and
+// ranges of other headings only between the previous and the next heading of the same or a higher level. This
+// also applies to a heading that was removed.
 const storage::CRangeSet& Headings::GetOutdatedRanges() {
   if (outdatedChangeCount_ == changes_.size()) return outdatedRanges_;
   std::vector<const ChangedHeading*> added;

@@ -60,9 +60,10 @@ class Headings final : public InfobasePart {
     STAVID level;
   };
   struct Neighbors {
-    CTumbler parent;    // the nearest heading before it with a higher level; empty if there is none
-    CTumbler previous;  // the same or a higher level; empty if there is none
-    CTumbler next = CTumbler::AfterAllRecords();  // the same or a higher level
+    CTumbler parent;  // the nearest heading before it with a higher level; empty if there is none
+    // The nearest heading before it with the same or a higher level; empty if there is none.
+    CTumbler previous;
+    CTumbler next = CTumbler::AfterAllRecords();  // the next heading with the same or a higher level
   };
   class Regeneration;
 

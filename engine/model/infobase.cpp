@@ -206,7 +206,7 @@ void CInfobase::SetDefaultPartition(const STAVID* level) {
   storage::RegistryBinarySave(*working_, kDefaultPartitionValue, out.Get());
 }
 
-// Returns zero if the level no longer exists.
+// If the stored level no longer exists, returns zero.
 const STAVID& CInfobase::GetDefaultPartition() {
   if (defaultPartition_) return *defaultPartition_;
   const auto value = storage::RegistryBinaryRetrieve(*working_, kDefaultPartitionValue);
@@ -248,15 +248,14 @@ void CInfobase::PageCacheFlushed() {
   ClearCaches(Change::kRefreshed);
 }
 
-// Called after the file of this infobase or of a master was opened again. Each refresh of a master also makes
-// its open shadows read their own files. If both files are on a USB drive that was removed and plugged in
-// again, the file of the shadow must therefore be opened again, too. Otherwise, the master couldn't be read
-// either.
+// Called after a file was opened again because its folder had not been reachable. If a shadow and its master
+// are on the same USB drive, both files must be opened again. Each refresh of the master also makes its open
+// shadows read their own files, and if this fails, the master can't be read either.
 void CInfobase::Reconnected(bool /*isOurs*/) {
   if (!file_ || GetView().GetMainFile().HidesLocks()) return;
   try {
     GetView().Reconnect();
-  } catch (const CException&) {  // the next call that uses the shadow reports it
+  } catch (const CException&) {  // the next call that uses the shadow reports the error
   }
 }
 
@@ -306,8 +305,8 @@ void CInfobase::RefreshBinders(TavQueryProc progress, void* user) {
   NotifyBinders([=](Binder& binder) { binder.Refresh(progress, user); });
 }
 
-// Also checks whether other users of the file have crashed, and undoes their interrupted saves, so that they
-// don't block anybody.
+// Loads what others have saved. Also checks whether other users of the file have crashed, and undoes their
+// interrupted saves, so that they don't block anybody.
 void CInfobase::Refresh(TavQueryProc progress, void* user) {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();

@@ -44,7 +44,7 @@ enum class Change {
   kAccess,      // the open type has changed, for example from reading to editing
 };
 
-// The calls that a client can make for an infobase in the progress callback of a long operation on it.
+// What a client can do with an infobase in the progress callback of a long operation on this infobase.
 enum class AllowedCalls { kEverything, kReading, kNothing };
 
 // Data that a component keeps in memory for an open infobase, such as decoded definitions or open records.
@@ -64,7 +64,7 @@ class InfobasePart {
 
 STAVID MakeInfobaseID(const storage::FileIdentity& identity);
 
-// Names under which these values are stored in the infobase.
+// Names of values that are stored in the infobase.
 constexpr char kMaxTumblerValue[] = "_MaxTumbler";
 constexpr char kCompressionValue[] = "__Compression";
 constexpr char kHeadingValue[] = "_Heading";
@@ -143,7 +143,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // ---- Layers.
   storage::CTransaction& GetWorkingTransaction() const { return *working_; }
   storage::CPageFileTransaction& GetFileTransaction() const { return *file_; }
-  // Returns the transaction of the innermost master. If there is no master, returns that of the file.
+  // Returns the transaction of the last master in the chain of masters. If there is no master, returns that
+  // of the file.
   storage::CPageFileTransaction& GetBaseTransaction() const { return *base_; }
   storage::CMemTransaction& GetScratchTransaction() const { return *scratch_; }
   storage::CPageFileView& GetView() const { return file_->GetView(); }
@@ -165,12 +166,12 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // Returns the TAVCREATE_ flags for phrases, stop words and headings that were set when the infobase was
   // created.
   uint32_t GetCreateFlags();
-  // Returns 0 for plain texts, 1 for compressed texts, or 2 for texts that are compressed with the table of
-  // the infobase (text_seed.h).
+  // Returns 0 for plain texts, 1 for compressed texts, or 2 for texts that are compressed with the
+  // compression table of the infobase (text_seed.h).
   uint16_t GetCompression() const { return compression_; }
   bool HasHeadings() const { return hasHeadings_; }
-  // Stores the highest number of parts that any record position has. Call this with the number of parts of
-  // each new position.
+  // Must be called for each new record position. A position consists of one or more numbers, and `partCount`
+  // specifies how many. The infobase stores the highest value.
   void RaiseMaxTumbler(uint32_t partCount);
   uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
@@ -192,9 +193,9 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool IsAccessFixed() const { return isAccessFixed_; }
   void EnumFilesUsed(const std::function<void(const std::string&)>& visitFile) const;
   void* GetClientParam() const { return client_; }
-  // Returns the infobase whose definitions were copied to this new one. Items that are added here get the IDs
-  // of the template's items with the same names. Returns null if there is no template, and after the first
-  // save.
+  // Until the first save, returns the infobase whose definitions were copied to this new one. Items that are
+  // added here get the same IDs as the template's items with the same names. If there is no template, or
+  // after the first save, returns null.
   CInfobase* GetTemplate() const { return template_.get(); }
   // Whether this infobase is a new edition of its template. In this case, the first save assigns the IDs and
   // positions of the template's records to the corresponding records of this infobase.
@@ -215,8 +216,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- Cached data.
 
-  // Returns the object of this type that belongs to the infobase. Creates it with `Part(CInfobase&)` when it
-  // is first needed.
+  // Returns the infobase's object of type `Part`. The first call creates this object.
   template <class Part>
   Part& Get() {
     for (auto& [type, part] : parts_)
@@ -300,7 +300,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void SetWordRule(WordRule rule);  // must be called before any text is divided into words
   void ReadSettings();
 
-  void StartWorkLevels();  // starts new levels of changes after opening, saving or undoing
+  void StartWorkLevels();  // starts new transaction levels after opening, saving or undoing
   static std::unique_ptr<storage::CMemTransaction> CreateScratchTransaction();
   // Creates or removes the separate layer for unsaved changes, depending on the open type.
   void SetUpWorkingTransaction();
@@ -338,7 +338,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool hasFailedSave_ = false;  // a save has failed, and the infobase can't be used any more
   bool isClosed_ = false;
   AllowedCalls allowedCalls_ = AllowedCalls::kEverything;
-  bool isWriting_ = false;  // the infobase is just being saved, so its new version needs no refresh
+  bool isWriting_ = false;  // the infobase is just being saved; the caches must not be refreshed
   // Number of running entry points. It is greater than 1 if a callback has called another entry point.
   uint32_t scopeDepth_ = 0;
   bool isReconcileNeeded_ = false, isMasterOlder_ = false;
@@ -357,7 +357,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   std::vector<std::pair<std::type_index, std::unique_ptr<InfobasePart>>> parts_;
 };
 
-// Exists while an entry point uses an infobase.
+// Each entry point creates this object for the time in which it uses an infobase.
 class InfobaseScope {
  public:
   explicit InfobaseScope(CInfobase& infobase) : infobase_(infobase) { infobase.TestAndFlushCacheEnter(); }

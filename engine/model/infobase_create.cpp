@@ -173,8 +173,8 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
   if (!rights_.userName.empty()) SetSecuritySet(*this, rights_.userName);
 }
 
-// The file is marked as incomplete until the first save. If it is never saved, it is deleted together with
-// this object.
+// Creates the file. It is marked as incomplete until the first save. If it is never saved, it is deleted
+// together with this object.
 void CInfobase::CreateFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,
                            CInfobase* masterOrTemplate, const ENCRYPTIONINFO& security) {
   path_ = path;
@@ -208,9 +208,9 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
   CopyRightsData(source);
 }
 
-// Continues the IDs and the version number of the other infobase. New item IDs also start at the current time
-// in seconds. Otherwise, two editions that are created from the same master would use the same IDs for
-// different items.
+// New IDs and version numbers start after those of the other infobase. New item IDs are also at least as high
+// as the current time in seconds. Otherwise, two editions that are created from the same master would use the
+// same IDs for different items.
 void CInfobase::ContinueIdsFrom(CInfobase& source) {
   for (uint32_t space : {storage::kRecordIds, storage::kItemIds, storage::kShadowIds}) {
     uint32_t next = source.GetView().PeekNextUniqueID(space).serial;
@@ -247,7 +247,8 @@ void CInfobase::CopyRegistry(CInfobase& source) {
   ReadSettings();
 }
 
-// Copies the definitions that a shadow changes independently of its master from the beginning.
+// Copies the definitions of which a shadow needs its own versions from the beginning: the normal level and
+// the built-in fields.
 void CInfobase::CopyDefinitionsFromMaster() {
   auto level = storage::RetrieveLevel(*base_, STAVID{});
   if (!level) ThrowNotFound(msg::kLevelWord, STAVID{});

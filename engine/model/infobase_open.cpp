@@ -110,7 +110,8 @@ void CInfobase::OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc loc
 }
 
 // Reports whether an opened file is the master. The path of the master is stored in the shadow and may lead
-// to any file. Therefore, the file must have the same ID, and must not be open as one of the layers yet.
+// to any file. Therefore, this function compares the IDs, and makes sure that the file isn't already open as
+// a layer of this infobase.
 bool CInfobase::IsMaster(const CPageFileView& view) const {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster())
     if (&static_cast<CPageFileTransaction*>(layer)->GetView() == &view) return false;

@@ -138,8 +138,8 @@ void CInfobase::CheckNothingIsOpen() const {
     if (part->HasOpenHandles()) CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
 }
 
-// Old texts of the master's records (`CBOldRecord`) don't count as unsaved changes. They are stored when a
-// record is locked.
+// Throws if there are unsaved changes. Old texts of the master's records (`CBOldRecord`) don't count as
+// changes, because they are stored as soon as a record is locked.
 void CInfobase::CheckIsSaved() const {
   CheckNotInCallback();
   CheckNothingIsOpen();
@@ -159,7 +159,8 @@ void CInfobase::PrepareSave() {
   for (const auto& [type, part] : parts_) part->PrepareSave();
 }
 
-// If this fails, all unsaved changes are kept, unless not even the old state of the file could be restored.
+// Saves the changes. If this fails, they are kept in memory, unless not even the old state of the file could
+// be restored.
 void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards) {
   const uint32_t passWeight = ownWorking_ || !masters_.empty() ? 70 : 10;
   MultiCompletion job{progress, user, 0, passWeight + 35, 0, passWeight};
@@ -205,9 +206,9 @@ void CInfobase::EndAccess(storage::TAV_OPENTYPE access) {
   }
 }
 
-// If this fails, the file's transaction has already restored the old state of the file. The unsaved changes
-// still exist in their own layer. They are kept together with their locks, so that the user can save them
-// again.
+// Writes the changes to the file. If this fails, the file's transaction has already restored the old state of
+// the file. The unsaved changes still exist in their own layer. They are kept together with their locks, so
+// that the user can save them again.
 void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
   try {
     const ScopedFlag writing(isWriting_);

@@ -83,7 +83,7 @@ common::Bytes AsKey(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// Reports which sort keys match the pattern of a request, and between which keys they are.
+// Checks whether sort keys match the pattern of a request. All matching keys are between `Low` and `High`.
 class KeyPattern {
  public:
   KeyPattern(CInfobase& infobase, const ListRequest& request, std::string_view startKey, bool caseSensitive)

@@ -12,8 +12,8 @@ namespace engine {
 //
 //   LockItems(infobase, storage::CBLockRecord::MakeLock(record));
 //
-// `LockWith` does the same for locks that are determined while the lock file is open. `lockItems` receives
-// the scope with which it must lock the items.
+// `LockWith` does the same if the items to be locked must be determined by a function. It passes a
+// `CALockFileScope` to `lockItems`, which must lock the items with it.
 template <class Take>
 void LockWith(CInfobase& infobase, Take&& lockItems) {
   {

@@ -104,7 +104,7 @@ const STAVID& LevelList::GetLevelIdAtDepth(uint32_t depth) {
 
 // ---- Changes.
 
-// Stores the level itself last. Its containers can't be found without it, so an incomplete level is never
+// The level itself is stored last. Its containers can't be found without it, so an incomplete level is never
 // visible.
 STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
                    const FormatRecord& format) {

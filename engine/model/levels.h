@@ -42,9 +42,9 @@ class LevelList final : public InfobasePart {
 // `InsertLevel` and `DeleteLevel` must be called inside `RunExclusively`. `RenameLevel` and
 // `WriteLevelFormat` must be called inside `RunForChanging`.
 
-// Inserts a level directly above the one called `nextLevelName`. This level and all lower ones move down. The
-// set of records with the new level or a higher one is copied from the level above. The next update of the
-// index adds the records of the new level.
+// Inserts a level directly above the one called `nextLevelName`, which moves down together with all lower
+// levels. As its set of records with this level or a higher one, the new level gets a copy of the set of the
+// level above. The next update of the index adds the records of the new level.
 STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
                    const FormatRecord& format);
 // Throws msg::kLevelNotEmpty if any record has this level.

@@ -5,8 +5,10 @@ namespace engine {
 using storage::CTumbler;
 
 // Guesses where the next record will be inserted. Records are usually inserted in series: each one after the
-// last one, each one before the last one, or each one between the last two. If the last record isn't one of
-// the neighbors, the neighbor with the longer position was probably inserted later than the other one.
+// previous one, each one before the previous one, or each one between the last two.
+//
+// If the position of the previous record isn't known, the positions of the neighbors are compared. The one
+// that consists of more numbers was probably inserted later, so it is treated as the previous record.
 PositionAllocator::Next PositionAllocator::GuessDirection(const CTumbler& lower, const CTumbler& upper) {
   if (lower != last_ && upper != last_) {
     wasAfter_ = true;

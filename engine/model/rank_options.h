@@ -6,10 +6,10 @@
 namespace engine {
 
 struct RankOptions {
-  // If the words of a query occur in more records than `pruneThreshold` in total, this percentage of the
-  // excess is left out.
+  // The words of a query may occur in very many records. If the numbers of records for all words add up to
+  // more than `pruneThreshold`, this percentage of the excess is left out to save time.
   double prunePercent = 80;
-  uint32_t pruneThreshold = 150000;  // total number of records, counted for each word
+  uint32_t pruneThreshold = 150000;  // maximum number of records for all words together that are always used
   bool normalizesLength = true;      // if false, all records are treated as equally long
 };
 // Returns the settings that are stored in the infobase.

@@ -32,8 +32,9 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-// Returns nothing if a different record has the position of this record. This is possible in a shadow that
-// was not reconciled: one of its own records may have the same position as a new record of the master.
+// Returns the record with this ID. Returns nothing if there is none, or if a different record has the same
+// position. This is possible in a shadow that was not reconciled: one of its own records may have the
+// position of a new record in the master.
 std::optional<CBRecord> FindRecord(CTransaction& top, const STAVID& id) {
   auto record = storage::Retrieve(top, CBRecord::KeyForId(id));
   if (record) record = storage::Retrieve(top, CBRecord::KeyForPosition(record->position));
@@ -123,7 +124,7 @@ CBRecord LockRecord(CInfobase& infobase, const STAVID& id) {
     {
       storage::CALockFileScope locks(infobase.GetFileTransaction());
       const auto lock = storage::CBLockRecord::MakeLock(*record);
-      // Nobody else can have changed it since it was locked.
+      // If this user has already locked the record, nobody else can have changed it since then.
       if (locks.IsLockedByMe(lock)) return std::move(*record);
       locks.Lock(lock);
       locks.Commit();
@@ -204,7 +205,7 @@ CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predece
   if (IsNone(predecessor) == before.has_value()) return {};
   const uint32_t next = before ? GetIndexInPage(*page, before->position) + 1 : 0;
   uint32_t index = GetIndexInPage(*page, place);
-  // Whether the record at this index was deleted after the page was last updated.
+  // Reports whether the record at this index of the page was deleted after the page was last updated.
   const auto isDeleted = [&](uint32_t at) {
     CTumbler shown;
     GetServices().pages->GetView(*page).ReadAt(at, shown);
@@ -218,9 +219,9 @@ CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predece
 
 namespace {
 
-// Finds the place in the master at which a record of the shadow was inserted. Returns the position of the
-// record of the master before this place, or an empty position for the start of the infobase. Returns nothing
-// if the place can't be determined.
+// If a record was inserted in a shadow, its place is after a certain record of the master. Returns the
+// position of this record of the master, or an empty position for the beginning of the infobase. Returns
+// nothing if the place can't be determined.
 std::optional<CTumbler> FindPositionInMaster(CInfobase& infobase, STAVID id) {
   std::set<STAVID> visited;  // prevents an endless loop if damaged records refer to each other
   while (!IsNone(id) && visited.insert(id).second) {
@@ -253,7 +254,8 @@ STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID
 
 }  // namespace
 
-// The text must not depend on the compression table of the master, because the master can be replaced.
+// If the master's text uses the master's compression table, it is compressed again without this table,
+// because the master can be replaced.
 void StoreMasterText(CInfobase& infobase, const STAVID& id, const CBRecord* masterRecord) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const CVRTLSession texts(work, VSTREAM_PARTITION::kOldText);
@@ -274,8 +276,8 @@ void StoreMasterText(CInfobase& infobase, const STAVID& id, const CBRecord* mast
 
 namespace {
 
-// Locks in a shadow don't prevent changes to the master. Therefore, this function stores the master's text
-// when a record is locked. This is the text that the user has seen.
+// Called when a record of a shadow is locked. Stores the master's text, which is the text that the user has
+// seen. This is necessary because a lock in the shadow doesn't prevent others from changing the master.
 void StoreTextBeforeChange(CInfobase& infobase, const CBRecord& record) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const bool isOwn = record.source == &work || record.source == &infobase.GetFileTransaction();

@@ -83,7 +83,7 @@ class OpenRecords final : public InfobasePart {
 
   STAVID ChooseId(const STAVID& preferredId);
   bool IsIdTaken(const STAVID& id) const;
-  // Returns an empty position if the record can't be restored at its old one.
+  // Returns the old position of a deleted record, or an empty position if the record can't be restored there.
   CTumbler FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor, const STAVID& preferredId);
   void StoreFormerText(const STAVID& id);
 

@@ -54,8 +54,8 @@ class Binder {
                                const STAVID& newLevel) = 0;
   virtual void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                                 const STAVID& newLevel) = 0;
-  // Called when any records may have changed. `progress` is called as during a query, so the client can
-  // cancel.
+  // Called when any number of records may have changed. `progress` is used in the same way as during a query,
+  // so the client can cancel.
   virtual void Refresh(TavQueryProc progress, void* user) = 0;
   virtual void OnSaved() = 0;  // the locks on records have been released
 };

@@ -140,7 +140,7 @@ int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char*
   });
 }
 
-// Reads the block only after locking it, so that changes by others are not lost.
+// Reads the old data only after locking the header region, so that changes by others are not lost.
 int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* data, uint32_t* version,
                                  char* error) {
   return RunForReading(tav, version, error, [&](CInfobase& infobase) {

@@ -35,8 +35,8 @@ void Free(tagSRVOBJECT* object) {
   object->infobase.Get<OpenObjects>().Free(*object);
 }
 
-// Calls `make` to open an object. `make` may be called several times, because the call may be started again.
-// Objects that were opened by unsuccessful attempts are freed.
+// Calls `make` to open an object. If others save in the meantime, `make` is called again. Objects that were
+// opened by unsuccessful attempts are freed.
 template <class Make>
 int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_t* version, char* error,
                    Make&& make) {

@@ -31,8 +31,8 @@ void Free(tagSRVRECORD* record) {
   record->infobase.Get<OpenRecords>().Free(*record);
 }
 
-// Calls `make` to open a record. `make` may be called several times, because the call may be started again.
-// Records that were opened by unsuccessful attempts are freed.
+// Calls `make` to open a record. If others save in the meantime, `make` is called again. Records that were
+// opened by unsuccessful attempts are freed.
 template <class Make>
 int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, char* error, Make&& make) {
   tagSRVRECORD* opened = nullptr;
@@ -45,8 +45,8 @@ int32_t OpenHandle(tagSRVTAV* tav, tagSRVRECORD** record, uint32_t* version, cha
   return result;
 }
 
-// Runs work that changes records. The work notifies the binders of each change while it makes the change. If
-// the work fails after that, all binders are refreshed.
+// Runs work that changes records and immediately notifies the binders of each change. If the work fails
+// afterwards, all binders are refreshed, because the changes were undone.
 template <class Work>
 int32_t ChangeWithBinders(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   bool wereNotified = false;

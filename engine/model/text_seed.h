@@ -1,5 +1,5 @@
-// The compression table of an infobase with compression 2. This is a text with frequent words, from which
-// compressed records copy.
+// The compression table of an infobase with compression 2. The table is a text with frequent words.
+// Compressed texts refer to parts of it instead of containing these words.
 #pragma once
 
 #include "engine/model/infobase.h"
@@ -13,8 +13,8 @@ constexpr storage::YELLOW_STREAM kSeedStream = 1;  // the stream that contains t
 // innermost master.
 const storage::TextSeed& GetTextSeed(CInfobase& infobase);
 
-// Stores the table in a new infobase that is not a shadow. It must not be created again later, because the
-// words in the language module may change.
+// Stores the table in a new infobase that is not a shadow. The table can't be created again later, because
+// the words in the language module may have changed by then.
 void StoreTextSeed(CInfobase& infobase);
 
 }  // namespace engine
