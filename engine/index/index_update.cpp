@@ -132,7 +132,7 @@ class IndexUpdate {
   bool isDone_ = false;
   CTransaction* target_ = nullptr;  // the transaction in which the new index is created
   Set old_;                         // positions of changed and deleted records
-  Set returnedPositions_;           // positions that belong to records of the master again
+  Set returnedPositions_;           // positions that a shadow has returned to its master
   // For each word in the texts that are replaced, where it occurs in them. Empty if this would need too much
   // memory.
   std::map<std::pair<STAVID, std::string>, WordPositions> oldPositions_;

@@ -79,7 +79,8 @@ class TermBatch {
   std::vector<Term> terms_;
   std::vector<uint32_t> table_;  // hash table; contains the index of a term plus 1
   uint32_t lastHash_ = 0;        // hash of the last value without its group
-  std::vector<Occurrence> occurrences_, sortedOccurrences_;  // in the order of the text, and sorted by term
+  // First in the order of the text, then sorted by term.
+  std::vector<Occurrence> occurrences_, sortedOccurrences_;
   std::vector<Record> records_;
   RecordPositions positions_;
   std::vector<uint8_t> set_, frequencies_, offsets_;  // for the term that is being written

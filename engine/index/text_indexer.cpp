@@ -29,7 +29,7 @@ std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
 
 }  // namespace
 
-// Converts texts to runs, one batch after the other.
+// Converts texts to runs (term_run.h), one batch after the other.
 class TextIndexer::Worker {
  public:
   // `otherRule` uses the other word rule (`WordRule`), with which old texts may have been indexed. It is null
@@ -133,8 +133,8 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t t
       maxTexts_(std::max(textCount / processors_ / kMinRounds, kMinTexts)),
       maxBytes_(
           std::clamp(memoryLimit / kMemoryPerByte / processors_, kMinBytesPerThread, kMaxBytesPerThread)) {
-  // Old texts of a shadow may have been indexed with an earlier edition of the master that had the other word
-  // rule.
+  // Old texts of a shadow may have been indexed with an earlier edition of the master. In this edition, the
+  // other word rule (`WordRule`) may have applied.
   const LanguageInfo& language = infobase.GetLanguageInfo();
   const bool isOlder = language.GetWordRule() == WordRule::kOlder;
   if (infobase.IsShadow())

@@ -367,8 +367,9 @@ void Confirmation::CheckDefinitions() {
   });
 }
 
-// In a shadow, the two trees may contain different numbers of headings: if only the range of a master's
-// heading has changed, the shadow contains the heading in just one of the trees.
+// Headings are stored in two trees: one is sorted by position, and the other one by level. In a shadow, these
+// trees may contain different numbers of headings. If only the range of a master's heading has changed, the
+// shadow contains the heading in just one of them.
 void Confirmation::CheckHeadings() {
   using storage::CBHeading;
   progress_.Begin(44, 46, "Heading");

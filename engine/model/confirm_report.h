@@ -31,8 +31,8 @@ struct StorageUsage {
 
 struct ConfirmInfo {
   std::vector<uint8_t> owners;           // for each page, its `PageOwner`
-  std::array<StorageUsage, 16> items;    // for each kind of item
-  std::array<StorageUsage, 16> records;  // for each partition
+  std::array<StorageUsage, 16> items;    // for each kind of items in trees
+  std::array<StorageUsage, 16> records;  // for each partition of stored records
   uint64_t headingBytes = 0;             // size of the index entries for headings
   uint64_t textBytes = 0;                // total size of all record texts after decompression
   bool isShadow = false;

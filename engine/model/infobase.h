@@ -322,7 +322,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   std::string userName_;
   storage::TAVUSERSESSIONRIGHTS rights_;
   std::unique_ptr<storage::CMemTransaction> scratch_;
-  std::vector<Master> masters_;  // the innermost master is the last one
+  std::vector<Master> masters_;  // the chain of masters, starting with the master of this shadow
   std::unique_ptr<storage::CPageFileTransaction> ownFile_;
   // The layer for unsaved changes. If it is null, the file's transaction is the working transaction.
   std::unique_ptr<storage::CMemTransaction> ownWorking_;
@@ -344,7 +344,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool isReconcileNeeded_ = false, isMasterOlder_ = false;
   bool hasHeadings_ = false;
   uint16_t compression_ = 1;
-  uint32_t maxTumbler_ = 1;  // the stored value is never lower than this one
+  // Highest number of parts that a record position has; the infobase stores at least this number.
+  uint32_t maxTumbler_ = 1;
   uint32_t masterDepth_ = 0;
   uint32_t locale_ = 0;
   STAVID textField_{}, tagField_{};

@@ -224,8 +224,8 @@ uint32_t ChooseFormat(const LanguageInfo& language, const CBField& field) {
 }
 
 // Returns the text of a value. Queries contain this text, and clients pass it as the start of the next part
-// of the list. Therefore, it must lead to exactly the same value again. If the usual format omits something,
-// the first format that doesn't is used instead.
+// of the list. Therefore, parsing the text must result in exactly the same value. If the usual format omits
+// something, the first format that doesn't is used instead.
 template <class Term>
 std::string FormatValue(const LanguageInfo& language, const CBField& field, uint32_t usualFormat,
                         const Term& term) {

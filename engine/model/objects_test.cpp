@@ -92,7 +92,7 @@ TEST_F(ObjectTest, ReadsStoredContent) {
 
 TEST_F(ObjectTest, DoesntKeepLargeContentInMemory) {
 #ifdef __SANITIZE_ADDRESS__
-  constexpr size_t kMaxIncrease = 1 << 20;  // freed memory is not reused immediately
+  constexpr size_t kMaxIncrease = 1 << 20;  // the sanitizer doesn't reuse freed memory immediately
 #else
   constexpr size_t kMaxIncrease = 100 << 10;
 #endif

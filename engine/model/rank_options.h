@@ -9,7 +9,7 @@ struct RankOptions {
   // The words of a query may occur in very many records. If the numbers of records for all words add up to
   // more than `pruneThreshold`, this percentage of the excess is left out to save time.
   double prunePercent = 80;
-  uint32_t pruneThreshold = 150000;  // maximum number of records for all words together that are always used
+  uint32_t pruneThreshold = 150000;  // for the sum of the numbers of records of all words
   bool normalizesLength = true;      // if false, all records are treated as equally long
 };
 // Returns the settings that are stored in the infobase.

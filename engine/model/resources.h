@@ -15,9 +15,10 @@ enum ResourceKind : uint16_t {
   kParaStyles = 2,
   kCharStyles = 3,
   kLinkStyles = 4,
-  kObjects = 5,             // the type is the class of the object
+  kObjects = 5,             // `ResourceKey::type` is the class of the object
   kInfobaseProperties = 6,  // of the infobase itself
-  kObjectProperties = 7,    // the type is made of the object's ID, see SrvMgr_ConstructPropertyTypeName
+  // `ResourceKey::type` contains the object's ID, see SrvMgr_ConstructPropertyTypeName.
+  kObjectProperties = 7,
 };
 
 // Identifies a resource. Only the first 127 characters of the type and of the name are used.

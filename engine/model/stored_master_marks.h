@@ -16,7 +16,7 @@ struct MasterMark {
 // Copies the current definitions of the master. This must be done in time, because the old definitions are
 // lost as soon as a new edition replaces the master.
 void StoreMasterMarks(CInfobase& shadow);
-bool HasStoredMasterMarks(CInfobase& shadow);  // returns false if an older program has created the shadow
+bool HasStoredMasterMarks(CInfobase& shadow);  // returns false if only older programs have saved the shadow
 std::vector<MasterMark> GetStoredMasterMarks(CInfobase& shadow);
 
 }  // namespace engine
