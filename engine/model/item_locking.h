@@ -14,8 +14,8 @@ namespace engine {
 //
 // `LockWith` does the same if the items to be locked must be determined by a function. It passes a
 // `CALockFileScope` to `lockItems`, which must lock the items with it.
-template <class Take>
-void LockWith(CInfobase& infobase, Take&& lockItems) {
+template <class LockFunction>
+void LockWith(CInfobase& infobase, LockFunction&& lockItems) {
   {
     storage::CALockFileScope scope(infobase.GetFileTransaction());
     lockItems(scope);
