@@ -82,7 +82,8 @@ TEST_F(ControlFilesTest, ForgedPathsDontAffectOtherFiles) {
   }
 }
 
-// The target of the link contains only zeros, like a file after a power failure.
+// The target of the link contains only zeros. Lock files with this content are normally overwritten, because
+// they have been damaged by a power failure.
 TEST_F(ControlFilesTest, LinksDontAffectOtherFiles) {
   std::ofstream("home/rc") << std::string(2000, 0);
   for (const char* link : {"sent/Law.LCK", "sent/Law.000", "sent/.Law.tav.editor"}) {

@@ -119,9 +119,9 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
   }
   const std::string language = masterOrTemplate ? ReadLanguage(*masterOrTemplate) : options.language;
   ENCRYPTIONINFO security = MakeSecurity(isShadow ? "" : options.passPhrase);
-  // A shadow contains whole paragraphs of its master, so it gets the master's pass phrase and encryption. An
-  // exception is the shadow of a rights-managed master: readers don't know a pass phrase with which they
-  // could open it.
+  // A shadow contains whole paragraphs of its master. Therefore, if the master is encrypted, the shadow gets
+  // the same pass phrase and encryption. An exception is the shadow of a rights-managed master: readers don't
+  // know a pass phrase with which they could open it.
   const bool isManaged = masterOrTemplate && masterOrTemplate->GetView().IsRightsManaged();
   if (isShadow ? masterOrTemplate->GetView().IsEncrypted() && !isManaged : isManaged) {
     masterOrTemplate->GetView().CopyTavSecureTavHdrData(security);

@@ -7,7 +7,7 @@ using storage::CTumbler;
 // Guesses where the next record will be inserted. Records are usually inserted in series: each one after the
 // previous one, each one before the previous one, or each one between the last two.
 //
-// If the position of the previous record isn't known, the positions of the neighbors are compared. The one
+// If the previous record isn't one of the neighbors, the positions of the neighbors are compared. The one
 // that consists of more numbers was probably inserted later, so it is treated as the previous record.
 PositionAllocator::Next PositionAllocator::GuessDirection(const CTumbler& lower, const CTumbler& upper) {
   if (lower != last_ && upper != last_) {
