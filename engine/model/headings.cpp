@@ -129,8 +129,8 @@ const storage::CRangeSet& Headings::GetOutdatedRanges() {
   std::vector<const ChangedHeading*> added;
   for (size_t i = outdatedChangeCount_; i < changes_.size(); ++i) added.push_back(&changes_[i]);
   std::sort(added.begin(), added.end(), [](auto* a, auto* b) { return a->position < b->position; });
-  // The end of the last range, and the depth of the heading for which the range was added. The range also
-  // covers all other changes in it, unless their level is higher.
+  // The end of the range that was added last, and the depth of the changed heading for which it was added.
+  // This range also covers all further changes in it, except for those of a higher level.
   CTumbler end;
   uint32_t rangeDepth = 0;
   for (const ChangedHeading* change : added) {

@@ -16,7 +16,7 @@ class SubTransaction {
     if (!transaction_) return;
     try {
       transaction_->Rollback();
-    } catch (...) {  // the exception that has caused the rollback is more important
+    } catch (...) {  // the exception that has caused the rollback must not be replaced by this one
     }
   }
   SubTransaction(const SubTransaction&) = delete;
