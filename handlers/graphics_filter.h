@@ -1,6 +1,6 @@
-// The interface of a graphics filter: a library that reads or writes image files of some types. It registers
-// each type as a subkey of "Import" or "Export" below kGraphicsFiltersKey, with the values "Path", "Name" and
-// "Extensions". Results are 0 for success.
+// The interface of a graphics filter, which is a library that reads or writes certain types of image files. A
+// filter registers each type as a subkey of "Import" or "Export" under kGraphicsFiltersKey, with the values
+// "Path", "Name" and "Extensions". Its functions return 0 if they succeed.
 #pragma once
 
 #include <string>
@@ -18,7 +18,7 @@ constexpr uint32_t kFilterVersion = 2;
 
 enum FilterKind : int16_t { kNoFilter = 0, kImportFilter = 2, kExportFilter = 4 };
 
-// What the filter notes for its later calls.
+// Data that Gflt_GetFilterInfo stores for the following calls.
 struct FilterPreferences {
   std::string type;
 };
@@ -26,11 +26,12 @@ struct FilterPreferences {
 struct FileRecord {
   std::string_view input;
   std::string output;
-  ZSIZE minSize;  // unless empty, an import may give as few pixels as these where that is quicker
+  // If this is not empty, an import may return a smaller picture to save time, but not one smaller than this.
+  ZSIZE minSize;
 };
 
 struct PICTINFO {
-  // The natural size.
+  // The picture's natural size, or kUnknownSize if the file doesn't state a valid one.
   TwipSize Size() const {
     if (unitsPerInch <= 0) return kUnknownSize;
     const auto twips = [&](int64_t from, int64_t to) {
@@ -56,12 +57,13 @@ struct PICTINFO {
 
 extern "C" {
 
-// `configuration` is direction and type, such as "Export PNG". Answers a FilterKind.
+// `configuration` consists of the direction and the type, such as "Export PNG". Returns a FilterKind.
 using Gflt_GetFilterInfo_Func = int16_t(uint32_t version, const char* configuration,
                                         handlers::FilterPreferences* preferences);
 using Gflt_Import_Func = int16_t(const handlers::FileRecord* file, handlers::PICTINFO* info,
                                  const handlers::FilterPreferences* preferences);
-// Gives box and units alone. The input may be just the head of the file; it fails when that is not enough.
+// Sets only `box` and `unitsPerInch`. The input may be just the beginning of the file. The call fails if that
+// is not enough.
 using Gflt_Measure_Func = Gflt_Import_Func;
 using Gflt_Export_Func = int16_t(handlers::FileRecord* file, const handlers::PICTINFO* info,
                                  const handlers::FilterPreferences* preferences);

@@ -1,4 +1,4 @@
-// A picture on its way between a file's bytes and the screen or another file.
+// A decoded picture, which can be displayed or written to another file.
 #pragma once
 
 #include <algorithm>
@@ -17,14 +17,15 @@ constexpr int32_t kTwipsPerInch = 1440;
 constexpr int32_t kPixelsPerInch = 96;
 constexpr int32_t kTwipsPerPixel = kTwipsPerInch / kPixelsPerInch;
 constexpr TwipSize kUnknownSize{360, 360};
-constexpr TwipSize kHeaderlessSize{2880, 2880};  // of a metafile that states none
+constexpr TwipSize kHeaderlessSize{2880, 2880};  // for metafiles that don't state their size
 
-// At least one.
+// Returns at least 1.
 constexpr int64_t ToPixels(int64_t twips, int32_t pixelsPerInch = kPixelsPerInch) {
   return std::max<int64_t>((twips * pixelsPerInch + kTwipsPerInch / 2) / kTwipsPerInch, 1);
 }
 
-// Either a drawing or pixels. Copies share the pixels, which stay where their decoder has put them.
+// Contains either a metafile or pixels. Copies share the pixels, which stay in the memory that their decoder
+// allocated.
 struct Image {
   static Image FromRaster(platform::Raster raster) {
     const auto owner = std::make_shared<platform::Raster>(std::move(raster));
@@ -34,9 +35,10 @@ struct Image {
   std::string metafile;  // WMF, EMF or SVG
   int32_t width = 0;
   int32_t height = 0;
-  bool opaque = false;                     // true: known to have no transparency
-  std::shared_ptr<const uint32_t> pixels;  // as in a `platform::Raster`
-  // The file in which they all stand upright, when it is one.
+  bool opaque = false;                     // true if the picture is known to have no transparency
+  std::shared_ptr<const uint32_t> pixels;  // same format as in `platform::Raster`
+  // The original JPEG file. Set only if `pixels` has the full size of this file and didn't have to be
+  // rotated.
   std::shared_ptr<const std::string> jpeg;
 };
 

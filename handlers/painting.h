@@ -1,5 +1,6 @@
-// All of the handlers that needs the window layer lies in the library ZrObjUi4, which is loaded at the first
-// call that paints or uses the clipboard: builds on a server never do.
+// The part of the object handlers that needs the window layer. It is in a library of its own, ZrObjUi4, which
+// is loaded by the first call that paints or uses the clipboard. Programs that build infobases on a server
+// never load it.
 #pragma once
 
 #include <functional>
@@ -16,7 +17,7 @@ namespace hgx {
 struct EditedPicture;
 }
 
-// Paints one object, and keeps what makes that quick the next time.
+// Paints one object, and caches data that speeds up the next time.
 class View {
  public:
   struct Placement {
@@ -24,34 +25,37 @@ class View {
     TwipSize size;
     const ZRECT* clip;  // may be null
   };
-  // It is told how many pixels are enough; an empty size asks for all.
+  // Loads the picture. `enough` is the smallest size in pixels that is sufficient, or empty if all pixels are
+  // needed.
   using Loader = std::function<std::optional<Image>(ZSIZE enough)>;
 
   virtual ~View() = default;
-  // `load` is called when what is kept will not do. False when it gives none.
+  // Calls `loadImage` if the cached picture can't be used. Returns false if `loadImage` returns no picture.
   virtual bool Paint(ZDC surface, const Placement& placement, const Loader& loadImage) = 0;
-  // With all the picture's sharpness. Nothing is kept.
+  // Prints the picture at full resolution. Nothing is cached.
   virtual bool Print(ZDC surface, const Placement& placement, const Loader& loadImage) = 0;
 };
 
 class Painting {
  public:
   virtual std::unique_ptr<View> MakeView() const = 0;
-  // The pixels of a metafile, on a transparent ground; none when there is no room for them.
+  // Draws a metafile on a transparent background. The result has no pixels if there is not enough memory.
   virtual Image Rasterize(std::string_view metafile, ZSIZE size) const = 0;
 
-  // The picture that goes with a metafile of our own is no bitmap, so that a drawing stays a drawing.
+  // Returns false if the bitmap on the clipboard only accompanies a metafile that this library has copied.
+  // Such a picture should be pasted as a metafile.
   virtual bool ClipboardHasBitmap() const = 0;
   virtual bool ClipboardHasMetafile() const = 0;
-  // Empty when there is none.
+  // These functions return an empty result if the clipboard doesn't contain such a picture.
   virtual platform::Raster PasteBitmap() const = 0;
   virtual std::string PasteMetafile() const = 0;
   virtual void CopyBitmap(const Image& image) const = 0;
-  // Other programs get `image` too; if that is a metafile, as pixels of this size.
+  // Also offers `image` to other programs. If it is a metafile, they get a bitmap of this size.
   virtual void CopyMetafile(std::string placeable, const Image& image, TwipSize size) const = 0;
 
   virtual void ShowLinkCursor(ZWND window) const = 0;
-  // Runs the editor of a hypergraphic over the picture in this window. False when it cannot be opened.
+  // Opens the link editor for hypergraphics (pictures with areas that contain links) over the picture in
+  // `container`. Returns false if the editor can't be opened.
   virtual bool EditLinks(const hgx::EditedPicture& picture, ZWND container, ZPOINT corner) const = 0;
 
  protected:
@@ -66,7 +70,7 @@ namespace handlers {
 
 constexpr char kPaintingLibrary[] = "ZrObjUi4";
 
-// Null when the library cannot be loaded. It is never unloaded.
+// Returns null if the library can't be loaded. The library is never unloaded.
 inline const Painting* LoadPainting() {
   static const Painting* painting = nullptr;
   if (painting) return painting;

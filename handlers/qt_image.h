@@ -1,4 +1,4 @@
-// An `Image`'s pixels as the toolkit's, and back, without copying them.
+// Converts an `Image` with pixels to a QImage and back, without copying the pixels.
 #pragma once
 
 #include <QImage>

@@ -1,5 +1,6 @@
-// ZrBmp4. An object of the class Bitmap is u16 1 and a packed bitmap, or u16 0 and 260 bytes with the path of
-// a bitmap file.
+// ZrBmp4, the handler for the class Bitmap. An object of this class is either the 16-bit number 1, followed
+// by a packed bitmap (a bitmap file without its file header), or the 16-bit number 0, followed by 260 bytes
+// with the path of a bitmap file.
 #include "handlers/frame/filters.h"
 #include "handlers/frame/object_class.h"
 #include "handlers/strings.enu.h"
@@ -16,7 +17,8 @@ Content ContentOf(std::string_view packed) {
   return {std::string(kEmbeddedFlag).append(packed), SizeOf(platform::ReadBitmapHeader(packed).value())};
 }
 
-// With a header that makes sense. An outside file is read on only when it begins as a bitmap.
+// Returns the object's packed bitmap after checking its header. If the object contains the path of a file,
+// that file is read only if it starts like a bitmap file.
 std::string Packed(const StoredObject& object, size_t most) {
   std::string bytes = object.Read(most);
   if (const auto path = GetLinkedPath(bytes)) {

@@ -1,4 +1,5 @@
-// ZrHgx4. An object of the class HyperGraphic is an image with areas that carry links; see hypergraphic/.
+// ZrHgx4, the handler for the class HyperGraphic. An object of this class is an image with areas that contain
+// links. The code for links and their editor is in hypergraphic/.
 #include <filesystem>
 
 #include "handlers/frame/filters.h"
@@ -30,8 +31,9 @@ bool HoldsImage(const std::string& path, const std::string& image) {
          std::filesystem::file_size(path, unknown) == image.size() && ReadFile(path) == image;
 }
 
-// Of the image file beside a text form, which cannot name one with a quotation mark. Nobody has been asked
-// about it, so it replaces no other file.
+// Returns a name for the image file that is exported together with a text file. The text file can't contain
+// image names with quotation marks, so they are replaced. The user hasn't confirmed this name, so it must not
+// belong to an existing file with different content.
 std::string ImageName(const std::string& textPath, const std::string& type, const std::string& image) {
   std::string base(platform::FindPathComponents(textPath).name);
   std::ranges::replace(base, '"', '_');
@@ -67,7 +69,8 @@ class HypergraphicClass final : public ObjectClass {
     return FindImage(GetVersion(object), stream);
   }
 
-  // Its own form is two files: the text, and beside it the image.
+  // The handler's own format consists of two files in the same folder: a text file with the links, and the
+  // image.
   void Export(const StoredObject& object, std::string_view type, const std::string& path,
               CObjStatus& status) const override {
     if (!type.empty() && !platform::EqualNoCase(type, names.type))
@@ -83,8 +86,9 @@ class HypergraphicClass final : public ObjectClass {
     WriteFile(path, *text, unheard, [&] { WriteFile(imagePath, image, status); });
   }
 
-  // Links need the image's true size, so one that cannot be measured is not loaded. The older format's count
-  // the image's pixels, and those are pixels of the screen whatever resolution a TIFF states.
+  // The positions of links depend on the image's true size, so an object whose image can't be measured fails
+  // to load. In the older format, positions are stored in pixels of the image. These are displayed as screen
+  // pixels, even if a TIFF file states another resolution.
   TwipSize Measure(const StoredObject& object) const override {
     const PICTINFO info = MeasureImage(object);
     if (GetVersion(object) == kCurrentVersion || info.unitsPerInch == kPixelsPerInch) return info.Size();

@@ -1,5 +1,6 @@
-// ZrWmf4. An object of the class Metafile is a placeable header and a WMF or EMF. In older infobases u16 1
-// stands before them, or the object is u16 0 and 260 bytes with the path of a file.
+// ZrWmf4, the handler for the class Metafile. An object of this class is a placeable header, followed by a
+// WMF or EMF file. In older infobases, the 16-bit number 1 comes first, or the object is the 16-bit number 0,
+// followed by 260 bytes with the path of a file.
 #include "handlers/frame/filters.h"
 #include "handlers/frame/object_class.h"
 #include "handlers/strings.enu.h"
@@ -31,7 +32,7 @@ TwipSize SizeOf(std::string_view placeable) {
   return size && size->width && size->height ? *size : kUnknownSize;
 }
 
-// None when the file is no metafile, or its header has no unit.
+// Returns nullopt if the file is not a metafile, or if its header doesn't state a unit.
 std::optional<Content> ContentOf(tagTAV* infobase, const std::string& file) {
   if (!IsMetafile(file)) return std::nullopt;
   const std::string placeable = WithHeader(file);
@@ -39,7 +40,8 @@ std::optional<Content> ContentOf(tagTAV* infobase, const std::string& file) {
   return Content{std::string(HasLinkFlags(infobase) ? kEmbeddedFlag : "") + placeable, SizeOf(placeable)};
 }
 
-// With a placeable header. An outside file is read on only when it begins as a metafile.
+// Returns the object's metafile, always with a placeable header. If the object contains the path of a file,
+// that file is read only if it starts like a metafile.
 std::string Placeable(const StoredObject& object, size_t most) {
   std::string bytes = object.Read(most);
   if (HasLinkFlags(object.infobase)) {
@@ -69,7 +71,7 @@ class MetafileClass final : public ObjectClass, public Paster {
     return std::move(*content);
   }
 
-  // Even what is damaged can be taken out as it is.
+  // Damaged metafiles can be exported, too. They are not changed.
   std::string ReadImageFile(const StoredObject& object, size_t most) const override {
     std::string bytes = object.Read(most);
     if (!HasLinkFlags(object.infobase)) return bytes;

@@ -1,4 +1,5 @@
-// ZrPict4. An object of the class Picture is an image file of any type, byte for byte.
+// ZrPict4, the handler for the class Picture. An object of this class is an unchanged copy of an image file
+// of any type.
 #include "handlers/frame/object_class.h"
 
 namespace handlers {

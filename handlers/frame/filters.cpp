@@ -14,8 +14,9 @@ uikit::Key FiltersKey(std::string_view direction) {
   return uikit::Key(uikit::KeyRoot::kMachine, kGraphicsFiltersKey).GetSubkey(direction);
 }
 
-// Where the settings say, else beside this library or in its folder "Graphflt". It stays loaded, since the
-// pictures that it makes hold its code.
+// Loads a graphics filter. Tries the path from the settings first, then the folder of this library and its
+// subfolder "Graphflt". The filter is never unloaded, because its code is still needed to free the pictures
+// that it returned.
 void* Obj_LoadFilter(const std::string& path) {
   const std::string folder = platform::GetDir(platform::GetModulePathAt()),
                     name = platform::GetFileName(path);

@@ -1,5 +1,4 @@
-// Reading and writing image files through the graphics filters that are registered. All of these throw when
-// they fail.
+// Reads and writes image files with the registered graphics filters. All functions throw if they fail.
 #pragma once
 
 #include <optional>
@@ -10,18 +9,20 @@
 
 namespace handlers {
 
-// The type of an image file. Fails with this message when it has none.
+// Returns the type of an image file, such as "JPG". If the type is unknown, throws this error message.
 std::string GetImageType(std::string_view file, uint32_t errorMessage = msg::kUnknownType);
-// The type that a caller means by a name or an extension, in any case: "jpeg" is "JPG".
+// Returns the type for a type name or file extension, which may be in upper or lower case. For example,
+// "jpeg" stands for "JPG".
 std::string FindExportType(std::string_view typeName);
 
 PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE minSize);
-// None when these first bytes of the file do not tell.
+// Returns nullopt if the size can't be determined from `head`, the first bytes of the file.
 std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_view head);
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture);
 
-// An image file as one of another type. That takes two of three steps; the third is for storing it. With the
-// file's `path`, the message for a picture that cannot be read names it.
+// Converts an image file to another type. This takes the first two of three progress steps. The third step is
+// for the caller, who stores the result. If `path` is set, the error message for an unreadable picture
+// contains it.
 std::string ims_ConvertToType(std::string_view file, const std::string& type, CObjStatus& status,
                               const std::string& path = {});
 

@@ -1,4 +1,4 @@
-// Failures and their texts, and the frame of a handler's exported functions.
+// Error messages, and the error handling for exported functions.
 #pragma once
 
 #include <functional>
@@ -8,16 +8,17 @@
 
 namespace handlers {
 
-// Loads the texts of the user's language, unless that is done. Throws when there are none.
+// Loads the messages in the user's language, if they aren't loaded yet. Throws if there are no messages.
 void LoadTexts();
 std::string Text(uint32_t message, std::initializer_list<common::Insert> inserts = {});
 
-// Throws a failure with the code 1.
+// Throws this message with the error code TAV_FAILED.
 [[noreturn]] void Obj_Error(uint32_t message, std::initializer_list<common::Insert> inserts = {});
-// Throws the manager's code and text, unless the code is 0.
+// Does nothing if the code is 0. Otherwise, throws it with the manager's error message.
 void Obj_XvtTavError(int32_t code);
 
-// Runs an exported function's work: 0, or the code of what it threw, whose text `ErrorText` then has.
+// Runs the body of an exported function. Returns 0, or the error code if `work` throws an exception.
+// `ErrorText` then returns the message.
 int32_t Guarded(const std::function<void()>& work) noexcept;
 const char* ErrorText();
 

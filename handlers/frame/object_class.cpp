@@ -8,10 +8,10 @@
 namespace handlers {
 namespace {
 
-constexpr size_t kUsualHeadSize = 96 << 10;  // a camera's notes before the size fill up to 64 KB
+constexpr size_t kUsualHeadSize = 96 << 10;  // photos can contain up to 64 KB of camera data before the size
 
 bool HasType(std::string_view file, const std::string& type) {
-  // Those who ask for "WMF" cannot read an enhanced one.
+  // Programs that request "WMF" can't read enhanced metafiles.
   return platform::IsEnhancedMetafile(file) ? type == "EMF" : GetImageType(file) == type;
 }
 
@@ -24,8 +24,8 @@ void ObjectClass::Export(const StoredObject& object, std::string_view type, cons
       type.empty() || (platform::EqualNoCase(type, names.type) && !platform::IsEnhancedMetafile(file));
   if (asItIs) return WriteFile(path, file, status);
   const std::string target = FindExportType(type);
-  // Who asks for "EMF" gets a plain metafile of any other picture: no filter makes an enhanced one, and who
-  // reads one kind of these reads both.
+  // No filter can create enhanced metafiles. If the caller requests "EMF" for any other picture, the result
+  // is a plain metafile, because programs that can read enhanced metafiles can also read plain ones.
   if (HasType(file, target))
     WriteFile(path, target == "EMF" ? platform::SkipPlaceableHeader(file) : file, status);
   else
@@ -35,7 +35,7 @@ void ObjectClass::Export(const StoredObject& object, std::string_view type, cons
 TwipSize ObjectClass::Measure(const StoredObject& object) const {
   if (const auto stated = object.ReadSizeProperty()) return *stated;
   TwipSize size = kUnknownSize;
-  // The first paint says what is wrong with a picture that cannot be measured.
+  // If the picture can't be measured, the user will see the reason when it is first painted.
   Guarded([&] { size = MeasureImage(object).Size(); });
   return size;
 }
@@ -45,7 +45,8 @@ PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
   const std::string type = GetImageType(head, msg::kUnknownStoredType);
   const bool isAll = head.size() < kUsualHeadSize;
   std::optional<PICTINFO> info;
-  if (isAll || type != "TIF") info = ims_MeasurePicture(type, head);  // a TIFF has its tags anywhere
+  if (isAll || type != "TIF")
+    info = ims_MeasurePicture(type, head);  // a TIFF file can store its size anywhere
   if (!info && !isAll) info = ims_MeasurePicture(type, ReadImageFile(object));
   if (!info) Obj_Error(msg::kImportFailed);
   return std::move(*info);

@@ -1,5 +1,6 @@
-// What tells one handler from another: how the bytes of its objects are laid out. Each handler's library
-// defines `TheClass`, and takes its exported functions from exports/. What fails throws.
+// The differences between the object handlers, mainly how the bytes of their objects are laid out. The
+// library of each handler defines `GetObjectClass` and includes the exported functions that it needs from
+// exports/. Functions throw if they fail.
 #pragma once
 
 #include "handlers/frame/storage.h"
@@ -7,23 +8,24 @@
 #include "handlers/painting.h"
 #include "uikit/base/key.h"
 
-// A loaded object. A class that keeps more derives from it.
+// An object that has been loaded for display. Classes that need more data derive from this type.
 struct tagOBJECT {
   virtual ~tagOBJECT() = default;
-  virtual void OnLoaded() {}  // its members are set
-  virtual void OnSized() {}   // its window has given it a display size
+  virtual void OnLoaded() {}  // called when the members have been set
+  virtual void OnSized() {}   // called when the window has set `displaySize`
 
   tagCLIENT* client = nullptr;
   handlers::StoredObject stored{};
   handlers::TwipSize naturalSize, displaySize;
-  std::unique_ptr<handlers::View> view;  // from the first paint on
+  std::unique_ptr<handlers::View> view;  // created when the object is first painted
 };
 
 namespace handlers {
 
 class ObjectClass {
  public:
-  // Of the files that are its own; a class without any has an empty type.
+  // The name of the class, and the type, extensions and description of its own file format. If the class has
+  // no such format, all except the first are empty.
   struct Names {
     const char* name;
     const char* type = "";
@@ -34,45 +36,48 @@ class ObjectClass {
   explicit constexpr ObjectClass(Names names) : names(names) {}
   const Names names;
 
-  // What to store of a file.
+  // Returns the data to store for this file.
   virtual Content Import(tagTAV* infobase, const std::string& path, CObjStatus& status) const = 0;
-  // The object's picture as an image file, or at least that many bytes of it.
+  // Returns the object's picture as an image file, or at least the first `minBytes` bytes of that file.
   virtual std::string ReadImageFile(const StoredObject& object, size_t minBytes = kAllBytes) const = 0;
 
-  // --- These go by `ImageFile` and the graphics filters, unless a class knows better. ---
+  // --- By default, these functions use `ReadImageFile` and the graphics filters ---
 
-  // Without a type, the image file as it is.
+  // If `type` is empty, writes the image file without converting it.
   virtual void Export(const StoredObject& object, std::string_view type, const std::string& path,
                       CObjStatus& status) const;
-  // From the head of the data. A picture that cannot be read has kUnknownSize.
+  // Reads only the beginning of the data if that is enough. Returns kUnknownSize if the picture can't be
+  // read.
   virtual TwipSize Measure(const StoredObject& object) const;
-  // A photograph may come with as few pixels as are `enough`, unless that is empty.
+  // If `minSize` is not empty, the result may be smaller than the original, but not smaller than `minSize`.
+  // This makes decoding photos faster.
   virtual Image Decode(const StoredObject& object, ZSIZE minSize) const;
-  // As a metafile of the display size.
+  // Copies the object to the clipboard as a metafile with the object's display size.
   virtual void Copy(const tagOBJECT& object) const;
 
-  // Where the image file lies in the open object, for the group "image_data".
+  // Returns the position of the image file within the open object. Used by the functions in
+  // exports/image_data.cpp.
   virtual Extent FindImageFile(const StoredObject&, tagTAVOBJECT* stream) const {
     return GetFullExtent(stream);
   }
   virtual std::unique_ptr<tagOBJECT> NewObject() const { return std::make_unique<tagOBJECT>(); }
-  // Adds its settings to the batch.
+  // Adds the settings that register this handler to the batch.
   virtual void Register(const uikit::KeyBatch& batch) const;
 
  protected:
   ~ObjectClass() = default;
 
-  // From the head of the image file.
+  // Reads only the beginning of the image file if that is enough.
   PICTINFO MeasureImage(const StoredObject& object) const;
 };
 
-// For the classes that export the group "pasting".
+// Implemented by classes whose library includes exports/pasting.cpp.
 class Paster {
  public:
-  // Format 0 is any that it takes.
+  // If `format` is 0, reports whether the clipboard contains any format that this class supports.
   virtual bool CanPaste(uint32_t format) const = 0;
   virtual Content Paste(tagTAV* infobase) const = 0;
-  // Of the text from which new objects get their names, with a number.
+  // Returns the number of the message that contains the names of new objects, such as "Bitmap %d".
   virtual uint32_t GetNamePatternId() const = 0;
 
  protected:
@@ -83,7 +88,7 @@ const ObjectClass& GetObjectClass();
 const Paster& GetPaster();
 
 std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored);
-// Loads the painting library.
+// Loads the painting library when it is first called.
 const Painting& GetPainting();
 
 }  // namespace handlers

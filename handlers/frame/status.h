@@ -1,4 +1,4 @@
-// Tells the caller how far an import or export has come: 0 at its start and 100 at its end.
+// Reports the progress of an import or export to the caller, from 0 at the start to 100 at the end.
 #pragma once
 
 #include "common/mul_div.h"
@@ -21,7 +21,7 @@ class CObjStatus {
   bool HasListener() const { return procedure_ != nullptr; }
   void SetSteps(int32_t steps) { steps_ = steps; }
 
-  // These throw when the user cancels.
+  // These functions throw if the user cancels.
   void Post(int32_t percentOfStep) {
     if (!ReportPercent(common::MulDiv(100, step_, steps_) + percentOfStep / steps_))
       Obj_Error(msg::kCancelled);

@@ -10,7 +10,7 @@
 namespace handlers {
 namespace {
 
-constexpr uint32_t kOfObject = 1;  // the type of its properties
+constexpr uint32_t kOfObject = 1;  // tells the property functions that an ID belongs to an object
 constexpr size_t kBlockSize = 8192;
 constexpr uint64_t kLongestObject = INT32_MAX;
 constexpr uint32_t kLargestShown = 256 << 20;
@@ -20,7 +20,8 @@ struct Closer {
 };
 using OpenStream = std::unique_ptr<tagTAVOBJECT, Closer>;
 
-// In blocks only where somebody follows the progress.
+// Passes the bytes to `put`. They are split into blocks only if the caller wants to be notified of the
+// progress.
 void Copy(std::string_view bytes, CObjStatus& status,
           const std::function<void(size_t at, std::string_view)>& put) {
   const size_t block = status.HasListener() ? std::max(kBlockSize, bytes.size() / 100) : bytes.size();
@@ -30,7 +31,7 @@ void Copy(std::string_view bytes, CObjStatus& status,
   }
 }
 
-// `offset` is where the stream stands.
+// `offset` is the stream's current position.
 std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
   const uint32_t size = GetFullExtent(stream).size;
   std::string bytes(std::min<size_t>(size - std::min(offset, size), most), '\0');

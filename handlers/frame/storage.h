@@ -1,4 +1,5 @@
-// The bytes of objects and files. All of these throw when they fail.
+// Reads and writes files, and objects in infobases. Functions throw if they fail, unless a comment says
+// otherwise.
 #pragma once
 
 #include <optional>
@@ -12,20 +13,21 @@ namespace handlers {
 
 constexpr size_t kAllBytes = SIZE_MAX;
 
-// An object of an infobase. It is open only while it is read, since an open one keeps the infobase from
-// saving.
+// An object in an infobase. It is open only while it is being read or written, because the infobase can't be
+// saved while one of its objects is open.
 struct StoredObject {
-  // From its start, as many as it has.
+  // Returns the first `maxBytes` bytes, or the entire object if it is smaller.
   std::string Read(size_t maxBytes = kAllBytes) const;
-  // Throws when the data is too large to be shown. Packed, it may take little room in the infobase.
+  // Throws if the data is too large to be displayed. Even an object that takes up little space in the
+  // infobase can be too large, because it may be compressed.
   void CheckSize() const;
-  // Replaces its data.
+  // Replaces the object's data.
   void Write(std::string_view bytes) const;
   std::string Name() const;
-  // None when it is missing or cannot be read.
+  // Returns nullopt if the property is missing or can't be read.
   std::optional<std::string> ReadProperty(const char* name) const;
   void WriteProperty(const char* name, std::string_view value) const;
-  // None when the property is missing or has a side of 0.
+  // Returns nullopt if the property is missing, or if the width or height is 0.
   std::optional<TwipSize> ReadSizeProperty() const;
 
   tagTAV* infobase;
@@ -37,31 +39,34 @@ struct Extent {
   uint32_t offset, size;
 };
 Extent GetFullExtent(tagTAVOBJECT* stream);
-// Of an open object that can seek, as many as it has.
+// Reads up to `maxBytes` bytes at `offset`. The object must have been opened in a way that allows seeking.
 std::string ReadStreamAt(tagTAVOBJECT* stream, uint32_t offset, size_t maxBytes);
 
-// What a new object consists of.
+// The data and properties of a new object.
 struct Content {
   std::string bytes;
-  std::optional<TwipSize> size;                                 // for kSizeProperty
-  std::vector<std::pair<std::string, std::string>> properties;  // further ones, with their names
+  std::optional<TwipSize> size;                                 // value of kSizeProperty
+  std::vector<std::pair<std::string, std::string>> properties;  // names and values of other properties
 };
 
-// Makes an object of a handler's class, whole or not at all. A name that is taken fails with TAV_EXISTS.
+// Creates an object that belongs to this handler. If an error occurs, no incomplete object remains. If the
+// name is taken, the error code is TAV_EXISTS.
 StoredObject CreateObject(tagTAV* infobase, const char* handler, const std::string& name,
                           const tagTAVID* requestedId, const Content& content, CObjStatus& status);
-// The value of kSizeProperty. A size too large for it is scaled down in proportion.
+// Returns the value of kSizeProperty for this size. Sizes that are too large to be stored are scaled down
+// proportionally.
 std::string MakeSizeProperty(TwipSize size);
 
-// Only a regular file is read, never a device or a pipe.
+// Reads only regular files, not devices or pipes.
 std::string ReadFile(const std::string& path, size_t maxBytes = kAllBytes);
-// Replaces the file when all is written; else what was there stays. So it does when `beforeReplacing`
-// throws, which may write a file that belongs to this one.
+// Writes a new file, and then replaces the existing one. If an error occurs, the existing file remains
+// unchanged. `beforeReplacing` can write a second file that belongs to this one. If it throws, the existing
+// file remains unchanged, too.
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
                const std::function<void()>& beforeReplacing = {});
 
-// Bitmaps, and the metafiles of older infobases, begin with a word: 0 when the 260 bytes behind it name an
-// outside file, else the data follows.
+// Bitmaps, and metafiles in older infobases, begin with a 16-bit number. If it is 0, the next 260 bytes
+// contain the path of a file outside the infobase. Otherwise, the picture's data follows.
 constexpr size_t kLinkFlagSize = 2;
 constexpr size_t kLinkSize = kLinkFlagSize + 260;
 constexpr std::string_view kEmbeddedFlag{"\1\0", kLinkFlagSize};

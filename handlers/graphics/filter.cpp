@@ -1,4 +1,4 @@
-// The entry points of ZrGflt4, the one filter for all the types that the suite shows.
+// The exported functions of ZrGflt4, the graphics filter for all image types that the suite can display.
 #include "handlers/graphics/formats.h"
 #include "platform/code_page.h"
 #include "platform/module.h"
@@ -11,7 +11,7 @@ namespace {
 
 struct Format {
   const char *type, *name;
-  const char* extensions;  // null for those that are only read
+  const char* extensions;  // null if the type can be read but not written
   const char* importExtensions = extensions;
 };
 

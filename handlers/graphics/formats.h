@@ -1,4 +1,4 @@
-// Reading and writing the types of file that this filter knows, by their three-letter names.
+// Reads and writes the image types that this filter supports. A type is a three-letter name, such as "JPG".
 #pragma once
 
 #include <optional>
@@ -7,12 +7,12 @@
 
 namespace handlers::graphics {
 
-// Each answers false when it fails.
+// These functions return false or nullopt if they fail.
 bool Measure(std::string_view type, std::string_view bytes, PICTINFO* info);
 bool Read(std::string_view type, std::string_view bytes, ZSIZE minSize, PICTINFO* info);
 std::optional<std::string> Write(std::string_view type, const PICTINFO& info);
 
-// What the toolkit calls "JPG", "TIF" and the like.
+// Returns Qt's name for an image type.
 inline const char* GetQtFormat(std::string_view type) {
   return type == "JPG"   ? "jpeg"
          : type == "TIF" ? "tiff"

@@ -1,5 +1,7 @@
-// Colours that agree in the upper five bits of each part are counted together. The box of all of them is cut
-// in two at the median of its longest side, then the boxes that come of it, until there are enough.
+// Reduces the number of colors with the median cut algorithm. Colors are counted together if the upper five
+// bits of their red, green and blue values are the same. All colors together form a box, which is cut in two
+// at the median of its longest side. The resulting boxes are cut in the same way until there are enough of
+// them. Each box then becomes one color of the palette.
 #include "handlers/graphics/palette.h"
 
 #include <numeric>
@@ -14,7 +16,7 @@ struct Bin {
 
   uint64_t count = 0;
   uint64_t sums[3] = {};  // of red, green and blue
-  uint8_t index = 0;      // in the palette
+  uint8_t index = 0;      // index of the color in the palette
 };
 
 constexpr size_t BinOf(uint32_t color) {
@@ -33,7 +35,8 @@ class Box {
     for (const Bin* bin : bins) count_ += bin->count;
   }
 
-  // The more is lost by giving all of it one colour, the greater. 0 for one colour.
+  // Estimates how much the picture would suffer if the entire box became a single color. The box with the
+  // highest value is cut next. Returns 0 if the box contains only one color.
   double Urgency() const { return static_cast<double>(length_) * length_ * count_; }
 
   std::pair<Box, Box> Cut() const {
@@ -64,7 +67,7 @@ class Box {
   uint64_t count_ = 0;
 };
 
-// Empty when there are more.
+// Returns the picture's colors, sorted, or an empty vector if there are more than `most`.
 std::vector<uint32_t> OwnColors(std::span<const uint32_t> pixels, size_t most) {
   std::vector<uint32_t> colors;
   for (uint32_t last = 0; const uint32_t pixel : pixels) {

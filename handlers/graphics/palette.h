@@ -6,7 +6,8 @@
 
 namespace handlers::graphics {
 
-// An opaque picture with at most so many colours: its own, or where it has more, those that fit it best.
+// Returns an opaque copy of the picture with at most `maxColors` colors. If the picture has more colors, they
+// are replaced with the closest matches.
 QImage ReduceColors(const Image& image, size_t maxColors);
 
 }  // namespace handlers::graphics

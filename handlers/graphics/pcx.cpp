@@ -1,17 +1,19 @@
-// PC Paintbrush, 128 bytes and the rows:
+// PC Paintbrush. The file starts with a header of 128 bytes, followed by the rows. The first column is the
+// size in bytes:
 //
 //    1   10
-//    1   version; 3 has no palette of its own
-//    1   1: the rows are run-length coded
-//    1   bits of a pixel in each plane
-//    8   u16 left, top, right, bottom, each of them in the picture
+//    1   version; files of version 3 have no palette
+//    1   1 if the rows are run-length encoded
+//    1   bits per pixel in each plane
+//    8   u16 left, top, right, bottom; the right column and the bottom row are part of the picture
 //    4   resolution
-//   48   16 colours of red, green, blue
+//   48   16 colors, each with red, green, blue
 //    1   0
-//    1   planes
-//    2   bytes of a plane's row
+//    1   number of planes
+//    2   bytes per row in each plane
 //
-// A row is its planes one after another. 256 colours stand at the end of the file, behind a byte of 12.
+// Each row contains the data of all planes, one after another. A palette of 256 colors is stored at the end
+// of the file, after a byte with the value 12.
 #include "handlers/graphics/rasters.h"
 #include "platform/cursor.h"
 
@@ -29,7 +31,7 @@ struct Header {
   uint8_t version, depth, planes;
   bool isCoded;
   ZSIZE size;
-  size_t rowSize;  // of one plane
+  size_t rowSize;  // bytes per row in each plane
 };
 
 std::optional<Header> ReadHeader(std::string_view file) {
@@ -70,12 +72,12 @@ std::vector<uint32_t> ReadPalette(const Header& header, std::string_view file) {
   return palette;
 }
 
-// Gives the rows' bytes. A run may go on in the next row.
+// Decodes the rows. A run of repeated bytes can continue in the next row.
 class Bytes {
  public:
   Bytes(std::string_view coded, bool isCoded) : in_(coded), isCoded_(isCoded) {}
 
-  // False when there are no more.
+  // Returns false if the data ends before the row is full.
   bool Fill(std::vector<uint8_t>& row) {
     constexpr uint8_t kRun = 0xC0;
     for (uint8_t& byte : row) {

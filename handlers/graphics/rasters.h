@@ -1,4 +1,4 @@
-// The types of pixels that are decoded here and not by the toolkit.
+// The bitmap types that are decoded by this library instead of by Qt.
 #pragma once
 
 #include <optional>
@@ -10,15 +10,16 @@ namespace handlers::graphics {
 
 struct RasterFormat {
   std::string_view type;
-  // From the head of the file. Like `read` it gives none when that makes no sense, or has too many pixels.
+  // Reads the size from the beginning of the file. Both functions return nullopt if the data is invalid or
+  // the picture has too many pixels.
   std::optional<ZSIZE> (*measure)(std::string_view head);
-  // Pixels that are cut off are transparent.
+  // If the file is truncated, the missing pixels are transparent.
   std::optional<platform::Raster> (*read)(std::string_view file);
 };
 
 extern const RasterFormat kBmp, kPcx, kTarga;
 
-// An empty one of this size, unless that is refused.
+// Returns a transparent picture of this size, or nullopt if there is no size or it isn't valid.
 std::optional<platform::Raster> MakeEmptyRaster(std::optional<ZSIZE> size);
 bool IsValidSize(ZSIZE size);
 

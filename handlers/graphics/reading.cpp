@@ -12,9 +12,9 @@
 namespace handlers::graphics {
 namespace {
 
-// A PNG without its texts, which nobody is shown: the toolkit unpacks them all, even to tell the size. Behind
-// a mark of 8 bytes it has chunks: the length of the data in four bytes, the highest first, four letters, the
-// data and a checksum.
+// Returns a PNG file without its texts. They are never displayed, but Qt would decompress all of them even to
+// read the picture's size. A PNG file starts with a signature of 8 bytes. The rest are chunks, which consist
+// of the length of the data (4 bytes, big-endian), a name of four letters, the data and a checksum.
 QByteArray WithoutTexts(std::string_view png) {
   constexpr std::string_view kTexts[] = {"tEXt", "zTXt", "iTXt"};
   constexpr size_t kMarkSize = 8, kFrameSize = 12;
@@ -32,14 +32,16 @@ QByteArray WithoutTexts(std::string_view png) {
   return kept.append(png.substr(copied));
 }
 
-// A reader of the toolkit that lets no other plug-in see the bytes.
+// Decodes a picture with Qt. Only the Qt plug-in for this image type is used, even if the data looks like
+// another type.
 class Decoder {
  public:
   Decoder(std::string_view type, std::string_view bytes)
       : bytes_(type == "PNG" ? WithoutTexts(bytes)
                              : QByteArray::fromRawData(bytes.data(), std::ssize(bytes))),
         buffer_(&bytes_) {
-    constexpr int kMostMegabytes = platform::kMaxPixels * 8 / (1 << 20) + 1;  // at 16 bits for each colour
+    // A pixel takes up to 8 bytes: 16 bits for each color and for the opacity.
+    constexpr int kMostMegabytes = platform::kMaxPixels * 8 / (1 << 20) + 1;
     QImageReader::setAllocationLimit(kMostMegabytes);
     buffer_.open(QBuffer::ReadOnly);
     reader_.setDevice(&buffer_);
@@ -51,7 +53,7 @@ class Decoder {
   QSize StoredSize() const { return reader_.size(); }
   bool IsUpright() const { return reader_.transformation() == QImageIOHandler::TransformationNone; }
   bool IsTurned() const { return reader_.transformation() & QImageIOHandler::TransformationRotate90; }
-  // The size is that of the upright picture.
+  // `size` is the size of the picture after it has been rotated for display.
   void LimitTo(QSize size) {
     const QSize limited = (IsTurned() ? size.transposed() : size).boundedTo(StoredSize());
     if (!limited.isEmpty() && limited != StoredSize()) reader_.setScaledSize(limited);
@@ -69,11 +71,13 @@ class Decoder {
 };
 
 struct TiffPage {
-  std::optional<QSizeF> resolution;  // pixels to an inch; the toolkit invents some where none are stated
-  uint64_t numbersOfPixel = 1;       // its colours, and what other programs may keep beside them
+  // Pixels per inch. Read here because Qt invents a resolution if the file doesn't state one.
+  std::optional<QSizeF> resolution;
+  uint64_t numbersOfPixel = 1;  // colors, and any other values that programs store for a pixel
 };
 
-// The first one. Its directory is u16 count and entries of u16 tag, u16 kind, u32 count, u32 value or offset.
+// Reads the properties of the first page. They are in a directory that consists of a u16 count and entries of
+// u16 tag, u16 type, u32 count, and u32 value or offset.
 TiffPage ReadTiffPage(std::string_view bytes) {
   enum Tag { kNumbersOfPixel = 277, kAcross = 282, kDown = 283, kUnit = 296 };
   enum Kind { kShort = 3, kLong = 4 };
@@ -103,14 +107,14 @@ TiffPage ReadTiffPage(std::string_view bytes) {
                                                                           : UINT64_MAX);
   }
   if (unit == kCentimetre) resolution *= 2.54;
-  // Some writers put 1 where they know none.
+  // Some programs write 1 if they don't know the resolution.
   if ((unit == kInch || unit == kCentimetre) && resolution.width() > 1 && resolution.height() > 1)
     page.resolution = resolution;
   return page;
 }
 
-// How often a JPEG goes over its pixels until it is complete. Each time may take as long as the whole
-// picture, and no more than some bytes.
+// Returns the number of scans in a JPEG file. Each scan may take as long to decode as the whole picture, even
+// if it consists of only a few bytes.
 int CountPasses(std::string_view bytes) {
   constexpr uint8_t kEnd = 0xD9, kScan = 0xDA, kFirstRestart = 0xD0, kPadding = 0xFF;
   int passes = 0;
@@ -118,7 +122,7 @@ int CountPasses(std::string_view bytes) {
     const auto marker = static_cast<uint8_t>(bytes[++at]);
     if (marker == kEnd) break;
     passes += marker == kScan;
-    // These have no length: a byte of the pixels that looks like a mark, and marks among the pixels.
+    // These markers have no length field: escaped 0xFF bytes in the pixel data, padding and restart markers.
     if (marker < 2 || marker == kPadding || (marker >= kFirstRestart && marker < kEnd)) continue;
     if (at + 2 < bytes.size()) at += 1 + (uint8_t(bytes[at + 1]) << 8 | uint8_t(bytes[at + 2]));
   }
@@ -167,7 +171,7 @@ bool MeasureDrawing(std::string_view bytes, PICTINFO* info) {
 }
 
 bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view bytes, PICTINFO* info) {
-  constexpr int kMostPasses = 100;  // usual are ten at most
+  constexpr int kMostPasses = 100;  // normal files have ten at most
   constexpr uint64_t kMostNumbersOfPixel = 8;
   if (type == "JPG" && CountPasses(bytes) > kMostPasses) return false;
   const TiffPage page = type == "TIF" ? ReadTiffPage(bytes) : TiffPage();

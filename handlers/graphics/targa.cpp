@@ -1,14 +1,14 @@
-// Truevision Targa:
+// Truevision Targa. The first column is the size in bytes:
 //
-//    1   the length of a note that stands before the colour map
-//    1   1: there is a colour map
-//    1   what a pixel is: 1 a place in that map, 2 a colour, 3 a grey; 8 more when they are run-length coded
-//    5   the map's first place u16, its colours u16, and the bits of each
-//    4   place
+//    1   length of the comment, which comes before the color map
+//    1   1 if there is a color map
+//    1   type of pixels: 1 index into the color map, 2 color, 3 gray; plus 8 if they are run-length encoded
+//    5   color map: u16 index of its first color, u16 number of colors, u8 bits per color
+//    4   position on the screen
 //    4   u16 width, height
-//    1   bits of a pixel
-//    1   bits 0 to 3: how many of them are opacity; 0x10 right to left, 0x20 top row first
-//        note, colour map, pixels; colours are blue, green, red, opacity
+//    1   bits per pixel
+//    1   bits 0 to 3: number of opacity bits in a pixel; 0x10 rows run from right to left, 0x20 top row first
+//        comment, color map, pixels; a color is stored as blue, green, red, opacity
 #include "handlers/graphics/rasters.h"
 #include "platform/cursor.h"
 
@@ -106,7 +106,7 @@ std::optional<platform::Raster> Read(std::string_view file) {
     const size_t y = header->fromTop ? i / width : raster->height - 1 - i / width;
     raster->pixels[y * width + x] = pixel;
   }
-  // Some writers promise an opacity and then leave it out.
+  // Some programs announce opacity values, but set all of them to 0. Such pictures are opaque.
   if (std::ranges::all_of(raster->pixels, [](uint32_t color) { return color >> 24 == 0; }))
     for (uint32_t& color : raster->pixels) color |= kOpaque;
   return raster;

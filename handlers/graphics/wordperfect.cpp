@@ -1,14 +1,16 @@
-// What is written is a prefix and four records, each with its kind, u8 size (or 0xFF and u16; or 0xFF, u16
-// with the highest bit and u16, the high half first) and data:
+// Files are written as a prefix and four records. A record consists of its type (u8), the size of its data
+// and the data. The size is a u8 if it is less than 255. Otherwise, it is 0xFF and a u16, or, from 32,768 on,
+// 0xFF and two u16: the upper half with the highest bit set, then the lower half.
 //
-//   16     0xFF "WPC", u32 16, 1, 22, version 1 0, 6 zeros
-//   start  version 1, 0, u16 width, u16 height in 1/1200 of an inch
-//   map    u16 0, u16 256, and so many colours of red, green, blue
-//   bitmap u16 width, height, 8 bits, pixels to the inch across and down; rows from the top
-//   end
+//   prefix  0xFF "WPC", u32 16, then u8 1, 22, version 1 0, and 5 zeros
+//   start   u8 version 1, 0; u16 width, height in 1/1200 inch
+//   map     u16 0, 256; then 256 colors, each with red, green, blue
+//   bitmap  u16 width, height, bits per pixel (8), horizontal and vertical pixels per inch;
+//           then the rows from top to bottom
+//   end     no data
 //
-// A row is a series of runs: a byte below 128 counts the bytes that follow it, another says how often (less
-// 128) the next one stands there.
+// The rows are run-length encoded. A byte below 128 is the number of bytes that follow unchanged. Any other
+// byte is 128 plus the number of times that the next byte is repeated.
 #include "handlers/graphics/wordperfect.h"
 
 #include <librevenge-stream/librevenge-stream.h>
@@ -29,10 +31,12 @@ constexpr int kColors = 256;
 enum Record : uint8_t { kBitmap = 0x0B, kColorMap = 0x0E, kStart = 0x0F, kEnd = 0x10 };
 
 struct Pages {
-  librevenge::RVNGStringVector pages;  // outlives the generator that fills it
+  librevenge::RVNGStringVector
+      pages;  // a base class, so that it is destroyed after the generator that writes to it
 };
 
-// Notes the size of the page, and how long it will take to draw.
+// Converts a WPG file to SVG. Also determines the size of the page, and estimates how long drawing it will
+// take.
 class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
   using Properties = librevenge::RVNGPropertyList;
 
@@ -44,14 +48,14 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
                                     static_cast<unsigned>(file.size()));
     return libwpg::WPGraphics::parse(&in, this);
   }
-  // An SVG has no room for a metafile, so one that the figure holds stands for all of it if nothing else
-  // shows.
+  // An SVG can't contain a metafile. If the WPG file contains a metafile and nothing else is visible, the
+  // result is this metafile.
   std::string Result() const {
     if (isBlank_ && !metafile_.empty()) return metafile_;
     return pages.empty() ? "" : pages[0].cstr();
   }
   std::optional<TwipSize> Size() const { return size_; }
-  // A few kilobytes can ask for minutes.
+  // Drawing a file of a few kilobytes can take minutes.
   bool IsSlow() const { return effort_ > 1e5; }
 
   void startPage(const Properties& page) override {
@@ -105,7 +109,7 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
     QByteArray bytes = QByteArray::fromBase64(base64);
     const std::string_view picture(bytes.data(), static_cast<size_t>(bytes.size()));
     if (platform::IsWindowsMetafile(picture) || platform::IsEnhancedMetafile(picture)) {
-      // The library leaves out the last byte, which is 0 in every metafile.
+      // The library omits the last byte, which is 0 in every metafile.
       if (metafile_.empty()) metafile_ = std::string(picture) + '\0';
     } else {
       QBuffer buffer(&bytes);
@@ -114,7 +118,8 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
     }
   }
 
-  // The toolkit's time for a shape grows with the square of its length, here in widths of the page.
+  // The time that Qt needs to draw a shape grows with the square of its length, which is measured in page
+  // widths here.
   void NoteEffort(const librevenge::RVNGPropertyListVector* points) {
     isBlank_ = false;
     double length = 0, x = 0, y = 0;

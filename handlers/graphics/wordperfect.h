@@ -1,4 +1,5 @@
-// WordPerfect Graphics. Both versions are read; version 1, which every WordPerfect knows, is written.
+// WordPerfect Graphics (WPG). Reads versions 1 and 2, and writes version 1, which all versions of WordPerfect
+// can read.
 #pragma once
 
 #include <optional>
@@ -7,11 +8,12 @@
 
 namespace handlers::graphics {
 
-// A head of the file is enough.
+// The beginning of the file is sufficient.
 std::optional<TwipSize> MeasureWpg(std::string_view file);
-// As an SVG, or the metafile that is all it holds; empty when it cannot be read.
+// Returns the drawing as an SVG, or as a metafile if it contains nothing but a metafile. Returns an empty
+// string if the file can't be read.
 std::string ReadWpg(std::string_view file);
-// Of opaque pixels.
+// The picture must be opaque.
 std::optional<std::string> WriteWpg(const Image& image, TwipSize size);
 
 }  // namespace handlers::graphics

@@ -19,7 +19,8 @@ constexpr int32_t kPrintResolution = 300;
 constexpr double kMostDrawnPixels = 32e6;
 constexpr double kMetresPerInch = 0.0254;
 
-// The picture's own, or its metafile drawn at this resolution, or at a lower one where that gives too many.
+// Returns the picture's pixels. Metafiles are drawn at this resolution, or at a lower one if that would take
+// too many pixels.
 Image PixelsOf(const PICTINFO& info, int32_t resolution) {
   if (info.picture.pixels) return info.picture;
   const TwipSize size = info.Size();
@@ -45,7 +46,8 @@ Image OnWhite(const Image& image) {
   return result;
 }
 
-// The last of the 256 colours stands for what is more than half transparent, if anything is.
+// If the picture has pixels that are more than half transparent, the last of the 256 colors is reserved for
+// them.
 QImage Indexed(const Image& image, int* transparentIndex) {
   const std::span pixels(image.pixels.get(), static_cast<size_t>(image.width) * image.height);
   const auto isClear = [](uint32_t pixel) { return qAlpha(pixel) < 128; };
@@ -92,7 +94,8 @@ std::optional<std::string> WriteGif(const Image& image) {
 
 std::optional<std::string> WriteWithToolkit(std::string_view type, const Image& image, TwipSize size) {
   QImage pixels = ToQImage(type == "JPG" ? OnWhite(image) : image);
-  // Stated, so that the bytes do not depend on the screen and a scan keeps its size.
+  // Always set the resolution. Otherwise, the file would depend on the screen, and a scanned page would lose
+  // its size.
   const auto perMetre = [](int32_t count, int64_t twips) {
     return static_cast<int>(
         std::clamp(std::round(1.0 * count * kTwipsPerInch / twips / kMetresPerInch), 1.0, 1e6));

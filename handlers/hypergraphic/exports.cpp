@@ -1,4 +1,4 @@
-// What only the handler of hypergraphics exports.
+// Functions that only the handler for hypergraphics (pictures with areas that contain links) exports.
 #include <cstdio>
 
 #include "handlers/hypergraphic/shown_hypergraphic.h"
@@ -20,7 +20,7 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, 
   return handled;
 }
 
-// None where it would do nothing.
+// Reports no command if the user may not edit the picture.
 int32_t Obj_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
   return Guarded([&] {
     if (static_cast<ShownHypergraphic*>(object)->CanBeEdited()) proc(user, Text(msg::kEditVerb).c_str());

@@ -3,7 +3,8 @@
 namespace handlers::hgx {
 namespace {
 
-// The instance values. Only the first start brings the reader, and only its end takes it away.
+// The IDs of extension instances. The first instance sets the pointer to the reader, and only this instance
+// clears the pointer when it ends.
 enum : uintptr_t { kOwner = 1, kGuest };
 
 KxMsgProc reader = nullptr;

@@ -1,4 +1,5 @@
-// The handler is an extension of the reader too, so that the editor can offer the reader's commands.
+// The object handler is also an extension of the reader, so that its editor can offer links to the reader's
+// commands.
 #pragma once
 
 #include "uikit/extension/kx.h"
@@ -7,7 +8,7 @@ namespace handlers::hgx {
 
 constexpr char kExtensionKey[] = "Software\\Brixa\\4\\Brevio\\Extensions\\ZrHgx";
 
-// Null unless a reader has started the extension.
+// Returns null if no reader has started this extension.
 KxMsgProc GetReader();
 
 }  // namespace handlers::hgx

@@ -49,7 +49,7 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
     Obj_Paint(this, surface, at.x, at.y, &area, nullptr);
   };
   const auto isOvertaken = [this] {
-    bool differs = false;  // saving will tell what prevents it
+    bool differs = false;  // if this fails, saving will report the reason
     Guarded([&] {
       Lock();
       differs = ReadLinkSource(stored) != linkSource_;
@@ -60,7 +60,7 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
     return Guarded([&] { Save(links); }) == 0 ? std::nullopt : std::optional<std::string>(ErrorText());
   };
   Guarded([&] { linkSource_ = ReadLinkSource(stored); });
-  OnLoaded();  // another user may have saved since
+  OnLoaded();  // another user may have changed the links since the object was loaded
   OnSized();
   EditedPicture picture{stored.infobase,
                         GetObjectClass().names.name,
@@ -75,7 +75,8 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
 }
 
 void ShownHypergraphic::Lock() {
-  // A new name claims the object, also when it is the old one. That may have become another one's meanwhile.
+  // Renaming an object locks it, even if its name remains the same. If the object has been renamed in the
+  // meantime, its old name may have locked a different object, so this is repeated with the current name.
   for (std::string name = stored.Name(), former; name != former; name = stored.Name()) {
     Obj_XvtTavError(Tav_RenameObjectA(stored.infobase, kHandlerObjectsClass, name.c_str(), name.c_str()));
     former = name;
@@ -109,7 +110,7 @@ bool ShownHypergraphic::OnMouse(ZWND window, uint32_t message, uintptr_t keys, Z
   const bool isDouble = message == desk::WM_LBUTTONDBLCLK;
   if ((!isDouble && message != desk::WM_LBUTTONDOWN) || links_[*hit].typeName.empty()) return false;
 
-  // Following the link may be the end of this object.
+  // Following the link may destroy this object, so the link is copied first.
   Link link = links_[*hit];
   ResolveTarget(stored.infobase, &link);
   const tagHGXLINK record = link.ToRecord();

@@ -1,4 +1,4 @@
-// A hypergraphic that a window shows: its links where the mouse finds them.
+// A hypergraphic that is displayed in a window. Finds the link at the position of the mouse.
 #pragma once
 
 #include "handlers/frame/object_class.h"
@@ -14,23 +14,27 @@ class ShownHypergraphic final : public tagOBJECT {
   void OnLoaded() override;
   void OnSized() override;
 
-  // Whether the user may change the infobase.
+  // Reports whether the user may change the infobase.
   bool CanBeEdited() const;
-  // In the editor, over its corner in this window. Does nothing when it cannot be edited.
+  // Opens the link editor over the picture, whose top left corner is at `corner` in the container. Does
+  // nothing if the user may not change the infobase.
   void Edit(ZWND container, ZPOINT corner);
-  // The point counts from the picture's corner. True when the message was for a link.
+  // `point` is relative to the picture's top left corner. Returns true if the message has been handled
+  // because there is a link at this point.
   bool OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point);
 
  private:
-  // Keeps other users from saving its links until the infobase is saved.
+  // Prevents other users from saving changes to this object's links until the infobase is saved.
   void Lock();
-  // Stores them, and has every window that shows this object take them.
+  // Stores the links, and updates every window that displays this object.
   void Save(const Links& links);
   std::optional<size_t> HitTest(ZPOINT point) const;
 
-  Links links_;                                 // in relative units
-  std::string linkSource_;                      // as the editor got them or has saved them
-  std::optional<std::vector<Region>> regions_;  // one for each link, once the window has given a size
+  Links links_;  // positions are relative to the size of the picture
+  // The stored links as they were when the editor opened or last saved them. Used to detect changes by other
+  // users.
+  std::string linkSource_;
+  std::optional<std::vector<Region>> regions_;  // one for each link; nullopt until the window has set a size
 };
 
 }  // namespace handlers::hgx

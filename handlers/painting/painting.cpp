@@ -1,4 +1,4 @@
-// The entry point of ZrObjUi4, and the clipboard.
+// The exported function of ZrObjUi4, and access to the clipboard.
 #include "handlers/hypergraphic/editor/editor_window.h"
 #include "handlers/painting/view.h"
 #include "handlers/qt_image.h"
@@ -9,7 +9,7 @@
 namespace handlers {
 namespace {
 
-// Says that the picture on the clipboard only stands in for our metafile.
+// This format marks bitmaps that are on the clipboard only to accompany a metafile from this library.
 uint32_t OwnMetafileFormat() {
   return desk::Clip_RegisterFormat("Brixa Metafile");
 }

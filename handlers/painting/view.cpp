@@ -1,6 +1,7 @@
-// Pixels are kept as the screen shows them when that is smaller than they are, and else as they are: they are
-// enlarged while they are drawn, as far as they are in view. A metafile is kept drawn, unless that is too
-// large. What is kept stays transparent, since the window has painted its ground already.
+// If a picture is displayed in a reduced size, the cache contains the reduced pixels. Otherwise, it contains
+// the original pixels, and the visible part is enlarged each time it is painted. For metafiles, the cache
+// contains the pixels of the drawing, unless there are too many. Transparent pixels stay transparent, because
+// the window has already painted its background.
 #include "handlers/painting/view.h"
 
 #include <QPainter>
@@ -42,10 +43,10 @@ void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect,
   if (patience) desk::SharedTimeLimit::AddSpentTime(platform::GetMonotonicMilliseconds() - start);
 }
 
-// At least twice `size`, each pixel the mean of those that it stands for. The toolkit's smooth scaling copies
-// all of a large picture first, which takes longer than this does.
+// Reduces the image to at least twice `size`. Each new pixel is the mean of the pixels that it replaces. Qt's
+// smooth scaling is slower for large pictures, because it copies the entire picture first.
 QImage Thinned(const QImage& image, QSize size) {
-  constexpr int kLeast = 64;  // so that the sums of a large picture fit
+  constexpr int kLeast = 64;  // minimum width and height; the sums for smaller pictures could exceed 32 bits
   const int width = std::min(std::max(2 * size.width(), kLeast), image.width());
   const int height = std::min(std::max(2 * size.height(), kLeast), image.height());
   if (int64_t{4} * width * height > int64_t{image.width()} * image.height()) return image;
@@ -92,7 +93,7 @@ struct Drawable {
 
   std::string metafile;
   desk::Picture picture;
-  std::shared_ptr<const std::string> jpeg;  // for paper
+  std::shared_ptr<const std::string> jpeg;  // for printing
 };
 
 class CachedView : public View {
@@ -135,7 +136,7 @@ class CachedView : public View {
   }
 
   Drawable kept_;
-  QSizeF madeFor_;  // in the device's pixels
+  QSizeF madeFor_;  // the size that `kept_` was made for, in device pixels
 };
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Painting an object through a cache.
+// Paints objects, and caches their pictures.
 #pragma once
 
 #include "handlers/painting.h"
@@ -8,7 +8,8 @@ namespace handlers {
 
 std::unique_ptr<View> MakeCachedView();
 
-// On a transparent ground. Empty when there is no room for it. `patience` is that of `Draw_Metafile`.
+// Draws the metafile on a transparent background. Returns an empty picture if there is not enough memory.
+// `timeLimit` has the same meaning as in `Draw_Metafile`.
 desk::Picture DrawMetafile(std::string_view metafile, ZSIZE size, uint32_t timeLimit = 0);
 
 }  // namespace handlers

@@ -1,5 +1,5 @@
-// The built handlers, loaded as their callers load them. ImageMagick makes their input and judges their
-// output.
+// Tests the libraries of the object handlers, loaded in the same way as by other programs. ImageMagick
+// creates the input and checks the output.
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -45,7 +45,7 @@ std::string Shell(const std::string& command) {
   return Contents("said");
 }
 
-// An inch by half an inch, with a white box.
+// Returns an enhanced metafile of 1 by 0.5 inches that contains a white box.
 std::string Enhanced() {
   std::string bytes;
   platform::AppendLittleEndian<uint32_t>(
@@ -77,7 +77,7 @@ class Handlers : public desk::test::DeskTest {
     if (!libraries_[handler]) libraries_[handler] = uikit::HandlerLibrary::Load(handler);
     return *libraries_[handler];
   }
-  // These give the error's text. The object is `id_` from then on.
+  // These functions return the error message, or an empty string. `id_` is the object that was imported last.
   std::string Import(const char* handler, const std::string& path, ObjProgressProc progress = nullptr,
                      void* user = nullptr) {
     const std::string name = std::to_string(++count_);
@@ -111,8 +111,8 @@ class Handlers : public desk::test::DeskTest {
     if (tagOBJECT* object = Load(handler)) CALL(handler, Obj_GetSize)(object, &width, &height);
     return std::to_string(width) + "x" + std::to_string(height);
   }
-  // Shown at 80 by 40 from (10, 0), and clipped on the left: a pixel of that part, of the left half and the
-  // right.
+  // Paints the object at (10, 0) with a size of 80 by 40 pixels, of which the leftmost 10 columns are
+  // clipped. Returns the color of a pixel in the clipped part, in the left half and in the right half.
   std::vector<uint32_t> Shown(const char* handler, tagOBJECT* object, bool printing = false) {
     const desk::Canvas canvas({100, 40}, desk::Rgb(0, 255, 0));
     const ZRECT area{20, 0, 90, 40};
@@ -177,7 +177,7 @@ TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
   Export("Picture", "png", "out");
   EXPECT_EQ(Contents("out"), Contents("half.png"));
 
-  // A photograph keeps its look in 256 colours.
+  // Photos with only 256 colors still look similar to the original.
   Shell("convert rose: rose.png");
   Import("Picture", "rose.png");
   Export("Picture", "GIF", "out");
@@ -245,7 +245,7 @@ TEST_F(Handlers, AWordPerfectFigureShowsTheMetafileThatItHolds) {
   ASSERT_EQ(Export("Picture", "WMF", "out"), "");
   EXPECT_TRUE(Contents("out") == metafile);
 
-  // What else it has must not be lost.
+  // If the figure contains anything else that is visible, the entire figure must be drawn.
   const std::string rectangle = record(0x18, 0, "\0\x20"s + corners + "\0\0\0\0"s);
   for (const std::string& shape : {rectangle, held(0x25, Contents("black.png") + '\n')}) {
     Store(figure + shape + end);
@@ -256,7 +256,7 @@ TEST_F(Handlers, AWordPerfectFigureShowsTheMetafileThatItHolds) {
 TEST_F(Handlers, APhotographKeepsItsCompressionOnPaper) {
   Shell("convert -size 400x200 plasma: photo.jpg");
   const std::string photo = Contents("photo.jpg");
-  // A camera's note that the picture lies on its side.
+  // Data of a camera which says that the picture must be rotated.
   const std::string note =
       "\xFF\xE1\0\x22"
       "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0"s;
@@ -323,7 +323,7 @@ TEST_F(Handlers, ALargePictureIsShownSmall) {
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kGround));
 }
 
-// Few bytes can ask for minutes, or for all memory, each time the infobase is opened.
+// A file of a few bytes can require minutes or all of the memory each time the infobase is opened.
 TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
   Shell("convert half.png -interlace JPEG half.jpg");
   const std::string photograph = Contents("half.jpg"), end = "\xFF\xD9";
@@ -337,7 +337,7 @@ TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
     EXPECT_EQ(Contents("out").size(), passes.size() + end.size());
   }
 
-  // A text that nobody sees, once and many times, as it is packed.
+  // A long text that is never displayed. Its compressed form is then repeated 60 times.
   QImage picture(60, 40, QImage::Format_RGB32);
   picture.fill(Qt::red);
   picture.setText("Story", QString(7'900'000, 'a'));
@@ -350,7 +350,7 @@ TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kRed));
   EXPECT_LT(PeakMegabytes() - before, 300);
 
-  // Numbers for each pixel that only other programs know.
+  // Additional values for each pixel, which only other programs understand.
   for (const uint8_t numbers : {4, 250}) {
     const std::string scan(size_t{40} * 20 * numbers, '\x7F');
     std::string tiff = "II*\0\x08\0\0\0\x08\0"s;
@@ -367,7 +367,7 @@ TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
     EXPECT_EQ(Shown("Picture", Load("Picture")).size(), numbers < 10 ? 3 : 0) << int{numbers};
   }
 
-  // A line that crosses its page again and again.
+  // A line that crosses the page many times.
   for (const int corners : {50, 1500}) {
     std::string figure = "\xFFWPC\x10\0\0\0\x01\x16\x01\0\0\0\0\0\x0F\x06\x01\0\x70\x17\x70\x17\x06\xFF"s;
     platform::AppendLittleEndian<uint16_t>(&figure, {2 + 4 * corners, corners});

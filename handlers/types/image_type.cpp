@@ -53,7 +53,7 @@ bool imsIsPS_(Head h) {
   return h.HasAnyCase(start, "%!PS-ADOBE") || h.Has(start, "\xC5\xD0\xD3\xC6");
 }
 
-// Whether the root of a compound file has this class.
+// Reports whether the root entry of a compound file has this class ID.
 bool imsisMyFile(ImsStream& stream, std::string_view classId) {
   const std::string sector = stream.ReadAt(48, 4);
   return sector.size() == 4 && stream.ReadAt((uint64_t{platform::Cursor(sector).ReadU32()} + 1) * 512 + 80,
@@ -80,7 +80,8 @@ struct Type {
   bool (*inStream)(ImsStream&) = nullptr;
 };
 
-// In the order in which they are tried. A metafile may have the mark of a Macintosh picture by chance.
+// Types are tested in this order. WMF comes before PCT because a metafile may contain the signature of PCT by
+// chance.
 // clang-format off
 constexpr Type kTypes[] = {
     {0xF001, "", [](Head h) { return h.Has(0, "ZIDOVIZI"); }},

@@ -1,4 +1,5 @@
-// Which type of picture some bytes are. Graphics filters are registered under the types' names.
+// Detects the type of an image file. The names of the types are also the names under which graphics filters
+// are registered.
 #pragma once
 
 #include <optional>
@@ -10,16 +11,18 @@
 namespace handlers {
 
 constexpr uint16_t kNoImageType = 0xFFFF;
-constexpr size_t kDetectedHeadSize = 2000;  // only compound files are looked at beyond this
+constexpr size_t kDetectedHeadSize = 2000;  // only for compound files, more data than this is read
 
-// The index of the first of these types that the data has, or kNoImageType. The stream may be null.
+// Returns the index of the first type in `candidates` that matches the data, or kNoImageType. `stream` may be
+// null.
 uint16_t IMSGetFileTypeInstalled(ImsStream* stream, std::span<const uint16_t> candidates);
-// The code of its type. What nothing else claims is "NAP"; only empty or unreadable data has no type.
+// Returns the code of the data's type. Unknown data has the type "NAP". Only empty or unreadable data returns
+// kNoImageType.
 uint16_t IMSGetFileType(ImsStream* stream);
 
-// Empty for a code without a name, as the suite's own containers have.
+// Returns an empty string if the code has no name. This includes the codes of the suite's own formats.
 std::string_view ims_GetTypeString(uint16_t code);
-// The name of the type of a file's bytes, or empty.
+// Returns the name of the file's type, or an empty string.
 std::string_view ims_GetFileType(std::string_view bytes);
 
 }  // namespace handlers

@@ -9,7 +9,7 @@ namespace {
 
 using namespace std::string_literals;
 
-// Dots, with these texts at their places.
+// Returns a string of dots that contains these texts at the given positions.
 std::string Bytes(size_t size, std::initializer_list<std::pair<size_t, std::string>> texts) {
   std::string bytes(size, '.');
   for (const auto& [at, text] : texts) bytes.replace(at, text.size(), text);
@@ -61,7 +61,7 @@ TEST(ImageTypes, AreKnownByTheirHeads) {
       {"WPG", Bytes(16, {{0, "\xFFWPC"}, {8, "\1\x16"}})},
       {"PPT", Compound(std::string(16, '\0'))},
       {"TGA", Bytes(18, {{0, "\0\0\x0A\0\0\0\0\0"s}, {16, "\x18\0"s}})},
-      {"TGA", Bytes(18, {{0, "\0\0\2\0\0\0\0\0"s}, {16, "\x20\x28"}})},  // opacity, the top row first
+      {"TGA", Bytes(18, {{0, "\0\0\2\0\0\0\0\0"s}, {16, "\x20\x28"}})},  // with opacity, top row first
   };
   for (const auto& [type, bytes] : cases) {
     EXPECT_EQ(ims_GetFileType(bytes), type) << testing::PrintToString(bytes);

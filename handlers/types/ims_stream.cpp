@@ -128,7 +128,7 @@ std::unique_ptr<ImsStream> imsOpen(const std::string& name, const ImsOpenInfo* i
   }
   if (mode == kImsWrapping) return info ? std::make_unique<FileStream>(info->file, false) : nullptr;
   if (name.empty()) return info && info->memory ? std::make_unique<MemoryStream>(*info, mode) : nullptr;
-  // Opening a pipe must not wait.
+  // O_NONBLOCK prevents the program from waiting if the file is a pipe.
   const int flags = O_CLOEXEC | O_NONBLOCK | (mode & kImsWriting ? O_RDWR : O_RDONLY) |
                     (mode & kImsCreating ? O_CREAT | O_TRUNC : 0);
   const int file = open(name.c_str(), flags, 0666);

@@ -1,4 +1,5 @@
-// One way to read and write a file, bytes in memory, or whatever a caller's procedure delivers.
+// A common interface for reading and writing files, memory, and data that a caller provides through a
+// callback.
 #pragma once
 
 #include <cstdint>
@@ -22,40 +23,43 @@ enum ImsOperation : uint32_t {
 enum ImsOrigin : uint32_t { kFromStart, kFromHere, kFromEnd };
 enum ImsMode : uint32_t {
   kImsReading = 0,
-  kImsWriting = 3,  // either bit
+  kImsWriting = 3,  // each of the two bits is sufficient
   kImsDeleting = 0x200,
   kImsCreating = 0x1000,
   kImsAskingExists = 0x4000,
-  kImsWrapping = 0xFFFFFFFF,  // what the caller has open
+  kImsWrapping = 0xFFFFFFFF,  // uses a file or handle that the caller has already opened
 };
 
-//   open            context, name, mode       a handle; 0 declines
-//   read, write     handle, buffer, count     the bytes moved
+// The parameters and the return value of the callback for each operation:
+//
+//   open            context, name, mode       a handle, or 0 if the data can't be opened
+//   read, write     handle, buffer, count     number of bytes that were read or written
 //   seek            handle, int32_t*, origin  the new position
 //   close           handle
-//   exists, delete  0, name
+//   exists, delete  0, name                   whether the file exists or has been deleted
 using ImsIOProc = intptr_t (*)(uintptr_t first, uint32_t operation, uintptr_t argument1, uintptr_t argument2);
 
 struct ImsOpenInfo {
-  // For a stream without a name. It holds the data, then 0xFF, then any number of zeros.
+  // The memory for streams without a name. It contains the data, the byte 0xFF and any number of zeros.
   std::vector<uint8_t>* memory = nullptr;
-  uint32_t growth = 0;  // 0: that keeps its size
-  int file = -1;        // to wrap; it stays open
+  // Number of spare bytes that are added when `memory` must grow. If this is 0, `memory` keeps its size.
+  uint32_t growth = 0;
+  int file = -1;  // file descriptor for kImsWrapping; the stream doesn't close it
   ImsIOProc procedure = nullptr;
   uintptr_t context = 0;
-  uintptr_t handle = 0;  // of the procedure, to wrap
+  uintptr_t handle = 0;  // handle of the callback for kImsWrapping
 };
 
 class ImsStream {
  public:
-  // Only for reading. The bytes must outlive the stream.
+  // Returns a stream that can only be read. The bytes must exist as long as the stream.
   static std::unique_ptr<ImsStream> FromMemory(std::string_view bytes);
   virtual ~ImsStream() = default;
 
-  // Fewer at the end, and after an error.
+  // Returns fewer bytes at the end of the data or after an error.
   std::string ReadAt(uint64_t offset, size_t count);
 
-  // What each kind of stream does. All three answer -1 for a failure.
+  // These functions are different for each type of stream. The first three return -1 if they fail.
   virtual int64_t Read(int64_t offset, void* buffer, size_t count) = 0;
   virtual int64_t Write(int64_t offset, const void* bytes, size_t count) = 0;
   virtual int64_t Size() = 0;
@@ -63,17 +67,20 @@ class ImsStream {
   virtual bool Finish() { return true; }
 
   int64_t position = 0;
-  uint16_t byteOrder = 0;   // 1: the most significant byte first
-  uint16_t realFormat = 0;  // 1: reals of 32 bits are fixed-point numbers with 16 bits behind the point
+  uint16_t byteOrder = 0;  // 1 for big-endian numbers
+  uint16_t realFormat =
+      0;  // 1 if 32-bit real numbers are stored as fixed-point numbers with 16 fractional bits
   uint16_t lineFormat = 0;
 };
 
-// Null when it cannot be opened. `info` may be null.
+// Returns null if the stream can't be opened. `info` may be null.
 std::unique_ptr<ImsStream> imsOpen(const std::string& name, const ImsOpenInfo* info, uint32_t mode);
-// The two modes that make no stream: whether the file exists, or has been deleted.
+// For the two modes that don't open a stream. Reports whether the file exists, or whether it has been
+// deleted.
 bool imsAsk(const std::string& name, const ImsOpenInfo* info, uint32_t mode);
 
-// These answer -1 for a failure. A null stream has no bytes, and can neither seek nor close.
+// These functions return -1 if they fail. If the stream is null, reading and writing return 0, and the other
+// functions fail.
 int64_t imsClose(std::unique_ptr<ImsStream> stream);
 int64_t imsRead(ImsStream* stream, void* buffer, size_t count);
 int64_t imsWrite(ImsStream* stream, const void* bytes, size_t count);

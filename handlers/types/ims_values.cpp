@@ -11,7 +11,7 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little);
 
-// 0 for what is no type.
+// Returns 0 if the letter doesn't stand for a type.
 size_t WidthOf(char type) {
   constexpr size_t kWidths[] = {1, 2, 4, 4, 8};
   const size_t index =
@@ -39,9 +39,10 @@ int64_t ReadValues(ImsStream* stream, char type, void* values, size_t count) {
   return count;
 }
 
-// Lays a descriptor out from an offset on, and reads its members when it has a stream.
+// Calculates the positions of a structure's members from its descriptor. If `stream` is set, also reads the
+// members.
 struct Layout {
-  // Up to the sign that ends this alternative of a union, or to the end.
+  // Stops at the character that ends this alternative of a union, or at the end of the descriptor.
   void Walk(std::string_view& text, bool inUnion) {
     size_t count = 0;
     for (bool reads = true; !text.empty() && result > 0; text.remove_prefix(!text.empty())) {
@@ -80,7 +81,7 @@ struct Layout {
   bool isUnderstood = true;
 };
 
-// After a carriage return: takes the line feed that may follow.
+// Called after a carriage return. Skips the line feed if there is one.
 bool TakeFeed(ImsStream* stream) {
   const bool follows = stream->ReadAt(stream->position, 1) == "\n";
   stream->position += follows;

@@ -1,4 +1,4 @@
-// Numbers, structures and lines of a stream, in the form that the stream is set to.
+// Reads and writes the numbers, structures and lines of a stream in the data format that has been set for it.
 #pragma once
 
 #include "handlers/types/ims_stream.h"
@@ -8,29 +8,33 @@ namespace handlers {
 void imsSetDataFormat(ImsStream* stream, uint16_t byteOrder, uint16_t realFormat);
 void imsGetDataFormat(const ImsStream* stream, uint16_t* byteOrder, uint16_t* realFormat);
 
-// Each answers `count`, or else 0 at the end of the data and -1 for a failure.
+// These functions return `count`, 0 if the data ends too early, or -1 if an error occurs.
 int64_t imsReadChar(ImsStream* stream, uint8_t* values, size_t count);
 int64_t imsReadShort(ImsStream* stream, uint16_t* values, size_t count);
 int64_t imsReadLong(ImsStream* stream, uint32_t* values, size_t count);
 int64_t imsReadFloat(ImsStream* stream, float* values, size_t count);
 int64_t imsReadDouble(ImsStream* stream, double* values, size_t count);
-// The same for structures, which lie packed in the stream and aligned in memory. The descriptor has the
-// letters C, S, L, F and D for the five types above, each after an optional count; {a structure}; [members
-// that are not read]; and (a|union|), which is not read either. Any other sign makes the answer 0.
+// Reads structures, which are packed in the stream and aligned in memory. The descriptor contains the letters
+// C, S, L, F and D for the types of the five functions above, each after an optional count. It can also
+// contain a structure in braces, members in brackets, and a union such as (C|2S|). The members in brackets
+// and the union take up space in memory, but are not read. If the descriptor contains any other character,
+// the result is 0.
 int64_t imsReadStruct(ImsStream* stream, std::string_view descriptor, void* records, size_t count);
-// The alignment of the group that begins here, or else of all that follows.
+// Returns the alignment of the structure or union that begins here. If there is none, returns the alignment
+// of all the members that follow.
 size_t GetPadWidth(std::string_view descriptor);
-// For a descriptor that begins with "(": where its ")" is.
+// Stores the size of a union. The descriptor must begin with "(". Returns the position of the matching ")".
 size_t GetUnionSize(std::string_view descriptor, size_t* size);
 
-// The length without the line's end; -1 when the data ends first. A zero follows when there is room.
+// Returns the length without the line break, or -1 if the data ends before a line break. If there is space, a
+// zero byte is added.
 int64_t imsReadLine(ImsStream* stream, char* buffer, size_t size);
 enum ImsLineFormat : int32_t { kImsNoLines = -1, kImsReturnAndFeed, kImsReturn, kImsFeed };
-// Of the next line. Afterwards the stream is at its start.
+// Returns the type of the next line break. Afterwards, the stream is at its beginning.
 ImsLineFormat imsGetLineFormat(ImsStream* stream);
 void imsSetLineFormat(ImsStream* stream, ImsLineFormat format);
 
-// The low `width` bytes of the value.
+// These functions store the lowest `width` bytes of the value.
 size_t imsNativeToLE(void* destination, uint64_t value, size_t width);
 void imsNativeToBE(void* destination, uint64_t value, size_t width);
 

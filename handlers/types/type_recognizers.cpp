@@ -15,7 +15,7 @@ constexpr size_t npos = std::string_view::npos;
 constexpr char kEscape = 0x1B;
 constexpr char kEndOfText = 0x03;
 
-// Behind blanks; none without a digit.
+// Ignores blanks before the number. Returns nullopt if there is no number.
 std::optional<int> NumberIn(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
   int number = 0;
@@ -27,7 +27,7 @@ size_t LineEndSize(Head head, size_t at) {
   return head.Has(at, "\r\n") || head.Has(at, "\n\r") ? 2 : head.IsOneOf(at, {'\r', '\n'}) ? 1 : 0;
 }
 
-// A word that is longer goes on as the next one. There are always `count` of them.
+// Always returns `count` words, some of which may be empty. A word that is longer than `longest` is split.
 std::vector<std::string_view> Words(std::string_view text, size_t count, size_t longest = npos) {
   constexpr std::string_view kSpace = " \t\r\n";
   std::vector<std::string_view> words(count);
@@ -39,7 +39,8 @@ std::vector<std::string_view> Words(std::string_view text, size_t count, size_t 
   return words;
 }
 
-// Of a binary CGM: a big-endian word of class, ID and length, where 31 says that the length follows.
+// An element of a binary CGM file. It begins with a 16-bit big-endian number that contains its class, ID and
+// length. The length 31 means that the real length follows.
 struct Element {
   Element(Head head, size_t at) : kind(head[at] >> 4), id((head[at] & 15) << 3 | (head[at + 1] & 255) >> 5) {
     constexpr size_t kLongForm = 31;
@@ -51,7 +52,7 @@ struct Element {
   size_t size;
 };
 
-// Of the device escape with which an HP-GL text begins.
+// Returns the size of the device control sequence at the beginning of `rest`.
 size_t EscapeSize(Head rest) {
   const auto isAmong = [&](std::string_view letters) {
     return rest[2] > 0 && letters.find(rest.bytes[2]) != npos;
@@ -155,7 +156,7 @@ bool imsIsIGS(Head head) {
   return number > 1;
 }
 
-// Records are 2, a length that leaves out these two bytes, class and type.
+// A record consists of the byte 2, the number of bytes after the first two, a class and a type.
 bool imsIsPIF(Head head) {
   constexpr int kBegin = 0x7E, kEnd = 0x7F;
   size_t at = 0;

@@ -1,13 +1,14 @@
-// The recognisers that must walk through the head of the data, which is never empty.
+// Recognizes the types of files that can't be identified by bytes at fixed positions. The data is never
+// empty.
 #pragma once
 
 #include <string_view>
 
 namespace handlers {
 
-// The first bytes of some data. A test that needs bytes behind them fails.
+// The first bytes of some data. Comparisons with bytes beyond the end are false.
 struct Head {
-  // -1 behind the end.
+  // Returns -1 if the position is beyond the end.
   int operator[](size_t at) const { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : -1; }
   size_t Size() const { return bytes.size(); }
   std::string_view GetTail(size_t at) const {

@@ -1,4 +1,5 @@
-// For the classes whose objects hold an image file as it came: that file, for outside callers.
+// Exported functions for classes whose objects contain an unchanged image file. They give other programs
+// access to this file.
 #include <cstring>
 
 #include "handlers/frame/object_class.h"

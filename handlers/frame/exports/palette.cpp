@@ -1,6 +1,6 @@
 #include "uikit/base/obj.h"
 
-// No screen needs one any more.
+// Modern screens don't use palettes.
 int32_t Obj_GetPalette(tagOBJECT*, void** palette) {
   *palette = nullptr;
   return 0;

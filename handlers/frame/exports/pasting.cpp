@@ -1,4 +1,4 @@
-// For the classes whose objects can be made from the clipboard.
+// Exported functions for classes that can create objects from the clipboard.
 #include "handlers/frame/object_class.h"
 #include "handlers/strings.enu.h"
 
@@ -6,7 +6,8 @@ using namespace handlers;
 
 namespace {
 
-// With the first number that is free. Another user may have taken one and not saved yet.
+// Creates an object whose name contains the first free number. The only way to find this number is to try,
+// because another user may have used a name and not saved yet.
 StoredObject CreateNumbered(tagTAV* infobase, const Content& content) {
   CObjStatus status;
   for (int32_t number = 1;; ++number) {

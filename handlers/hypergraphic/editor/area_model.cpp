@@ -90,7 +90,7 @@ void AreaModel::Press(ZPOINT point) {
 
 void AreaModel::MoveTo(ZPOINT point) {
   if (!drag_) return;
-  // So that a part of the area stays within reach.
+  // Keep a part of the area inside the picture, so that the user can still reach it.
   point = {std::clamp(point.x, 0, picture_.width + 1), std::clamp(point.y, 0, picture_.height + 1)};
   const ZPOINT way = point - drag_->press;
   drag_->hasBegun |= std::max(std::abs(way.x), std::abs(way.y)) > dragDistance_;
@@ -121,7 +121,8 @@ bool AreaModel::Release() {
   const std::vector<ZPOINT> oldPixels = Region(link, picture_).Points(), old = std::exchange(link.points, {});
   for (const ZPOINT pixel : {box.TopLeft(), ZPOINT{box.right, box.bottom}}) {
     ZPOINT& point = link.points.emplace_back(ToRelative(pixel, picture_));
-    // Many places share a pixel: an edge that was left alone stays exactly where it was.
+    // Several relative positions can correspond to the same pixel. Edges that weren't moved keep their exact
+    // position.
     for (size_t corner = 0; corner < old.size(); ++corner) {
       if (oldPixels[corner].x == pixel.x) point.x = old[corner].x;
       if (oldPixels[corner].y == pixel.y) point.y = old[corner].y;

@@ -1,12 +1,12 @@
-// The editor's copy of a picture's links, and what selecting, drawing, dragging and ordering do to it. Points
-// are pixels from the picture's corner.
+// The editor's copy of a picture's links. Implements selecting, drawing, dragging and reordering their areas.
+// Points are in pixels, relative to the picture's top left corner.
 #pragma once
 
 #include "handlers/hypergraphic/links/region.h"
 
 namespace handlers::hgx {
 
-constexpr uint8_t kSelectTool = 0;  // the others are the shapes that they draw
+constexpr uint8_t kSelectTool = 0;  // the other tools have the number of the shape that they draw
 constexpr int32_t kHandleSize = 8;
 
 class AreaModel {
@@ -14,11 +14,11 @@ class AreaModel {
   struct Outline {
     uint8_t shape;
     ZRECT box;
-    std::vector<ZPOINT> corners;  // of a polygon
+    std::vector<ZPOINT> corners;  // only for polygons
     bool hasLink;
   };
 
-  // A press becomes a drag when the mouse has moved further than `dragDistance`.
+  // Moving the mouse with the button pressed drags an area only after more than `dragDistance` pixels.
   AreaModel(Links links, ZSIZE picture, int32_t dragDistance)
       : links_(std::move(links)), saved_(links_), picture_(picture), dragDistance_(dragDistance) {}
 
@@ -26,56 +26,60 @@ class AreaModel {
   bool IsModified() const { return links_ != saved_; }
   void MarkSaved() { saved_ = links_; }
 
-  // As they are shown now, with what is being dragged.
+  // Returns the areas as they are currently displayed, including the one that is being drawn or dragged.
   std::vector<Outline> GetOutlines() const;
-  // The rectangle that holds the selected area's handles; none during a drag.
+  // Returns the rectangle that contains the handles of the selected area, or nullopt if there is none or it
+  // is being dragged.
   std::optional<ZRECT> GetHandleFrame() const;
-  // What a press would drag here, or what is being dragged: a code of size_handles.h.
+  // Returns the handle that would be dragged if the user pressed the mouse button here, or the one that is
+  // being dragged. The codes are defined in size_handles.h.
   uint32_t FindHandleAt(ZPOINT point) const;
 
-  // --- Tools. Choosing one gives up a drag ---
+  // --- Tools. Choosing a tool cancels dragging ---
 
   uint8_t Tool() const { return tool_; }
   void SwitchTool(uint8_t tool);
-  // The type of link that a new area is to get.
+  // The type of link that new areas get.
   common::LinkType LinkStyle() const { return style_; }
   void SwitchLinkStyle(common::LinkType style);
 
   // --- The mouse ---
 
-  // Selects the front area that is there. Polygons cannot be selected.
+  // Selects the frontmost area at this point. Returns false if there is none. Polygons can't be selected.
   bool SelectAt(ZPOINT point);
   void Press(ZPOINT point);
   void MoveTo(ZPOINT point);
-  // The button has been held for a while: from now on even the smallest move counts.
+  // Call this after the mouse button has been held for a while. From then on, even the smallest movement
+  // drags the area.
   void OnLongPress();
-  // True when that has made an area, which is selected and has no link yet.
+  // Returns true if a new area has been drawn. It is selected and doesn't have a link yet.
   bool Release();
   void CancelDrag() { drag_.reset(); }
   bool IsPressed() const { return drag_.has_value(); }
 
-  // --- The selected area, of which there must be one ---
+  // --- The selected area. Except for SelectedIndex, these functions require a selection ---
 
-  // Its place, from the front.
+  // The area's position in the stacking order, where 0 is the front.
   std::optional<size_t> SelectedIndex() const { return selection_; }
   const Link& SelectedLink() const { return links_[*selection_]; }
   void DeleteSelected();
   void MoveSelectedTo(size_t index);
-  // It comes to the front too.
+  // Also brings the area to the front.
   void ReplaceSelected(Link link);
 
  private:
   struct Drag {
     uint32_t handle;
     ZPOINT press;
-    ZRECT start, box;  // the box's edges may have crossed
+    ZRECT start, box;  // the right edge of `box` can be to the left of its left edge, and so on
     bool hasBegun;
   };
 
   ZRECT GetBounds(size_t index) const { return Region(links_[index], picture_).Bounds(); }
   uint32_t HitTestArea(size_t index, ZPOINT point) const;
   std::optional<size_t> FindAreaAt(ZPOINT point) const;
-  // Of the selected area, where the point lies on its frame.
+  // Returns the handle of the selected area at this point, or nullopt if the point is not on the area's
+  // frame.
   std::optional<uint32_t> FindSelectedHandleAt(ZPOINT point) const;
   bool IsDrawing() const { return drag_ && tool_ != kSelectTool; }
 

@@ -1,4 +1,5 @@
-// The editor's commands, and when they can be used. Each has the text of its number: "prompt\ntip".
+// The editor's commands, and when they are available. The text with the number of a command contains its
+// description for the status bar and its tooltip: "prompt\ntip".
 #pragma once
 
 #include "handlers/hypergraphic/editor/area_model.h"
@@ -37,21 +38,22 @@ enum Command : uint32_t {
   kCmdHelp = 57670,
 };
 
-// Each is none for the commands that mean something else.
+// These functions return nullopt for commands that have a different purpose.
 std::optional<uint8_t> GetTool(uint32_t command);
 std::optional<common::LinkType> GetLinkStyle(uint32_t command);
 std::optional<common::LinkType> GetEditedLinkType(uint32_t command);
-// The type whose dialog edits links of this one.
+// Returns the type whose dialog is used to edit links of this type.
 constexpr common::LinkType GetDialogLinkType(common::LinkType type) {
   using enum common::LinkType;
   return type == kInterJump ? kJump : type == kInterQuery ? kQuery : type;
 }
-// Where the command would put the selected area.
+// Returns the position in the stacking order to which the command would move the selected area. Returns
+// nullopt for other commands.
 std::optional<size_t> GetNewIndex(const AreaModel& model, uint32_t command);
 
 struct CommandState {
   bool enabled = true;
-  std::optional<bool> isChecked;  // for one of several
+  std::optional<bool> isChecked;  // set only for commands that are one of several choices
 };
 CommandState Hgx_UpdateCommandUI(const AreaModel& model, uint32_t command);
 

@@ -21,11 +21,11 @@ namespace {
 using namespace desk;
 
 constexpr uint32_t kMenus = 20001, kKeys = 20001, kAboutDialog = 20002, kAboutPicture = 20003;
-constexpr uint32_t kShown = WM_USER;  // posted once the modal loop runs
+constexpr uint32_t kShown = WM_USER;  // sent to the editor as soon as its modal loop is running
 constexpr uintptr_t kHoldTimer = 120;
 constexpr int32_t kHoldMilliseconds = 200, kLineStep = 10;
 
-// Black on a white band, which shows on any picture.
+// Draws a black line on a wider white one, which is visible on any picture.
 void DrawOutline(ZDC surface, const AreaModel::Outline& outline) {
   const ZRECT& box = outline.box;
   const RectF line{box.left + 0.5, box.top + 0.5, box.right - 0.5, box.bottom - 0.5};
@@ -41,8 +41,9 @@ void DrawOutline(ZDC surface, const AreaModel::Outline& outline) {
   Draw_Path(surface, path, {kBlack, 1, outline.hasLink ? Dashes::kSolid : Dashes::kDash});
 }
 
-// All of the picture that the container shows. When that is not all of it, a frame and scroll bars come
-// around it, as far as the container has room.
+// Returns the position and style of an editor window that covers the visible part of the picture. If that is
+// not the entire picture, the window gets a frame and scroll bars around this part, as far as the container
+// has space for them.
 WindowSpec PlaceOver(const ZRECT& picture, const ZRECT& container) {
   WindowSpec spec{.style = 0, .rect = picture.Intersected(container)};
   if (spec.rect == picture) return spec;
@@ -52,7 +53,7 @@ WindowSpec PlaceOver(const ZRECT& picture, const ZRECT& container) {
   const auto rightBar = [&] { return spec.style & WS_VSCROLL ? bar : 0; };
   const auto bottomBar = [&] { return spec.style & WS_HSCROLL ? bar : 0; };
   spec.style = WS_BORDER;
-  // Each bar may take the room that made the other needless.
+  // Repeated because one scroll bar may take up space and thus make the other one necessary.
   for (int pass = 0; pass < 3; ++pass) {
     spec.rect = ZRECT{around.left, around.top, around.right + rightBar(), around.bottom + bottomBar()};
     spec.rect = spec.rect.Intersected(container.Inflated(frame, frame));
@@ -88,7 +89,8 @@ class Editor {
     }
     Wnd_Destroy(window_);
     Wnd_Activate(owner);
-    Loop_RequestIdle();  // the infobase may have something to save now
+    // Saving links changes the infobase, so the program's commands need to be updated.
+    Loop_RequestIdle();
     return palette_ != nullptr;
   }
 
@@ -266,7 +268,8 @@ class Editor {
         Menu_ShowContextMenu(window_, menus.at(model_.SelectedIndex() ? 0 : 1).items, onScreen, {prepare}));
   }
 
-  // --- Commands. Dialogs belong to the editor: the palette could not take the focus back from them ---
+  // --- Commands. Dialogs are owned by the editor window, because the palette can't take the focus back when
+  // they close ---
 
   void Execute(uint32_t command) {
     if (!Hgx_UpdateCommandUI(model_, command).enabled) return;
@@ -315,7 +318,7 @@ class Editor {
   AreaModel model_;
   ZWND window_ = nullptr, palette_ = nullptr;
   ZPOINT scrolled_;
-  ZPOINT wheel_;  // what has not yet made a pixel
+  ZPOINT wheel_;  // the part of the wheel movement that was too small to scroll by a pixel
 };
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The editor of a hypergraphic's links: a window that lies over the picture where it is shown.
+// The editor for the links of a hypergraphic. Its window covers the displayed picture.
 #pragma once
 
 #include "handlers/hypergraphic/links/edited_picture.h"
@@ -8,8 +8,8 @@ namespace handlers::hgx {
 constexpr char kEditorClass[] = "Brixa HgxEdit";
 constexpr int32_t kEditorId = 20001;
 
-// Returns when the user has closed it; false when it cannot be opened. The picture's corner is given in the
-// client area of the window that shows it.
+// Returns after the user has closed the editor, or returns false if it can't be opened. `corner` is the
+// picture's top left corner in the client area of `container`, the window that displays the picture.
 bool Hgx_Main(const EditedPicture& picture, ZWND container, ZPOINT corner);
 
 }  // namespace handlers::hgx

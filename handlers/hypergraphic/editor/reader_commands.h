@@ -1,5 +1,6 @@
-// Copies of the reader's commands in this library's command manager, where the Command Link dialog lists
-// them. They are there as long as this lives, since extensions may withdraw theirs at any time.
+// Copies the reader's commands to this library's command manager, from which the Command Link dialog takes
+// its list. The copies exist only as long as this object, because extensions can withdraw their commands at
+// any time.
 #pragma once
 
 #include <deque>

@@ -7,12 +7,14 @@
 
 namespace handlers::hgx {
 
-// In this locale, or with 0 in the user's. It also loads the texts of the reader's dialogs, which are this
-// library's `g_hinstResource`. False when either is missing.
+// Loads the editor's texts for this locale, or for the user's locale if it is 0. Also sets
+// `uikit::g_hinstResource` to the texts of the reader's dialogs, which the editor uses. Returns false if any
+// of these texts are missing.
 bool LoadEditorResources(uint32_t locale);
 const uikit::ResourceModule& EditorResources();
 
-// With a style of common_dialogs.h; they answer the button.
+// `style` is a combination of the constants in common_dialogs.h. These functions return the button that the
+// user clicked.
 int ShowMessage(ZWND owner, std::string_view text, uint32_t style);
 int ShowMessage(ZWND owner, uint32_t text, uint32_t style,
                 std::initializer_list<common::Insert> inserts = {});

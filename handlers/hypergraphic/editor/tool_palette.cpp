@@ -16,9 +16,10 @@ namespace {
 using namespace desk;
 
 constexpr int32_t kIconSize = 22;
-constexpr int32_t kTitleHeight = 28;  // the desktop tells its own only once the window is shown
+constexpr int32_t kTitleHeight =
+    28;  // estimated, because the real height is known only after the window has been shown
 
-// The pictures are the theme's, and for links those of the reader's own commands.
+// The icons come from the theme. Link buttons have the same icons as the reader's commands for links.
 struct Button {
   uint32_t command = 0;  // 0: a separator
   const char* picture = nullptr;
@@ -55,7 +56,7 @@ void AddButton(QToolBar* bar, const Button& button, ZWND editor) {
 }
 
 ZRECT PlaceAbove(ZPOINT anchor, ZSIZE size) {
-  constexpr int32_t kGap = 8;  // for the desktop's frame
+  constexpr int32_t kGap = 8;  // space for the window frame
   const ZRECT room = Desk_WorkAreaAt(anchor);
   return ZRECT::FromPositionAndSize(
       {std::max(std::min(anchor.x - size.width / 2, room.right - size.width), room.left),

@@ -1,5 +1,5 @@
-// The small window with the editor's buttons. It floats above the editor, leaves it the focus, and posts it
-// WM_COMMAND for a button and WM_CLOSE for its own close box.
+// The small window with the editor's buttons. It floats above the editor without taking the focus. It posts
+// WM_COMMAND to the editor when a button is clicked, and WM_CLOSE when the user closes the palette.
 #pragma once
 
 #include "handlers/hypergraphic/editor/commands.h"
@@ -8,8 +8,8 @@ namespace handlers::hgx {
 
 constexpr char kPaletteClass[] = "Brixa Tool Palette";
 
-// Hidden, with the middle of its bottom edge at a point of the screen as far as there is room. It ends with
-// the editor.
+// Creates the palette, which is hidden at first. The middle of its bottom edge is at `anchor` on the screen,
+// if there is enough space. The palette is destroyed with the editor.
 ZWND ToolPalette_Create(ZPOINT anchor, ZWND editor);
 void ToolPalette_Update(ZWND palette, const AreaModel& model);
 

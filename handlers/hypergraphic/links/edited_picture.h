@@ -1,4 +1,5 @@
-// What the handler lends to the editor, which lies in the painting library. Nothing here throws.
+// What the object handler passes to the link editor, which is in the painting library. The functions don't
+// throw.
 #pragma once
 
 #include <functional>
@@ -10,12 +11,13 @@ namespace handlers::hgx {
 struct EditedPicture {
   tagTAV* infobase;
   std::string name;
-  ZSIZE size;   // in pixels, as it is shown
-  Links links;  // in relative units
+  ZSIZE size;   // displayed size in pixels
+  Links links;  // positions are relative to the size of the picture
   std::function<void(ZDC surface, ZPOINT corner, const ZRECT& area)> paint;
-  std::function<bool()> isOutdated;  // another user has saved its links since they were read or saved here
-  std::function<std::optional<std::string>(const Links& links)> save;  // answers why it failed
-  intptr_t (*reader)(int32_t request, ...);  // its KxMsgProc; null in other programs
+  std::function<bool()>
+      isOutdated;  // another user has changed the links since they were last read or saved here
+  std::function<std::optional<std::string>(const Links& links)> save;  // returns an error message if it fails
+  intptr_t (*reader)(int32_t request, ...);  // the reader's KxMsgProc; null in other programs
 };
 
 }  // namespace handlers::hgx

@@ -46,7 +46,8 @@ const LinkKind* FindKind(LinkType type) {
 std::optional<LinkData> Link::Target() const {
   const LinkType type = Type();
   std::vector<uint8_t> bytes(data.begin(), data.end());
-  if (type == LinkType::kObject && !bytes.empty()) bytes.push_back(0);  // its flag may be missing
+  if (type == LinkType::kObject && !bytes.empty())
+    bytes.push_back(0);  // older links have no byte for `fitsWindow`
   std::optional<LinkData> target = common::ReadLinkData(type, bytes);
   if (target && ItemClassOf(type)) target->name = resourceName;
   return target;
@@ -110,7 +111,7 @@ void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link) {
   if (!id) id = IdOfItem(infobase, itemClass, target.name);
   target.id = id.value_or(tagTAVID{});
   if (const auto name = FindItemName(infobase, target))
-    target.name = *name;  // it may have had to take another
+    target.name = *name;  // the target was renamed if its name was already taken
   link->SetTarget(target);
 }
 

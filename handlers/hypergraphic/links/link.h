@@ -1,4 +1,4 @@
-// An area of a hypergraphic with the link that it carries.
+// A hypergraphic is a picture with areas that the user can click. This is such an area and its link.
 #pragma once
 
 #include <functional>
@@ -14,51 +14,55 @@ namespace handlers::hgx {
 constexpr int32_t kRelativeSpan = 30000;  // the image's width or height in the unit HGX_RELATIVE
 constexpr int32_t kLargestCoordinate = INT16_MAX;
 
-// A type of link that has a target.
+// Describes a type of link that has a target.
 struct LinkKind {
   common::LinkType type;
-  std::string common::LinkData::*target;   // what says where it leads
-  bool common::LinkData::*flag = nullptr;  // what else can be said of it
-  // Of the objects that it leads to; empty for a destination, null when its data has no ID of this infobase.
+  std::string common::LinkData::*target;   // the member that contains the target
+  bool common::LinkData::*flag = nullptr;  // the member that contains an option of this type, if any
+  // The class of the objects to which these links lead. Empty if they lead to destinations, which are named
+  // positions in the text. Null if the link's data contains no ID of an item in this infobase.
   const char* itemClass = nullptr;
 };
-// Null for the types that have none.
+// Returns null for types without a target.
 const LinkKind* FindKind(common::LinkType type);
 
 struct Link {
   common::LinkType Type() const { return common::FindLinkType(typeName); }
-  // With the resource name as its name, where there is one. None when the data is damaged.
+  // Returns the link's target. If the link leads to a destination or object, the target's name is
+  // `resourceName`. Returns nullopt if the data is damaged.
   std::optional<common::LinkData> Target() const;
-  // False, and nothing changed, when a part of it is too long.
+  // Returns false and changes nothing if a part of the target is too long to store.
   bool SetTarget(const common::LinkData& target);
 
-  // As others are shown it. It points into this link.
+  // Returns the link in the form that other components use. The result contains pointers into this object.
   tagHGXLINK ToRecord() const;
 
   bool operator==(const Link&) const = default;
 
   uint8_t shape = HGX_RECTANGLE;
   uint8_t unit = HGX_RELATIVE;
-  std::vector<ZPOINT> points;  // a polygon's corners; of the other shapes always two opposite ones
-  std::string typeName;        // empty while it leads nowhere
+  std::vector<ZPOINT> points;  // the corners of a polygon; for other shapes, two opposite corners
+  std::string typeName;        // empty if the area has no link
   std::string data;
   std::string popupText;
-  std::string resourceName;  // of the destination or object; empty when not known
+  std::string resourceName;  // name of the destination or object; empty if unknown
 };
 
-// The first lies in front.
+// Areas in stacking order. The first one is in front.
 using Links = std::vector<Link>;
 
-// The name of the destination or object with the target's ID.
+// Returns the current name of the destination or object that has the target's ID.
 std::optional<std::string> FindItemName(tagTAV* infobase, const common::LinkData& target);
-// Finds the item by its ID, which outlasts a new name, and gives the link its present name. Where the ID is
-// gone or was never known, the resource name finds it, and gives the link its ID. Else nothing changes.
+// Finds the link's target by ID, because the target may have been renamed, and updates the name in the link.
+// If there is no such ID, finds the target by name, and updates the ID. Otherwise, the link remains
+// unchanged.
 void ResolveTarget(tagTAV* infobase, Link* link);
 
-// The ID here of an object, or else of a destination, that comes along from another infobase.
+// Returns the ID that an item from another infobase got when it was copied to this one. The item is an object
+// if `isObject` is true, otherwise a destination. Returns nullopt if the item hasn't been copied.
 using ItemMap = std::function<std::optional<tagTAVID>(bool isObject, const tagTAVID& idThere)>;
-// For a link from there, whose ID means another item here: where the map has none, the resource name finds
-// it.
+// Adapts a link that has been copied from another infobase, because its ID refers to a different item here.
+// If the target hasn't been copied, too, this searches for an item with the same name.
 void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link);
 
 }  // namespace handlers::hgx

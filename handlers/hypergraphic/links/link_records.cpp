@@ -1,14 +1,15 @@
-// Records follow one another, up to the end or to one of shape 0.
+// The records of links follow one another. The list ends at the end of the data or at a record with the shape
+// 0. The first two columns contain the size in bytes:
 //
 //   format 1   format 2
 //      1          1        shape
-//      -          1        unit; format 1 has pixels
-//      4          4        a length that nothing depends on: coordinates, type name, data, popup text, and 6
-//      8          8        left, top, right, bottom, with a sign; or in format 2, for all but shapes 2 to 4,
-//             2 + 4 n      the number of points and their x and y
-//      6          6        the lengths of type name, data and popup text; in format 1 with a sign
-//      -          2        the length of the resource name
-//                          those texts, without closing zeros
+//      -          1        unit; format 1 always uses pixels
+//      4          4        size of coordinates, type name, data and popup text, plus 6; not used
+//      8          8        i16 left, top, right, bottom; in format 2 only for shapes 2 to 4
+//      -       2 + 4 n     for other shapes in format 2: number of points, then i16 x, y of each point
+//      6          6        lengths of type name, data and popup text; i16 in format 1, u16 in format 2
+//      -          2        length of the resource name
+//                          type name, data, popup text, resource name; without terminating zeros
 #include "handlers/hypergraphic/links/link_records.h"
 
 #include <algorithm>
@@ -34,7 +35,7 @@ void ReadPoints(Cursor& in, int32_t count, Link* link) {
   while (count-- > 0 && !in.HasOverrun()) link->points.push_back({in.ReadI16(), in.ReadI16()});
 }
 
-// Whether the record is sound.
+// Returns false if the record is damaged.
 bool ReadTexts(Cursor& in, std::initializer_list<int32_t> lengths, Link* link) {
   if (std::ranges::min(lengths) < 0) return false;
   std::string* const texts[] = {&link->typeName, &link->data, &link->popupText, &link->resourceName};

@@ -1,12 +1,13 @@
-// The stored records of a hypergraphic's links, and where it has them.
+// The stored form of the links in a hypergraphic (a picture with areas that contain links).
 //
-// Format 2: the data is the image file, the property "Hg2LinkData" has the links' records, and "VER" 32 bits
-// that say 2. Format 1 has no such properties, and this data:
+// In format 2, the object's data is the image file. The links are in the property "Hg2LinkData", and the
+// property "VER" contains the number 2 in 32 bits. In format 1, there are no such properties, and the data
+// is:
 //
 //   8   "ZIDOVIZI"
-//   4   the size of the image file
-//   4   the size of the links' records
-//       the image file, the records
+//   4   size of the image file
+//   4   size of the links
+//       image file, links
 #pragma once
 
 #include "handlers/hypergraphic/links/link.h"
@@ -15,20 +16,20 @@ namespace handlers::hgx {
 
 constexpr char kHypergraphicHandler[] = "HyperGraphic";
 constexpr char kVersionProperty[] = "VER", kLinksProperty[] = "Hg2LinkData";
-constexpr uint32_t kCurrentVersion = 2;  // every other counts as the older one
+constexpr uint32_t kCurrentVersion = 2;  // all other values mean the older format
 constexpr std::string_view kOlderSignature = "ZIDOVIZI";
 std::string CurrentVersionProperty();
 
-// As far as they can be read. End notes are left out, and records of unknown shapes.
+// The links that could be read. End notes and links with unknown shapes are left out.
 struct StoredLinks {
   Links links;
   bool isTruncated = false;
 };
 
-// Leaves named popups out too. A damaged record just ends the list.
+// Also leaves out named popups. A damaged link ends the list, but doesn't set `isTruncated`.
 StoredLinks Hg1_ReadLinks(std::string_view records);
 StoredLinks Hg2_ReadLinks(std::string_view records);
-// Coordinates stop at kLargestCoordinate.
+// Coordinates beyond kLargestCoordinate are limited to it.
 std::string Hg2_StoreLinks(const Links& links);
 
 }  // namespace handlers::hgx

@@ -6,7 +6,7 @@
 namespace handlers::hgx {
 namespace {
 
-// So that differences fit too.
+// Limits the value so that the difference between two results also fits in 32 bits.
 int32_t Limited(int64_t value) {
   constexpr int64_t kFarthest = 1 << 29;
   return static_cast<int32_t>(std::clamp(value, -kFarthest, kFarthest));
@@ -16,14 +16,14 @@ int32_t ToPixel(int32_t relative, int32_t pixels) {
   return Limited(int64_t{relative} * pixels / kRelativeSpan + 1);
 }
 
-// Rounded away from zero, since `ToPixel` rounds towards it.
+// Rounds away from zero, because `ToPixel` rounds towards zero.
 int32_t FromPixel(int32_t pixel, int32_t pixels) {
   const int64_t distance = (std::abs(int64_t{pixel} - 1) * kRelativeSpan + pixels - 1) / pixels;
   const auto fitted = static_cast<int32_t>(std::min<int64_t>(distance, kLargestCoordinate));
   return pixel < 1 ? -fitted : fitted;
 }
 
-// An ellipse is a box that is all corners.
+// For an ellipse, the radii are so large that the rounded corners fill the entire box.
 bool IsInRoundedBox(ZPOINT point, const ZRECT& box, double xRadius, double yRadius) {
   const auto intoCorner = [](int32_t pixel, int32_t from, int32_t to, double radius) {
     radius = std::min(radius, (to - from) / 2.0);
@@ -34,7 +34,8 @@ bool IsInRoundedBox(ZPOINT point, const ZRECT& box, double xRadius, double yRadi
                     intoCorner(point.y, box.top, box.bottom, yRadius)) <= 1;
 }
 
-// Whether the outline winds around the point, by the edges that pass to its right.
+// Reports whether the winding number of the polygon around this point is not 0. Only edges to the right of
+// the point count.
 bool IsInPolygon(ZPOINT point, const std::vector<ZPOINT>& corners) {
   int32_t winding = 0;
   ZPOINT from = corners.back();

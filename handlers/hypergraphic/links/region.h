@@ -1,4 +1,4 @@
-// Where an area lies on the picture as it is shown.
+// Calculates where the area of a link is in the displayed picture.
 #pragma once
 
 #include "handlers/hypergraphic/links/link.h"
@@ -6,18 +6,19 @@
 
 namespace handlers::hgx {
 
-constexpr int32_t kCornerRadius = 8;  // of a rounded rectangle, in pixels at any zoom
+constexpr int32_t kCornerRadius = 8;  // radius of the corners of rounded rectangles, in pixels at any zoom
 
 ZSIZE SizeToPixels(TwipSize size);
-// Gives a link the unit HGX_RELATIVE, on an image of this natural size.
+// Converts the link's points to the unit HGX_RELATIVE. `naturalSize` is the size of the image.
 void MakeRelative(TwipSize naturalSize, Link* link);
-// The relative point that is shown at this pixel of a picture of that size.
+// Returns the relative position of this pixel. `picture` is the displayed size of the picture in pixels.
 ZPOINT ToRelative(ZPOINT pixel, ZSIZE picture);
 
-// In pixels from the picture's corner. The right and bottom edges lie outside.
+// An area in pixels, relative to the picture's top left corner. The right and bottom edges are not part of
+// the area.
 class Region {
  public:
-  // Of a link in relative units.
+  // The points of `link` must be in the unit HGX_RELATIVE.
   Region(const Link& link, ZSIZE picture);
 
   const std::vector<ZPOINT>& Points() const { return points_; }

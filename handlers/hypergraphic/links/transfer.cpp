@@ -14,7 +14,7 @@ const std::string* Find(const Properties& properties, std::string_view name) {
   return found == properties.end() ? nullptr : &found->second;
 }
 
-// They know their targets by IDs alone.
+// These links identify their targets only by ID, and IDs have a different meaning in another infobase.
 void DropOlderLinks(std::string* data) {
   constexpr size_t kHeaderSize = 16, kSizeOfLinks = 12;
   if (!data->starts_with(kOlderSignature) || data->size() < kHeaderSize) return;

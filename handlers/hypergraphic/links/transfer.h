@@ -1,5 +1,5 @@
-// Hypergraphics on their way to another infobase, without their handler: as the data and the properties of
-// objects. All others are left alone.
+// Adapts the links of hypergraphics that are copied to another infobase. Works with the data and properties
+// of the objects, without loading the object handler. Other objects remain unchanged.
 #pragma once
 
 #include "handlers/hypergraphic/links/link_records.h"
@@ -8,13 +8,14 @@ namespace handlers::hgx {
 
 using Properties = std::vector<std::pair<std::string, std::string>>;
 
-// The records of its links; null without any.
+// Returns the property that contains the links, or null if there is none.
 std::string* FindLinks(Properties& properties);
 const std::string* FindLinks(const Properties& properties);
-// Gives the links the present names of their targets. Those of the older format, which has no names, stay
-// behind.
+// Updates the names of the link targets before the object is copied. Links in the older format don't contain
+// names, so they are removed.
 void NameTargets(tagTAV* source, std::string* data, Properties* properties);
-// Points the links to what they name, or to what has come along with them.
+// Changes the links after they have been copied, so that they lead to the copied targets or, if the targets
+// weren't copied, to items with the same names.
 void RetargetLinks(tagTAV* target, const ItemMap& copiedItems, std::string* records);
 
 }  // namespace handlers::hgx

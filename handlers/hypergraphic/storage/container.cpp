@@ -24,7 +24,7 @@ tagHG1_HEADER Hg1_ReadHeader(tagTAVOBJECT* stream) {
   return Hg1_ReadHeader(in);
 }
 
-// `data` may end behind `most` bytes of the image.
+// `data` may end after the first `most` bytes of the image.
 std::string Hg1_GetImageData(std::string_view data, size_t most) {
   platform::Cursor in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
@@ -86,7 +86,8 @@ void SaveResolvedTargets(const StoredObject& object) {
   if (!read.isTruncated && Hg2_StoreLinks(read.links) != stored) StoreLinks(object, read.links);
 }
 
-// The older format looks at no property but the version, which therefore comes last.
+// In the older format, all properties except the version are ignored. The version is therefore written last,
+// so that the object remains valid if an error occurs before.
 void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize) {
   if (!object.ReadProperty(kSizeProperty)) object.WriteProperty(kSizeProperty, MakeSizeProperty(naturalSize));
   StoreLinks(object, links);

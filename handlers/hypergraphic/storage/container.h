@@ -1,4 +1,5 @@
-// A hypergraphic in the infobase, in either of its formats. What fails throws.
+// Reads and writes hypergraphics in an infobase, in the current format and in the older one. Functions throw
+// if they fail.
 #pragma once
 
 #include "handlers/frame/storage.h"
@@ -6,27 +7,30 @@
 
 namespace handlers::hgx {
 
-// 1 when it cannot be read.
+// Returns 1 if the version can't be read.
 uint32_t GetVersion(const StoredObject& object);
 
-// `stream` is the object's, open, and can seek.
+// `stream` is the object, opened in a way that allows seeking.
 Extent FindImage(uint32_t version, tagTAVOBJECT* stream);
 uint32_t GetLinksSize(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream);
-// At least that many bytes of the image file.
+// Returns at least the first `minBytes` bytes of the image file.
 std::string ReadImage(const StoredObject& object, size_t minBytes);
 
-// The bytes that the links are read from, to tell whether somebody has saved others.
+// Returns the stored bytes that contain the links. If they have changed, another user has saved the object.
 std::string ReadLinkSource(const StoredObject& object);
-// They are resolved. A `stream` that is not null is read in the place of the object's data.
+// Returns the links after resolving their targets. If `stream` is not null, the object's data is read from
+// it.
 StoredLinks ReadLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream = nullptr);
-// For the current format.
+// The object must have the current format.
 void StoreLinks(const StoredObject& object, const Links& links);
-// Stores the IDs of those targets that only a name has found, so that the links outlast a new name.
+// Some link targets can be found only by name. Stores their IDs, so that the links still work after a target
+// has been renamed.
 void SaveResolvedTargets(const StoredObject& object);
-// For any format: the object has the current one afterwards. After a failure it shows what it showed before.
+// Accepts both formats, and converts the object to the current one. If an error occurs, the object still
+// displays the same picture and links as before.
 void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize);
 
-// A new object of the current format. Without links it gets no property for them.
+// Returns a new object in the current format. If `links` is null, the object gets no property for links.
 Content MakeContent(std::string image, const Links* links);
 
 }  // namespace handlers::hgx

@@ -1,4 +1,5 @@
-// A hypergraphic outside the infobase: a text that names an image file and lists the areas.
+// The format in which hypergraphics are imported and exported: a text file that contains the name of an image
+// file and the areas with their links.
 //
 //   BRIXAHG2
 //   <IMG SRC="map.PNG">
@@ -6,9 +7,10 @@
 //   <AREA SHAPE=POLYGON COORDS="10,10,90,10,50,-20" HREF="Object?(FitToWindow=TRUE)Plan">
 //   <AREA SHAPE=ELLIPSE COORDS="0t,0t,720t,720t" HREF="Inter Infobase Jump?Guide:4.3.2.1#Intro">
 //
-// Coordinates are pixels, twips or percent; behind the point stands the number of hundredths, so that "5.3%"
-// is 5.03 percent. In the type and the target a backslash takes the next character as it is. The ID of
-// another infobase is written, its last word first, and never read.
+// Coordinates are in pixels, twips (t) or percent. The digits after the point are the number of hundredths,
+// so "5.3%" means 5.03 percent. In link types and targets, a backslash removes the special meaning of the
+// next character. IDs of other infobases are written with the last 32 bits first, and ignored when the file
+// is read.
 #pragma once
 
 #include "handlers/hypergraphic/links/link.h"
@@ -23,21 +25,21 @@ struct TextForm {
   Links links;
 };
 
-// In any case.
+// Ignores case.
 bool IsTextForm(std::string_view file);
-// A broken element ends the list; one without type or target is passed over. The queries are those of this
-// infobase.
+// Reading stops at the first invalid element. Areas without a link type or target are skipped. Queries are
+// interpreted according to the language and version of this infobase.
 TextForm ReadTextForm(tagTAV* infobase, std::string_view file);
-// None when a link's data is damaged.
+// Returns nullopt if the data of a link is damaged.
 std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links);
 
-// --- What reading and writing share ---
+// --- Used for both reading and writing ---
 
-// From HGX_RECTANGLE on.
+// The names of the shapes, starting with HGX_RECTANGLE.
 constexpr std::string_view kShapeWords[] = {"RECT", "ROUNDRECT", "ELLIPSE", "POLYGON"};
 constexpr int32_t kRelativePerHundredth = kRelativeSpan / 10000;
 
-// Of a kind that has a flag.
+// `kind` must be a type of link that has an option.
 inline std::string_view GetFlagPrefix(const LinkKind& kind) {
   return kind.flag == &common::LinkData::fitsWindow ? "(FitToWindow=" : "(RecordsWithHits=";
 }

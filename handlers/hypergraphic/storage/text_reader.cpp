@@ -10,11 +10,11 @@ namespace {
 using common::LinkData;
 
 constexpr size_t kLongestImageName = 4095, kMostPoints = INT16_MAX;
-constexpr size_t kRoomForId = 16;  // the size of the data of a link that is found by its resource name
+constexpr size_t kRoomForId = 16;  // size of a link's data if its target is found by name instead of ID
 constexpr int32_t kLargestNumber = 1'000'000;
 constexpr std::string_view kBlanks = " \t\n\v\f\r";
 
-// What is asked for and does not come breaks it.
+// Reads parts of the text. If a required part is missing, `IsBroken` returns true from then on.
 class Scanner {
  public:
   explicit Scanner(std::string_view text) : rest_(text) {}
@@ -22,7 +22,7 @@ class Scanner {
   bool IsBroken() const { return isBroken_; }
   void Need(bool condition) { isBroken_ |= !condition; }
 
-  // Behind blanks, in any case.
+  // Skips blanks, and then `word` if it comes next, ignoring case. Returns false if it doesn't.
   bool Accept(std::string_view word) {
     SkipBlanks();
     if (!common::EqualIgnoringCase(rest_.substr(0, word.size()), word)) return false;
@@ -31,7 +31,7 @@ class Scanner {
   }
   void Expect(std::string_view word) { Need(Accept(word)); }
 
-  // What stands before the next of these characters, which is passed too.
+  // Returns the text before the next of these characters. Skips the text and this character.
   std::string_view Until(std::string_view ends) {
     const std::string_view text = rest_.substr(0, rest_.find_first_of(ends));
     Need(text.size() < rest_.size());
@@ -39,7 +39,8 @@ class Scanner {
     return text;
   }
 
-  // The same where backslashes count, and which character it was.
+  // Like `Until`, but ignores characters that follow a backslash. Also returns the character that ended the
+  // text.
   std::pair<std::string, char> UntilUnescaped(std::string_view ends) {
     std::string text;
     while (!rest_.empty() && ends.find(rest_[0]) == ends.npos) {
@@ -50,7 +51,7 @@ class Scanner {
     return {std::move(text), rest_.empty() ? '\0' : Take()};
   }
 
-  // In hundredths.
+  // Returns the number in hundredths.
   int32_t Value() {
     const bool isNegative = Accept("-");
     Need(IsAtDigit());
@@ -62,7 +63,7 @@ class Scanner {
     return (whole * 100 + hundredths) * (isNegative ? -1 : 1);
   }
 
-  // The unit that is named here.
+  // Returns the unit after a number. No unit means pixels.
   uint8_t Unit() { return Accept("%") ? HGX_RELATIVE : Accept("t") ? HGX_TWIPS : HGX_PIXELS; }
 
  private:
@@ -78,7 +79,7 @@ class Scanner {
   bool isBroken_ = false;
 };
 
-// None, and nothing taken, when the next element is no image.
+// Returns nullopt, without skipping anything, if the next element is not an image.
 std::optional<std::string> ReadImageElement(Scanner& in) {
   Scanner element = in;
   element.Until("<");
@@ -100,7 +101,8 @@ uint8_t ReadShape(Scanner& in) {
   return static_cast<uint8_t>(HGX_RECTANGLE + (found - kShapeWords));
 }
 
-// From the hundredths of the text's unit. Lengths become twips, or pixels when they are too long for that.
+// Converts the coordinates from hundredths of the unit in the file. Pixels become twips, unless they are too
+// large to be stored in that unit.
 void ConvertCoordinates(Link* link) {
   const auto scale = [&](int32_t times, int32_t by) {
     for (ZPOINT& point : link->points) point = {point.x / by * times, point.y / by * times};
@@ -114,7 +116,7 @@ void ConvertCoordinates(Link* link) {
   if (!fits) scale(1, kTwipsPerPixel);
 }
 
-// The first value decides the unit of all.
+// The unit of the first value applies to all values.
 void ReadCoordinates(Scanner& in, Link* link) {
   in.Expect("COORDS=\"");
   for (bool goesOn = true; goesOn && !in.IsBroken();) {
@@ -148,7 +150,8 @@ TargetParts ReadTargetParts(Scanner& in) {
   return parts;
 }
 
-// Whether the parts make sense for the link's type. IDs are none: names stand for them.
+// Sets the target of the link. Returns false if the target isn't valid for the link's type. The file contains
+// no IDs of destinations and objects, only their names.
 bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link) {
   const LinkKind* kind = FindKind(link->Type());
   if (!kind) return true;
@@ -172,7 +175,8 @@ bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link
   return true;
 }
 
-// None for an area that is passed over, and for one that breaks the scanner.
+// Returns nullopt if the area has no link type or target, or if it isn't valid. In the latter case, `in` is
+// broken from then on.
 std::optional<Link> ReadAreaElement(Scanner& in, query::Components& queries) {
   in.Until("<");
   in.Expect("AREA");

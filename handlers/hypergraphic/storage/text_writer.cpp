@@ -10,7 +10,7 @@ using common::LinkData;
 
 constexpr char kLineEnd[] = "\">\r\n";
 
-// Up to a zero byte.
+// Adds backslashes before special characters. Ignores everything after a zero byte.
 std::string Escaped(std::string_view text) {
   std::string escaped;
   for (const char c : text.substr(0, text.find('\0'))) {

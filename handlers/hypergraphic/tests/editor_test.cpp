@@ -1,4 +1,4 @@
-// The editor, opened by the handler's verb and driven as a user does.
+// Tests the link editor. It is opened through the object handler and receives mouse and keyboard input.
 #include <dlfcn.h>
 
 #include <cstdarg>
@@ -18,7 +18,7 @@ bool isReadOnly = false;
 
 }  // namespace
 
-// These stand between the handler and the manager.
+// These functions replace those of the manager, so that tests can simulate errors and read-only infobases.
 
 int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
   const auto real = reinterpret_cast<decltype(&Tav_IsWriteable)>(dlsym(RTLD_NEXT, "Tav_IsWriteable"));
@@ -53,7 +53,7 @@ class HypergraphicEditor : public HypergraphicTest {
   static ZWND Editor() { return Wnd_FindByClass(nullptr, kEditorClass).at(0); }
   static ZWND Palette() { return Wnd_FindByClass(nullptr, kPaletteClass).at(0); }
 
-  // `work` closes the editor.
+  // `work` must close the editor.
   void Edit(tagOBJECT* object, const std::function<void()>& work) {
     ExpectDialog(kEditorId, [&](ZWND) { work(); });
     EXPECT_EQ(CALL(Obj_ExecuteVerb)(object, container_, 20, 30, 0), 0);
@@ -76,7 +76,7 @@ class HypergraphicEditor : public HypergraphicTest {
     Menu_SetContextMenuObserver({});
   }
 
-  // It knows one command, behind a gap of 29.
+  // Simulates a reader with a single command, whose ID comes after 29 unused ones.
   static intptr_t Reader(int32_t request, ...) {
     static constexpr tagZRCMDINFOA kCommand{.cbSize = sizeof kCommand,
                                             .lpszCategory = "View",
@@ -275,11 +275,11 @@ TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
   } cases[] = {
       {{50, 50}, {53, 52}, false, {20, 20, 100, 80}},  // a click
       {{50, 50}, {53, 52}, true, {23, 22, 103, 82}},
-      {{50, 50}, {-90, 50}, false, {-30, 20, 50, 80}},  // stays within reach
-      {{100, 80}, {7, 9}, false, {7, 9, 20, 20}},       // over the opposite corner
+      {{50, 50}, {-90, 50}, false, {-30, 20, 50, 80}},  // a part of the area stays in the picture
+      {{100, 80}, {7, 9}, false, {7, 9, 20, 20}},       // past the opposite corner
       {{60, 20}, {150, 33}, false, {20, 33, 100, 80}},
-      {{100, 50}, {20, 50}, false, {20, 20, 100, 80}},   // to nothing
-      {{150, 50}, {170, 50}, false, {20, 20, 100, 80}},  // beside it
+      {{100, 50}, {20, 50}, false, {20, 20, 100, 80}},   // areas can't become empty
+      {{150, 50}, {170, 50}, false, {20, 20, 100, 80}},  // starts outside the area
   };
   for (const auto& [from, to, isHeld, box] : cases) {
     AreaModel model({}, {211, 97}, 4);

@@ -1,4 +1,4 @@
-// The built handler of hypergraphics, and an infobase with things that links can lead to.
+// Loads the library for hypergraphics, and creates an infobase with a destination for links.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -44,7 +44,7 @@ class HypergraphicTest : public desk::test::DeskTest {
     Tav_Terminate();
   }
 
-  // These give the error's text. The object is `id_` from then on.
+  // These functions return the error message, or an empty string. `id_` is the object that was imported last.
   std::string ImportFile(const std::string& path) {
     const std::string name = "Map " + std::to_string(++count_);
     const int32_t code =
@@ -105,14 +105,14 @@ class HypergraphicTest : public desk::test::DeskTest {
               TAV_OK);
   }
 
-  // At its natural size times `zoom`; without a size for 0.
+  // Loads the object for display at its natural size times `zoom`. If `zoom` is 0, no display size is set.
   tagOBJECT* Show(int32_t zoom = 1) {
     tagOBJECT* object = nullptr;
     if (CALL(Obj_Load)(&client_, tav_, &id_, nullptr, &object) != 0) return nullptr;
     if (zoom) CALL(Obj_SetSize)(object, 3000 * zoom, 1500 * zoom);
     return loaded_.emplace_back(object);
   }
-  // Where a click at this point of the picture leads.
+  // Returns the target of the link that is followed when the user clicks this point of the picture.
   std::optional<LinkData> ClickAt(tagOBJECT* object, ZPOINT point, uint32_t message = desk::WM_LBUTTONDOWN) {
     clicked_.reset();
     const bool handled = CALL(Obj_EventHandler)(object, nullptr, -30, 20, message, 0,

@@ -1,4 +1,4 @@
-// Hypergraphics on their way between files, the infobase and the mouse.
+// Tests importing, exporting and storing hypergraphics, and finding the link at a point.
 #include <sys/stat.h>
 
 #include <filesystem>
@@ -15,7 +15,8 @@ using std::filesystem::exists;
 
 class Hypergraphics : public HypergraphicTest {
  protected:
-  // The types and resource names that a callback is shown, and last the result.
+  // Returns the link types and resource names that Hgx_ReadLinks passes to its callback, followed by its
+  // result. The callback returns `answer`.
   std::string Listed(int32_t answer = 0) {
     std::pair<std::string, int32_t> heard{"", answer};
     tagTAVOBJECT* stream = nullptr;
@@ -280,7 +281,7 @@ TEST_F(Hypergraphics, FilesAreFoundAndNoneIsDestroyed) {
   EXPECT_THAT(library_->ErrorText(), HasSubstr("can be stored, but not shown"));
 }
 
-// HYPERGRAPHIC_ROUNDS makes it longer.
+// Set the environment variable HYPERGRAPHIC_ROUNDS to test more than 20 rounds.
 TEST_F(Hypergraphics, CutAndMutatedBytesDoNoHarm) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
