@@ -33,7 +33,8 @@ Kind KindOf(QUERYTOKEN keyword) {
   return Kind::kNone;
 }
 
-// Walks up to the caret. Each step answers whether the walk is over.
+// Reads the query up to the caret. The functions that parse a part of it return true when they have reached
+// the caret.
 class CaretWalk {
  public:
   CaretWalk(const QueryScanner& scanner, size_t caret) : scanner_(scanner), caret_(caret) {}
@@ -67,7 +68,7 @@ class CaretWalk {
   bool At(QUERYTOKEN token) const { return scanner_.CurrentToken() == token; }
   bool Reaches() const { return At(kEnd) || scanner_.End() >= caret_; }
 
-  // Inside `depth` elements; stops at the "]" of the innermost.
+  // Reads the contents of the innermost of `depth` nested elements. Stops at its "]".
   bool ParseQueryContents(int depth) {
     while (depth == 0 || !At(kCloseBracket)) {
       if (At(kOpenBracket)) {
@@ -131,7 +132,7 @@ class CaretWalk {
   QueryScanner scanner_;
   size_t caret_;
   tagQUERYINFO info_;
-  bool wasInPhrase_ = false;  // before the current token
+  bool wasInPhrase_ = false;  // whether the current token follows text in a phrase
 };
 
 }  // namespace

@@ -1,11 +1,11 @@
-// What is being typed at a place in a query, and in which element.
+// Determines what the user is typing at a position in a query, and in which element of the query.
 #pragma once
 
 #include "query/vocabulary.h"
 
 namespace query {
 
-// Between the parts of a path of headings.
+// Separates the headings in a path of headings.
 constexpr char kPathSeparator = '\1';
 
 struct tagQUERYINFO {
@@ -24,21 +24,22 @@ struct tagQUERYINFO {
   };
 
   State state = State::kNothing;
-  Kind kind = Kind::kNone;  // the contents of a level have the kind of what is around it
-  // The element's plain name. In a list of headings the path to the one at the caret: for a level its name,
-  // with a separator behind it and behind each heading; for Contents the headings, with one between two.
+  Kind kind = Kind::kNone;  // inside a level, the kind of the element around the level
+  // The name in the element, without quotes. In a list of headings, this is the path to the heading at the
+  // caret: for kHeadings, the name of the level and the headings, each followed by a separator; for
+  // kContents, the headings with separators between them.
   std::string name;
 
-  // The word, keyword, name or heading at the caret, as typed. Without one it is empty and starts at the
-  // caret.
+  // The word, keyword, name or heading at the caret, as typed. If there is none, `typed` is empty and `start`
+  // is the position of the caret.
   size_t start = 0;
   std::string_view typed;
 
   bool inServerText = false, inPhrase = false, inLevel = false;
-  bool followsWord = false;  // nothing is typed, and the last token before the caret is a word
+  bool followsWord = false;  // nothing is being typed, and the last token before the caret is a word
 };
 
-// `scanFlags` are those of query/scanner.h.
+// `scanFlags` are the ScanFlags from scanner.h.
 tagQUERYINFO ParseQueryInfo(std::string_view text, size_t caret, uint32_t scanFlags,
                             const Vocabulary& vocabulary);
 

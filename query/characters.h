@@ -1,4 +1,4 @@
-// The classes of the bytes that mean something in a query.
+// The characters that have a special meaning in queries, divided into classes.
 #pragma once
 
 #include <array>
@@ -34,7 +34,7 @@ inline constexpr auto kCharacterClasses = [] {
   set("()", kParenthesisClass);
   set("<=>", kComparisonClass);
   set("&^|~", kOperatorClass);
-  set("\"\x84\x93\x94", kQuoteClass);  // also as word processors set them
+  set("\"\x84\x93\x94", kQuoteClass);  // includes typographic quotes
   set("/", kSlashClass);
   set("@", kAtClass);
   set("#", kHashClass);
@@ -62,7 +62,8 @@ constexpr bool IsAllBlank(std::string_view text) {
   return true;
 }
 
-// An engine may cut a term into words wherever it holds anything but these.
+// Reports whether an engine may split the term into several words. That is possible if the term contains
+// anything except letters, digits and wildcards.
 constexpr bool CanBeSeveralWords(std::string_view term) {
   for (const char c : term) {
     const bool isPlain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');

@@ -17,7 +17,7 @@ using Kind = tagQUERYINFO::Kind;
 
 constexpr size_t kMaxPosition = 127;
 
-// By Kind.
+// Indexed by Kind.
 constexpr struct {
   int32_t words, names;
   char behindName;
@@ -50,7 +50,8 @@ std::string LiteralOf(std::string_view entry, const tagQUERYINFO& info) {
                                                            : Literal::kName);
 }
 
-// What must follow the entry; empty for a heading, which may be the last or not.
+// Returns the character that must follow the entry. Returns an empty string for a heading, because another
+// heading or the end of the list may follow.
 std::string SignBehind(const tagQUERYINFO& info) {
   if (info.state == State::kHeading) return {};
   return {info.state == State::kName ? ElementOf(info).behindName : ' '};
@@ -60,7 +61,7 @@ bool HasSign(std::string_view rest, std::string_view sign) {
   return rest.starts_with(sign) || (sign == "]" && rest.starts_with(':'));
 }
 
-// How much of a literal it takes to give `count` characters of its text.
+// Returns the length of the part of the literal that stands for the first `count` characters of its text.
 size_t LengthOfFirst(std::string_view literal, size_t count, const tagQUERYINFO& info) {
   const bool isQuoted = IsQuoted(literal) && !info.inServerText;
   size_t at = isQuoted ? 1 : 0;
@@ -92,7 +93,7 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
       return {ElementOf(info).names, "", mask, typed};
     default: {
       if (info.kind != Kind::kContents) return {QUERYLIST_HEADINGS, info.name, mask, typed};
-      // The way down the contents knows no patterns: what looks like one is a heading's own sign.
+      // These paths don't support wildcards, so "*" and "?" can only be part of a heading.
       std::string path = info.name;
       std::ranges::replace_if(
           path, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');
@@ -105,12 +106,12 @@ TypedQuery Completer::BlowInString(const TypedQuery& query, std::string_view ent
   TypedQuery result = WithoutSelection(query);
   const tagQUERYINFO info = ParseQueryInfo(result.text, result.caret, scanFlags_, vocabulary_);
   const std::string typed = RemoveQueryLiterals(info.typed);
-  // Whoever types in the middle of a word is correcting it.
+  // If the caret is in the middle of a word, the user is correcting the word.
   if (typed.empty() || info.start + info.typed.size() != result.caret ||
       !StartsWithIgnoringCase(entry, typed))
     return query;
 
-  // A heading is found by its words, and so may stay as it was typed.
+  // Headings are found by their words, so the typed part doesn't need to match the entry exactly.
   const bool isHeading = info.state == State::kHeading;
   std::string added =
       LiteralOf(isHeading ? typed + std::string(entry.substr(typed.size())) : std::string(entry), info);

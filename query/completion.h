@@ -1,4 +1,5 @@
-// Help while a query is typed: which list to show, and how its entries get into the text.
+// Helps the user type a query: chooses the list of suggestions, and inserts an entry from this list into the
+// query.
 #pragma once
 
 #include "query/vocabulary.h"
@@ -8,29 +9,30 @@ namespace query {
 struct TypedQuery {
   std::string text;
   size_t caret = 0;
-  size_t selection = 0;  // its length, from the caret on
+  size_t selection = 0;  // length of the selected text, which begins at the caret
 
   bool operator==(const TypedQuery&) const = default;
 };
 
 struct ListRequest {
-  int32_t kind;  // QUERYLIST_ of query/component.h
+  int32_t kind;  // one of the QUERYLIST_ constants in component.h
   std::string name, mask, position;
 };
 
 class Completer {
  public:
-  // `scanFlags` are those of query/scanner.h.
+  // `scanFlags` are the ScanFlags from scanner.h.
   Completer(uint32_t scanFlags, const Vocabulary& vocabulary)
       : scanFlags_(scanFlags), vocabulary_(vocabulary) {}
 
   ListRequest ChooseList(const TypedQuery& query) const;
 
-  // When the entry begins with what is typed before the caret, it takes its place, with the sign that must
-  // follow it; of a heading only the rest is added. What the user has not typed is selected.
+  // Completes the text before the caret if the entry begins with it, and adds the character that must follow
+  // the entry. The typed part of a heading stays as it is. The text that the user hasn't typed is selected.
+  // If the entry doesn't match, the query remains unchanged.
   TypedQuery BlowInString(const TypedQuery& query, std::string_view entry) const;
-  // The entry takes the place of the selection and of what is being typed. After a finished word it is joined
-  // to that with OR. The caret ends behind it.
+  // Replaces the selection and the text that is being typed with the entry. If the user has finished a word,
+  // the entry is added after this word with OR. Afterwards, the caret is after the entry.
   TypedQuery ForceBlowIn(const TypedQuery& query, std::string_view entry) const;
 
  private:

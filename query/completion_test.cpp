@@ -15,7 +15,7 @@
 namespace query {
 namespace {
 
-// The selection, or the caret, stands in braces.
+// Braces enclose the selection. If nothing is selected, they mark the caret.
 TypedQuery Read(std::string text) {
   const size_t caret = text.find('{'), end = text.find('}');
   return {text.erase(end, 1).erase(caret, 1), caret, end - caret - 1};

@@ -1,15 +1,15 @@
-/* What a query component exports: the library that turns what users type into the server syntax of the
-   engines.
+/* The interface of a query component. This is a library that translates what users type into server text, the
+   syntax that the engines read.
 
-   Components are listed in the settings below "Software\Brixa\4\Brevio\QueryComponents", which the installed
-   settings/machine.txt holds. The name there, with "_" for each blank, stands before a query for the
-   component, as in "[CQC:My_Component]oak". Where a query has a mistake, its translation ends with the
-   element "[error,LENGTH:text]", which holds the message.
+   The settings under "Software\Brixa\4\Brevio\QueryComponents" list the components. They are installed from
+   settings/machine.txt. To select a component, a query begins with its name, in which "_" replaces each
+   blank: "[CQC:My_Component]oak". If a query contains an error, its translation ends with the element
+   "[error,LENGTH:text]", which contains the message.
 
-   Any function but Query_StartQuery and Query_EndQuery may be missing. Texts are Windows-1252 and end with a
-   zero byte, and a size counts that byte. A buffer that is too small gives QUERY_BUFFER_TOO_SMALL and holds
-   what fits. One thread at a time uses a handle. The suite's own libraries call components through
-   query/binding/. */
+   A component must export Query_StartQuery and Query_EndQuery. All other functions are optional. Strings are
+   encoded in Windows-1252 and end with a zero byte, which is included in sizes. If a buffer is too small, the
+   result is QUERY_BUFFER_TOO_SMALL, and the buffer contains as much as fits. A handle must not be used by
+   several threads at the same time. The suite's own libraries call components through query/binding/. */
 #ifndef QUERY_COMPONENT_H
 #define QUERY_COMPONENT_H
 
@@ -24,7 +24,7 @@ extern "C" {
 enum { QUERY_OK = 0, QUERY_FAILED = 1, QUERY_BUFFER_TOO_SMALL = 21 };
 
 typedef struct tagQUERYCOMPONENT tagQUERYCOMPONENT;
-typedef struct tagVLISTBOXITERATOR tagVLISTBOXITERATOR; /* of the controls library */
+typedef struct tagVLISTBOXITERATOR tagVLISTBOXITERATOR; /* declared in the controls library */
 
 typedef struct tagQUERYPROPERTIESA {
   uint32_t size;
@@ -34,21 +34,21 @@ typedef struct tagQUERYPROPERTIESA {
   uint32_t version; /* 8 bits major, 8 bits minor, 16 bits build */
 } tagQUERYPROPERTIESA;
 
-/* A query while it is typed. */
+/* A query that the user is typing. */
 typedef struct tagQUERYSTRINGA {
   uint32_t size;
   char* text;
-  uint32_t capacity;  /* of `text` */
-  uint32_t start;     /* of the query in `text`, behind a component prefix */
-  uint32_t length;    /* of the query */
-  uint32_t caret;     /* from `start` */
-  uint32_t selection; /* its length, from the caret on */
+  uint32_t capacity;  /* size of `text` */
+  uint32_t start;     /* position of the query in `text`, after any component prefix */
+  uint32_t length;    /* length of the query */
+  uint32_t caret;     /* position relative to `start` */
+  uint32_t selection; /* length of the selected text, which begins at the caret */
 } tagQUERYSTRINGA;
 
-/* The lists from which a user may choose. */
+/* The lists from which a user can choose an entry while typing. */
 enum {
   QUERYLIST_NONE = 0,
-  QUERYLIST_OWN = 1, /* Query_CreateListIteratorA makes it */
+  QUERYLIST_OWN = 1, /* created by Query_CreateListIteratorA */
   QUERYLIST_WORDS = 2,
   QUERYLIST_FIELD_WORDS = 3,
   QUERYLIST_NOTE_WORDS = 4,
@@ -59,16 +59,16 @@ enum {
   QUERYLIST_FIELDS = 9,
   QUERYLIST_HIGHLIGHTERS = 10,
   QUERYLIST_GROUPS = 11,
-  QUERYLIST_HEADINGS = 12, /* name: a level, and a byte 1 behind it and behind each heading given so far */
-  QUERYLIST_CHILDREN = 13, /* name: the headings given so far, with a byte 1 between two */
+  QUERYLIST_HEADINGS = 12, /* name: the level and the headings so far, each followed by a byte 1 */
+  QUERYLIST_CHILDREN = 13, /* name: the headings so far, separated by a byte 1 */
   QUERYLIST_KEYWORDS = 14
 };
 
 typedef struct tagQUERYITERATORINFOA {
-  char name[1024];     /* of the element that the list belongs to */
-  char mask[1024];     /* for the list's iterator */
-  char position[1024]; /* the entry to scroll to */
-  int32_t kind;        /* QUERYLIST_ */
+  char name[1024];     /* name of the element to which the list belongs */
+  char mask[1024];     /* selects the entries of the list */
+  char position[1024]; /* entry to which the list scrolls */
+  int32_t kind;        /* one of the QUERYLIST_ constants */
 } tagQUERYITERATORINFOA;
 
 enum { QUERYMAP_MESSAGE = 0, QUERYMAP_TERM = 1, QUERYMAP_OPERATOR = 2 };
@@ -76,7 +76,7 @@ enum { QUERYMAP_MESSAGE = 0, QUERYMAP_TERM = 1, QUERYMAP_OPERATOR = 2 };
 
 typedef struct tagQUERYMAPNODEA {
   char text[1024];
-  uint32_t kind; /* QUERYMAP_ */
+  uint32_t kind; /* one of the QUERYMAP_ constants */
   uint32_t hits;
   uint32_t childCount;
   struct tagQUERYMAPNODEA* firstChild;
@@ -84,48 +84,56 @@ typedef struct tagQUERYMAPNODEA {
   struct tagQUERYMAPNODEA* next;
 } tagQUERYMAPNODEA;
 
-/* Name and version of the component, in the language of a locale. */
+/* Returns the name and version of the component in the language of this locale. */
 QUERY_EXPORT int32_t Query_GetPropertiesA(tagQUERYPROPERTIESA* properties, uint32_t locale);
 
-/* A handle with the keywords and messages of a locale; 0 is the user's. `error` may be null. */
+/* Creates a handle with the keywords and messages of this locale. 0 means the user's locale. `error` may be
+   null. */
 QUERY_EXPORT int32_t Query_StartQuery(uint32_t locale, tagQUERYCOMPONENT** component, char* error,
                                       uint32_t size);
 QUERY_EXPORT int32_t Query_EndQuery(tagQUERYCOMPONENT* component);
-/* "[server,31]": the infobase is of the older format, whose engine reads the typed text itself. */
+/* The option "[server,31]" means that the infobase has the older format. Its engine reads the text as the
+   user typed it. */
 QUERY_EXPORT int32_t Query_SetComponentOptionsA(tagQUERYCOMPONENT* component, const char* options);
 
-/* The list that suits the place of the caret. */
+/* Returns the list that is useful at the position of the caret. */
 QUERY_EXPORT int32_t Query_GetIteratorInfoA(tagQUERYCOMPONENT* component, const tagQUERYSTRINGA* query,
                                             tagQUERYITERATORINFOA* info);
-/* A list of the kind QUERYLIST_OWN, with the entry to scroll to and its label. */
+/* Creates a list of the kind QUERYLIST_OWN. Also returns the entry to which the list scrolls, and the label
+   of the list. */
 QUERY_EXPORT int32_t Query_CreateListIteratorA(tagQUERYCOMPONENT* component, const tagQUERYSTRINGA* query,
                                                tagVLISTBOXITERATOR** iterator, char* position,
                                                uint32_t positionSize, char* label, uint32_t labelSize);
 QUERY_EXPORT int32_t Query_DestroyListIterator(tagQUERYCOMPONENT* component, tagVLISTBOXITERATOR* iterator);
-/* Completes what is typed at the caret to an entry of that list, and selects what it has added. With `force`
-   the entry goes in whatever is typed. `out` brings its own text and capacity. */
+/* Completes the text at the caret with an entry from that list, and selects the added part. If `force` is
+   set, the entry is inserted regardless of what has been typed. The caller must set `text` and `capacity` in
+   `out`. */
 QUERY_EXPORT int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_t force,
                                       const tagQUERYSTRINGA* in, tagQUERYSTRINGA* out);
 
-/* From the stored form, which is the same in every language, and into it. That form holds zero bytes: it
-   always goes with its length. The option "[client,31]" reads the form of version 3.1. */
+/* Query_DecodeQueryA converts a query from its stored form, which is the same in every language, and
+   Query_EncodeQueryA converts it to this form. The stored form can contain zero bytes, so its length is
+   always passed, too. With the option "[client,31]", the stored form of version 3.1 is read. */
 QUERY_EXPORT int32_t Query_DecodeQueryA(tagQUERYCOMPONENT* component, const char* stored, uint32_t length,
                                         const char* options, char* buffer, uint32_t size);
 QUERY_EXPORT int32_t Query_EncodeQueryA(tagQUERYCOMPONENT* component, const char* query, char* buffer,
                                         uint32_t size, uint32_t* length);
 
-/* The server text of a typed query. Options: "[selected]", "[server,31]", and for plain words "[maxhits,N]".
+/* Translates a typed query into server text. The options are "[selected]", "[server,31]" and, for questions
+   in plain words, "[maxhits,N]".
 
-   A faulty query gives QUERY_FAILED, and still a server text: what stands before the fault, then an error
-   element with the message. The engine answers that part and succeeds, so only this result tells that the
-   query is bad. */
+   If the query contains an error, this function returns QUERY_FAILED. The buffer then contains the
+   translation of everything before the error, followed by an element with the message. The engine can run
+   this text without reporting an error, so callers must check the result of this function. */
 QUERY_EXPORT int32_t Query_ClientToServerA(tagQUERYCOMPONENT* component, const char* query,
                                            const char* options, char* buffer, uint32_t size);
-/* The typed text that a server text was made of; empty when it does not say. */
+/* Returns the typed query from which a server text was created, or an empty string if the server text doesn't
+   contain it. */
 QUERY_EXPORT int32_t Query_ServerToClientA(tagQUERYCOMPONENT* component, const char* query, char* buffer,
                                            uint32_t size);
 
-/* A copy of the engine's map whose texts are labels for the user, with their numbers of hits. */
+/* Returns a copy of the engine's query map, a tree with the parts of the query. In the copy, the texts are
+   labels for the user, which include the number of hits. */
 QUERY_EXPORT int32_t Query_TranslateMapA(tagQUERYCOMPONENT* component, const char* query,
                                          const tagQUERYMAPNODEA* map, tagQUERYMAPNODEA** copy);
 QUERY_EXPORT int32_t Query_FreeMapA(tagQUERYCOMPONENT* component, tagQUERYMAPNODEA* copy);

@@ -10,7 +10,8 @@ using enum QUERYTOKEN;
 
 constexpr size_t kMaxLabel = 127;
 
-// Takes a keyword with its "[", or a word. Gives kWord, the keyword's token or kNone.
+// Removes the first keyword (with its "[") or word from `rest`, and stores it in `text`. Returns kWord for a
+// word, the token of the keyword, or kNone if the keyword is unknown.
 QUERYTOKEN GetToken(std::string_view& rest, std::string& text) {
   const bool isKeyword = rest.starts_with('[');
   size_t at = isKeyword ? 1 : 0;
@@ -58,7 +59,7 @@ std::string SignOf(QUERYTOKEN keyword, const Vocabulary& vocabulary) {
 
 std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabulary) {
   std::string label, text;
-  std::string_view separator;  // that is due before whatever follows
+  std::string_view separator;  // inserted before the next part of the label
   bool hasWords = false;
   for (QUERYTOKEN previous = kNone; !serverText.empty() && label.size() < kMaxLabel;) {
     const QUERYTOKEN token = GetToken(serverText, text);

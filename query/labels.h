@@ -1,4 +1,5 @@
-// What a query map shows for the nodes that an engine names, such as "[field,Year][>=]1990".
+// Labels for the query map, which shows the user each part of a query with its hits. Engines name these parts
+// in their own syntax, such as "[field,Year][>=]1990".
 #pragma once
 
 #include <string>
@@ -8,10 +9,10 @@
 
 namespace query {
 
-// Reads much as the user would have typed it: "[Year:>=1990]".
+// Returns a label that is similar to what the user typed, such as "[Year:>=1990]".
 std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabulary);
 
-// "label - 12", for `hits` as the engine gives them.
+// Returns a label with the number of hits, such as "oak - 12". `hits` can be QUERYMAP_NOT_COUNTED.
 std::string MakeHitLabel(std::string_view label, uint32_t hits, const Vocabulary& vocabulary);
 
 }  // namespace query

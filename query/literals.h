@@ -1,5 +1,6 @@
-// Words and names that hold signs of the query language: users put them in single quotes, server text escapes
-// the signs with a backslash.
+// Adds and removes the quotes and backslashes that are necessary if a word or name contains special
+// characters of the query language. Users put such text in single quotes. In server text, which the engines
+// read, a backslash precedes each special character.
 #pragma once
 
 #include <string>
@@ -8,23 +9,23 @@
 namespace query {
 
 enum class Literal {
-  kWord,    // quoted where a word needs it
-  kName,    // quoted where a name or heading needs it
-  kQuoted,  // always quoted
-  kServer,  // escaped
+  kWord,    // in quotes if the text needs them where a word is expected
+  kName,    // in quotes if the text needs them where a name or heading is expected
+  kQuoted,  // always in quotes
+  kServer,  // with backslashes, for server text
 };
 std::string InsertQueryLiterals(std::string_view text, Literal form);
 
-// The plain text of a typed word or name, whose closing quote may still be missing.
+// Removes the quotes from a typed word or name. The closing quote may still be missing.
 std::string RemoveQueryLiterals(std::string_view literal);
 
 constexpr bool IsQuoted(std::string_view literal) {
   return literal.starts_with('\'');
 }
-// In quotes "*" and "?" stand for themselves.
+// In quotes, "*" and "?" are ordinary characters.
 bool HasWildcards(std::string_view literal);
 
-// Each of `signs` gets a backslash.
+// Appends the text with a backslash before each character that is in `signs`.
 void AppendEscaped(std::string& out, std::string_view text, std::string_view signs);
 
 }  // namespace query

@@ -35,14 +35,15 @@ Node& Add(Nodes& nodes, QUERYTOKEN kind, std::string_view text = {}) {
   return nodes.emplace_back(Node{kind, text, {}});
 }
 
-// Every node is in the tree before its operands are read, so that an error leaves what stands before it. Each
-// function begins at its first token and leaves the scanner behind its last.
+// Adds each node to the tree before reading its operands, so that the tree contains everything before an
+// error. When a function is called, the current token is the first one that it parses. When it returns, the
+// current token is the one after the last.
 class Translator {
  public:
   Translator(std::string_view text, const Vocabulary& vocabulary)
       : scanner_(text, kCurrentSyntax, vocabulary) {}
 
-  // Throws a QUERYERROR.
+  // Throws a QUERYERROR if the query is not valid.
   void Parse(Nodes& top) {
     Scan();
     Nodes& nodes = ParsePrefixes(top);
@@ -77,7 +78,8 @@ class Translator {
     return Require(kWord, error);
   }
 
-  // Takes "[" and this keyword if they come next.
+  // Skips "[" and this keyword if they come next, and returns true. If "[" is followed by an unknown keyword,
+  // throws `unknown`.
   bool TakeElement(QUERYTOKEN keyword, QUERYERROR unknown) {
     if (!At(kOpenBracket)) return false;
     QueryScanner ahead = scanner_;
@@ -88,7 +90,8 @@ class Translator {
     return true;
   }
 
-  // Gives the list that takes the rest of the query.
+  // Parses the elements that can only be at the beginning of a query. Returns the list to which the rest of
+  // the query must be added.
   Nodes& ParsePrefixes(Nodes& top) {
     if (TakeElement(kPartition, kUnknownFirstKeyword)) {
       Add(top, kPartition, Require(kWord, kLevelNameExpected));
@@ -110,7 +113,8 @@ class Translator {
     return Add(rank.children, kSum).children;
   }
 
-  // A field that is left open in it holds the typed text behind it.
+  // If a field begins in the server text and doesn't end there, the typed text after it belongs to that
+  // field.
   void ParseServerText(Nodes& nodes) {
     Scan();
     const size_t start = scanner_.End();
@@ -131,7 +135,8 @@ class Translator {
     isRanked_ = isRanked_ || scanner_.IsRanked();
   }
 
-  // `level` is kAnd, which binds least and needs no sign, kXor or kOr.
+  // `level` is the operator to parse: kAnd, kXor or kOr. kAnd has the lowest precedence, and no sign is
+  // needed for it.
   void ParseBoolean(Nodes& nodes, QUERYTOKEN level, QUERYTOKEN terminator) {
     const auto goesOn = [&] {
       return At(level) || (level == kAnd && !At(kEnd) && !At(terminator) && !At(kCloseParenthesis));
@@ -139,7 +144,7 @@ class Translator {
     const size_t first = nodes.size();
     ParseOperand(nodes, level, terminator);
     if (!goesOn()) return;
-    // What is ranked is a plain list.
+    // In a ranked query, the operands of AND are a simple list.
     Nodes& operands = level == kAnd && isRanked_ ? nodes : Gather(nodes, first, level);
     while (goesOn()) {
       if (Take(level) && !goesOn() && level == kAnd) break;
@@ -152,7 +157,7 @@ class Translator {
     ParseBoolean(nodes, level == kAnd && !isRanked_ ? kXor : kOr, terminator);
   }
 
-  // Makes the nodes from `first` on the operands of a new one.
+  // Replaces the nodes from `first` on with a new node, and makes them its operands.
   static Nodes& Gather(Nodes& nodes, size_t first, QUERYTOKEN kind) {
     const auto begin = nodes.begin() + static_cast<ptrdiff_t>(first);
     Nodes operands(std::make_move_iterator(begin), std::make_move_iterator(nodes.end()));
@@ -209,7 +214,7 @@ class Translator {
       phrase.kind = inParagraphs ? kParaOrderedProx : inSentences ? kSentOrderedProx : kOrderedProx;
   }
 
-  // At the keyword.
+  // The current token must be the element's keyword.
   void ParseElement(Nodes& nodes) {
     switch (scanner_.CurrentToken()) {
       case kField:
@@ -231,13 +236,14 @@ class Translator {
       case kWeight:
         return ParseWeight(nodes);
       case kServer:
-        return;  // ends the expression
+        return;  // a Server element ends the expression
       default:
         throw isRanked_ ? kUnknownRankedKeyword : kUnknownKeyword;
     }
   }
 
-  // Takes the keyword of an element that may not stand in a field.
+  // Skips the keyword of an element that isn't allowed in a field. Throws `inField` if the element is in a
+  // field.
   QUERYTOKEN TakeKeyword(QUERYERROR inField) {
     if (inField_) throw inField;
     Scan();
@@ -319,7 +325,7 @@ class Translator {
   QueryScanner scanner_;
   bool isRanked_ = false, inField_ = false, inLevel_ = false;
   int parentheses_ = 0, nesting_ = 0;
-  size_t bracketsInField_ = 0;  // of server text
+  size_t bracketsInField_ = 0;  // number of brackets that are open in a field of server text
 };
 
 bool LacksOperands(const Node& node, bool isRanked) {
@@ -331,7 +337,7 @@ bool LacksOperands(const Node& node, bool isRanked) {
   return !standsAlone && node.children.empty();
 }
 
-// Errors and empty parentheses leave nodes that no engine would take.
+// Removes nodes that no engine would accept. They are the result of errors and empty parentheses.
 void DropEmpty(Nodes& nodes, bool isRanked) {
   for (Node& node : nodes) DropEmpty(node.children, isRanked || node.kind == kSum);
   std::erase_if(nodes, [&](const Node& node) { return LacksOperands(node, isRanked); });

@@ -1,4 +1,4 @@
-// From a typed query to its tree.
+// Parses a typed query into a tree.
 #pragma once
 
 #include <vector>
@@ -7,19 +7,19 @@
 
 namespace query {
 
-// The text is as typed, with its quotes, and points into the query.
+// A node of the tree. `text` is a part of the typed query, including any quotes.
 //
 //   kind                                     text           children
 //   kWord                                    the term
 //   a proximity                              the distance   words
 //   kAnd, kOr, kXor, kNot, kDomain, kSum                    operands
 //   a comparison                             the value
-//   kField, kHighlighter, kLevel             the name       contents, perhaps none
-//   kNote, kPopup                            their field    contents, perhaps none
+//   kField, kHighlighter, kLevel             the name       contents, if any
+//   kNote, kPopup                            their field    contents, if any
 //   kGroup, kPartition                       the name
-//   kContents                                               parameters
-//   kHeadings                                the level      parameters, perhaps none
-//   kRank                                    the number     perhaps a domain, then the sum
+//   kContents                                               headings (kParameter)
+//   kHeadings                                the level      headings (kParameter), if any
+//   kRank                                    the number     a domain, if any; then the sum
 //   kWeight                                  the number     operands
 //   kServer                                  server text
 struct tagTRANSLATENODE {
@@ -29,8 +29,9 @@ struct tagTRANSLATENODE {
 };
 
 struct ParsedQuery {
-  std::vector<tagTRANSLATENODE>
-      nodes;  // after an error those before it; none lacks the operands that it needs
+  // If there is an error, these are the nodes before it. Nodes without the operands that they need are left
+  // out.
+  std::vector<tagTRANSLATENODE> nodes;
   QUERYERROR error = kNoError;
 };
 

@@ -43,12 +43,12 @@ std::string_view TakeWord(std::string_view& text) {
 }
 
 struct Term {
-  std::string serverText;  // empty when there is nothing to search for
+  std::string serverText;  // empty if there is nothing to search for
   bool mayBeSeveral = false;
 };
 
 Term MakeWord(std::string_view typed) {
-  // A question mark behind the last letter ends a question; elsewhere it is a wildcard.
+  // A question mark after the last letter is the end of a question. In any other position, it is a wildcard.
   const auto tail = std::find_if(typed.rbegin(), typed.rend(), IsLetterOrDigit).base();
   std::string word(typed.begin(), tail);
   std::remove_copy(tail, typed.end(), std::back_inserter(word), '?');
@@ -66,7 +66,7 @@ Term SideBySide(const std::string& words) {
   return {words.empty() ? words : "[orderedprox,0:" + words + ']'};
 }
 
-// An engine takes "3:16" and "x-ray" for two words each.
+// Engines split "3:16" and "x-ray" into two words each.
 bool IsJoined(std::string_view word) {
   for (size_t at = 1; at + 1 < word.size(); ++at) {
     const char before = word[at - 1], after = word[at + 1];
@@ -81,7 +81,7 @@ Term TakeSingleWord(std::string_view& text) {
   return IsJoined(typed) ? SideBySide(MakeWord(typed).serverText) : MakeWord(typed);
 }
 
-// Behind its opening quote.
+// `text` begins after the opening quote.
 Term TakePhrase(std::string_view& text) {
   std::string_view phrase =
       TakeFirst(text, static_cast<size_t>(std::ranges::find_if(text, IsQuote) - text.begin()));

@@ -1,6 +1,6 @@
-// A question in plain words as a ranked query. Every word counts by its stem, or with "$" behind it by its
-// synonyms; the parts of "x-ray" and "3:16" count where they stand side by side. "+" demands a word or a
-// phrase in quotes, "-" excludes it.
+// Translates a question in plain words into a ranked query. Each word is found in all its grammatical forms,
+// or, if "$" follows it, with its synonyms. The parts of "x-ray" and "3:16" are found only next to each
+// other. "+" before a word or a quoted phrase requires it, and "-" excludes it.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,8 @@
 
 namespace query {
 
-// Appends the server text with its comment element. Every text has one.
+// Appends the server text, which the engines read, and a comment element that contains `text`. There are no
+// errors: any text can be translated.
 void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits);
 
 }  // namespace query

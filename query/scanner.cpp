@@ -50,7 +50,8 @@ QUERYTOKEN QueryScanner::ScanToken() {
     if (IsInClass(first, mask_)) return token_ = ScanSign(twoBack);
     if (mask_ & kParameterNext) return token_ = ScanParameter();
   }
-  // A distance follows its phrase at once: a later date or address keeps its "/" and "@".
+  // Only a sign that directly follows a phrase can begin a distance. After that, "/" and "@" can be part of a
+  // date or an address.
   if (previous_ == kQuote) mask_ &= ~kDistanceSigns;
   return token_ = first == '\'' && !inServerText_ ? ScanLiteral() : ScanWord();
 }
@@ -149,7 +150,8 @@ QUERYTOKEN QueryScanner::ScanWord() {
 
   if (previous_ == kOpenBracket) {
     QUERYTOKEN keyword = inServerText_ ? FindServerKeyword() : FindClientKeyword(*vocabulary_);
-    // Programs hold fixed queries in English, such as those for their help.
+    // English keywords are always accepted, because programs contain fixed queries in English, for example
+    // for their help.
     if (keyword == kWord && !inServerText_) keyword = FindClientKeyword(GetEnglishVocabulary());
     EnterElement(keyword);
     return keyword;
@@ -160,7 +162,8 @@ QUERYTOKEN QueryScanner::ScanWord() {
   return token;
 }
 
-// A keyword may be cut short; the order decides what its beginning means.
+// Keywords can be abbreviated. If an abbreviation fits several keywords, it means the first of them in this
+// list.
 QUERYTOKEN QueryScanner::FindClientKeyword(const Vocabulary& vocabulary) const {
   const bool isCurrent = flags_ & kCurrentSyntax;
   const std::pair<QUERYTOKEN, bool> candidates[] = {{kServer, isCurrent},

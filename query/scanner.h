@@ -1,6 +1,7 @@
-// Cuts a query into tokens. What ends a token depends on the tokens before it: a name may hold blanks, a
-// phrase may hold signs, and between two Server elements stands server text. It never fails, and a copy goes
-// on from the same place.
+// Splits a query into tokens. Where a token ends depends on the previous ones: names can contain blanks,
+// phrases can contain special characters, and the text between two Server elements is server text, the syntax
+// of the engines. Scanning never fails. To look ahead, copy the scanner: the copy continues at the same
+// position.
 #pragma once
 
 #include "query/vocabulary.h"
@@ -8,13 +9,14 @@
 namespace query {
 
 enum ScanFlags : uint32_t {
-  kHeadingPaths = 0x1,   // "/" behind the name of a level begins a list of headings, as in version 3.1
-  kCurrentSyntax = 0x2,  // what version 3.1 did not have: ranking, Contents, Server, "#"
+  kHeadingPaths = 0x1,   // "/" after the name of a level begins a list of headings, as in version 3.1
+  kCurrentSyntax = 0x2,  // recognizes what didn't exist in version 3.1: ranking, Contents, Server and "#"
 };
 
 class QueryScanner {
  public:
-  // Text and vocabulary stay the caller's. A zero byte ends the text. There is no token until the first scan.
+  // The text and the vocabulary must exist as long as the scanner. A zero byte ends the text. There is no
+  // current token until ScanToken has been called.
   QueryScanner(std::string_view text, uint32_t flags, const Vocabulary& vocabulary);
 
   QUERYTOKEN ScanToken();
@@ -27,13 +29,13 @@ class QueryScanner {
   size_t PreviousEnd() const { return previousEnd_; }
   std::string_view GetTextBetween(size_t start, size_t end) const { return text_.substr(start, end - start); }
 
-  // An operator that is not written as a sign.
+  // Reports whether the token is an operator that is written as a word, such as "and".
   bool IsOperatorWord() const;
 
-  // These are about what follows the token.
+  // These functions describe the text after the current token.
   bool IsInPhrase() const;
   bool IsInServerText() const { return inServerText_; }
-  bool IsRanked() const { return isRanked_; }  // behind Rank, but for its Domain
+  bool IsRanked() const { return isRanked_; }  // after Rank, except in its Domain element
 
  private:
   char GetCharacterAt(size_t position) const { return position < text_.size() ? text_[position] : '\0'; }
@@ -53,10 +55,10 @@ class QueryScanner {
   std::string_view text_;
   const Vocabulary* vocabulary_;
   uint32_t flags_;
-  uint32_t mask_;  // the classes that end a word, and two modes
+  uint32_t mask_;  // the character classes that end a word, and two flags
   bool isRanked_ = false;
   bool inServerText_ = false;
-  size_t domainDepth_ = 0;  // brackets open since Domain, its own too
+  size_t domainDepth_ = 0;  // number of open brackets in a Domain element, including its own
   QUERYTOKEN token_ = QUERYTOKEN::kNone, previous_ = QUERYTOKEN::kNone;
   size_t start_ = 0, end_ = 0, previousEnd_ = 0;
 };

@@ -22,7 +22,8 @@ bool TakeKeyword(std::string_view& text, std::string_view keyword) {
   return true;
 }
 
-// Takes ",N:" and the N bytes behind it, as far as they are there.
+// Removes ",N:" and the following N bytes from the beginning of `text`, and returns these bytes. There may be
+// fewer of them if the text has been truncated.
 bool TakeCounted(std::string_view& text, std::string_view& bytes) {
   if (!text.starts_with(',')) return false;
   size_t at = 1, length = 0;
@@ -34,7 +35,8 @@ bool TakeCounted(std::string_view& text, std::string_view& bytes) {
   return true;
 }
 
-// Goes to the next keyword. Gives the bytes of an element that holds such, with its keyword.
+// Skips everything up to the next keyword. If it begins an error or comment element, stores the keyword in
+// `counted` and the element's content in `bytes`. Returns false if there are no more keywords.
 bool NextElement(std::string_view& text, std::string_view& counted, std::string_view& bytes) {
   for (size_t at; (at = text.find_first_of("[\\")) != text.npos;) {
     const bool isEscape = text[at] == '\\';
@@ -58,7 +60,7 @@ std::string_view FindLast(std::string_view text, std::string_view wanted) {
   return found;
 }
 
-// None for a pattern.
+// Returns nullopt if the name contains wildcards.
 std::optional<std::string> TakeName(std::string_view text) {
   std::string name;
   for (size_t at = 0; at < text.size() && !IsInClass(text[at], kBracketClass | kCommaClass | kColonClass);

@@ -1,5 +1,6 @@
-// What can be read from a translated query without its grammar. Two elements end it, "[error,N:message]" and
-// "[comment,N:typed text]"; each holds N bytes of any kind.
+// Reads parts of a translated query without parsing it. Such a query can end with the elements
+// "[error,N:message]" and "[comment,N:typed text]", where N is the length of the text in bytes. The text
+// isn't escaped.
 #pragma once
 
 #include <string>
@@ -13,11 +14,12 @@ namespace query {
 void AppendError(std::string& serverText, std::string_view message);
 void AppendComment(std::string& serverText, std::string_view typedQuery);
 
-// What the last such element holds; empty when there is none.
+// These functions return the content of the last error or comment element, or an empty string if there is
+// none.
 std::string_view FindErrorMessage(std::string_view serverText);
 std::string_view UnTranslateQuery(std::string_view serverText);
 
-// The fields, highlighters and groups that it names, without patterns of names.
+// A field, highlighter or group whose name is in the query. Names with wildcards are ignored.
 struct NamedItem {
   QUERYTOKEN kind;
   std::string name;

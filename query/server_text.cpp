@@ -13,7 +13,7 @@ using enum QUERYTOKEN;
 using Node = tagTRANSLATENODE;
 
 constexpr std::string_view kHeadingsOfLevel = "headings";
-constexpr size_t kSignificantName = 128;  // engines look no further
+constexpr size_t kSignificantName = 128;  // engines ignore the rest of a name
 
 // A term, value or name without its quotes.
 struct Plain {
@@ -29,7 +29,7 @@ struct Plain {
   std::string text;
 };
 
-// kStem or kThesaurus for a term with their sign at its end; else kWord.
+// Returns kStem or kThesaurus if the term ends with the sign for it. Otherwise, returns kWord.
 QUERYTOKEN FormOf(std::string_view term) {
   if (term.size() < 2) return kWord;
   return term.back() == '%' ? kStem : term.back() == '$' ? kThesaurus : kWord;
@@ -87,7 +87,7 @@ class Writer {
     AppendEscaped(out_, plain.text, plain.isQuoted ? ",:\\[].*?" : ",:\\[].");
   }
 
-  // The closing bracket takes the place of the last blank.
+  // Each operand ends with a blank. The closing bracket replaces the last of these blanks.
   void CloseWith(std::span<const Node> operands, QUERYTOKEN parent) {
     out_ += ':';
     for (const Node& operand : operands) Write(operand, parent);
@@ -102,7 +102,7 @@ class Writer {
     CloseWith(node.children, node.kind);
   }
 
-  // Engines take two operands.
+  // Engines accept only two operands for XOR, so the elements are nested.
   void WriteXor(const Node& node) {
     if (node.children.size() == 1) return WriteOperator(node);
     for (size_t i = 1; i < node.children.size(); ++i) OpenOperands(kXor);
@@ -119,7 +119,8 @@ class Writer {
     out_ += ']';
   }
 
-  // A ranked field takes one operand, or plain words.
+  // In a ranked query, a field can contain either a single operand or plain words. For other contents, the
+  // field element is repeated for each operand.
   void WriteField(const Node& node) {
     Plain name(node.text);
     std::span<const Node> rest = node.children;
@@ -137,7 +138,7 @@ class Writer {
       rest = rest.subspan(count);
       if (rest.empty()) break;
       out_ += ' ';
-      // Or the text would grow with the square of the query's length.
+      // Otherwise, the text would grow with the square of the query's length.
       if (name.text.size() > kSignificantName) name.text.resize(kSignificantName);
     }
     inFieldElement_ = false;
@@ -149,7 +150,8 @@ class Writer {
     if (node.kind == kLevel && !node.children.empty()) return CloseWith(node.children, kLevel);
     for (const Node& item : node.children) {
       Plain heading(item.text);
-      // Engines compare the words of these headings alone, and find none with an escaped wildcard.
+      // Engines compare only the words of these headings, and an escaped wildcard would prevent them from
+      // finding any.
       if (node.kind == kContents && heading.isQuoted)
         std::ranges::replace_if(
             heading.text, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');
@@ -158,9 +160,9 @@ class Writer {
     out_ += ']';
   }
 
-  // Whether a term needs an AND of its own. An engine cuts "x-ray" into two operands, and joins neighbours in
-  // a field that is indexed by its whole value. Elsewhere the words of a date or a value must stay side by
-  // side.
+  // Reports whether a term needs an AND element of its own. Engines split "x-ray" into two operands, and they
+  // join adjacent words in fields that are indexed by their entire value. In all other cases, an AND would
+  // separate the words of a date or value, which must stay next to each other.
   bool StandsApart(std::string_view word, QUERYTOKEN form, QUERYTOKEN parent) const {
     if (isRanked_ || IsQuoted(word)) return false;
     const bool isChoice = parent == kOr || parent == kXor;
@@ -186,7 +188,7 @@ class Writer {
   }
 
   std::string& out_;
-  bool isRanked_ = false;  // from the sum on
+  bool isRanked_ = false;  // true once a sum element has begun
   bool inFieldElement_ = false;
   bool hasTerms_ = false;
 };

@@ -1,4 +1,5 @@
-// From a typed query to the text that engines read: "[keyword,parameter,...:operand operand]".
+// Translates a typed query into server text, the syntax that the engines read:
+// "[keyword,parameter,...:operand operand]".
 #pragma once
 
 #include <span>
@@ -9,10 +10,11 @@ namespace query {
 
 constexpr std::string_view kSelectedElement = "[selected]";
 
-// Appends the server text of these nodes, each with a blank behind it.
+// Appends the server text for these nodes, each followed by a blank.
 void WriteServerText(std::string& out, std::span<const tagTRANSLATENODE> nodes);
 
-// Appends all that stands before an error, then the error element if there is one, then the comment element.
+// Appends the server text for everything before the first error, an element with the error message if there
+// is one, and a comment element that contains the typed query.
 QUERYERROR TranslateQuery(std::string& out, std::string_view typedQuery, const Vocabulary& vocabulary);
 
 }  // namespace query

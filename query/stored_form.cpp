@@ -1,15 +1,19 @@
-// The stored form is the typed text, in which these are replaced:
+// The stored form is the typed text with the following replacements:
 //
-//   3, token            an operator word, or the keyword of an element
-//   k, ID, name, k      the name behind a keyword, as typed; k is 1 for a level, 2 a field, 4 a highlighter,
-//                       5 a group. The ID is compressed (common/compressed_id.h). A component knows none and
-//                       writes a zero byte; binding/item_names.h has the infobase fill it in
+//   3, token            an operator that is written as a word, or the keyword of an element
+//   k, ID, name, k      the name after a keyword, as typed; k is 1 for a level, 2 for a field,
+//                       4 for a highlighter and 5 for a group
 //
-// In the query of a form, "#E1" and "#R2" end the word before them and belong to none.
+// The ID is compressed (common/compressed_id.h). Query components don't have access to IDs, so they write a
+// zero byte. Later, binding/item_names.h replaces it with the ID from the infobase.
 //
-// Server text stays as typed, with the keyword that opens it. Version 3.1 kept its keywords as text, and had
+// The queries of forms contain controls such as "#E1" and "#R2". They end the word before them, and aren't
+// part of a word themselves.
 //
-//   k, digits, k, name, k      where k may be 3 too
+// Server text, including the keyword that begins it, stays as typed. Version 3.1 stored keywords as text, and
+// names as follows, where k can also be 3:
+//
+//   k, digits, k, name, k
 #include "query/stored_form.h"
 
 #include <algorithm>
@@ -49,7 +53,7 @@ void AppendName(std::string& out, char kind, const STAVID& id, std::string_view 
   out += kind;
 }
 
-// Takes the bytes up to the marker, and the marker.
+// Removes the bytes up to and including the marker from `stored`. Returns them without the marker.
 std::string_view TakeUpTo(std::string_view& stored, char marker) {
   const std::string_view taken = stored.substr(0, stored.find(marker));
   stored.remove_prefix(std::min(taken.size() + 1, stored.size()));
@@ -64,7 +68,8 @@ STAVID TakeId(std::string_view& stored) {
   return id;
 }
 
-// Copies what stands for itself, and has `marked` take what follows a marker.
+// Copies ordinary characters. After each marker, calls `marked`, which removes the marker's data from
+// `stored` and returns the text for it.
 template <typename Marked>
 std::string Decode(std::string_view stored, Marked marked) {
   std::string text;
@@ -77,7 +82,7 @@ std::string Decode(std::string_view stored, Marked marked) {
   return text;
 }
 
-// The text with blanks in the place of "#E1", "#R2" and so on.
+// Returns the text with blanks instead of controls such as "#E1" and "#R2".
 std::string WithoutControls(std::string_view typed) {
   std::string text(typed);
   for (size_t at = 0; (at = text.find('#', at)) != text.npos; ++at) {

@@ -1,4 +1,4 @@
-// Queries as links and templates hold them: in no particular language.
+// The form in which links and templates store queries. It is the same in every language.
 #pragma once
 
 #include <functional>
@@ -8,22 +8,22 @@
 
 namespace query {
 
-// A faulty query is stored as well as a sound one.
+// Queries with errors can be stored, too.
 std::string EncodeQuery(std::string_view typedQuery, const Vocabulary& vocabulary);
 
-// Any bytes give a text.
+// Any bytes can be decoded.
 std::string DecodeQuery(std::string_view storedQuery, const Vocabulary& vocabulary);
-// The same for the form of version 3.1.
+// Decodes the stored form of version 3.1.
 std::string DecodeOlderQuery(std::string_view storedQuery);
 
-// The name of an item, as a query holds it.
+// The name of an item (such as a field) in a stored query.
 enum class ItemKind : char { kLevel = 1, kField = 2, kHighlighter = 4, kGroup = 5 };
 struct StoredName {
   ItemKind kind;
-  STAVID id;          // none: the name alone counts
-  std::string typed;  // with its quotes
+  STAVID id;          // none if the query identifies the item only by name
+  std::string typed;  // including any quotes
 };
-// The stored query with the names that `change` makes of its own.
+// Calls `changeName` for each name in a stored query, and returns the query with the changed names.
 std::string ChangeNames(std::string_view storedQuery, const std::function<void(StoredName&)>& changeName);
 
 }  // namespace query

@@ -50,7 +50,8 @@ TEST(StoredForm, AnyBytesGiveATextWithoutZeros) {
       EncodeQuery("[P b][Level 'a':x or y] not [Field f] [Group g]", GetEnglishVocabulary());
   std::mt19937 random(1);
   for (int round = 0; round < 20000; ++round) {
-    // On the heap and without slack, where the sanitizer sees a step too far.
+    // The buffer has exactly this size and is on the heap, so that the address sanitizer detects reading
+    // beyond its end.
     std::vector<char> bytes(whole.begin(), whole.begin() + 1 + random() % whole.size());
     for (int i = 0; i < 3; ++i) bytes[random() % bytes.size()] = static_cast<char>(random() % (i ? 6 : 256));
     const std::string_view stored(bytes.data(), bytes.size());

@@ -5,7 +5,7 @@
 namespace query {
 namespace {
 
-// By token.
+// Indexed by token.
 constexpr std::string_view kServerKeywords[] = {"windowprox",
                                                 "orderedprox",
                                                 "recordprox",

@@ -1,4 +1,4 @@
-// The tokens of queries, and what can be wrong with one.
+// The tokens of queries, and the errors that queries can contain.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 namespace query {
 
-// Stored queries hold these numbers.
+// Stored queries contain these numbers, so they must never change.
 enum class QUERYTOKEN : uint8_t {
   kWindowProx,
   kOrderedProx,
@@ -27,7 +27,7 @@ enum class QUERYTOKEN : uint8_t {
   kLevel,
   kContents,
   kPartition,
-  kParameter,  // an item of a list of headings
+  kParameter,  // a heading in a list of headings
   kStem,
   kThesaurus,
   kRank,
@@ -36,7 +36,7 @@ enum class QUERYTOKEN : uint8_t {
   kWeight,
   kServer,
   kHeadings,
-  // Keywords that are met in server text alone.
+  // These keywords occur only in server text, the syntax that the engines read.
   kServerTocNode,
   kServerParents,
   kServerAddParents,
@@ -67,9 +67,9 @@ enum class QUERYTOKEN : uint8_t {
 };
 static_assert(static_cast<int>(QUERYTOKEN::kHeadings) == 27 && static_cast<int>(QUERYTOKEN::kComma) == 50);
 
-// Empty for a token that server text has no keyword for.
+// Returns an empty string if server text has no keyword for this token.
 std::string_view GetServerKeyword(QUERYTOKEN token);
-// The first token with this keyword, in any case; else kNone.
+// Returns the first token with this keyword, ignoring case, or kNone if there is none.
 QUERYTOKEN FindServerKeyword(std::string_view keyword);
 
 constexpr bool IsOperator(QUERYTOKEN token) {
@@ -78,15 +78,15 @@ constexpr bool IsOperator(QUERYTOKEN token) {
 constexpr bool IsComparison(QUERYTOKEN token) {
   return token >= QUERYTOKEN::kLess && token <= QUERYTOKEN::kGreaterOrEqual;
 }
-// Highlighters, notes and popups are searched as fields are.
+// Highlighters, notes and popups are searched in the same way as fields.
 constexpr bool IsFieldLike(QUERYTOKEN token) {
   return token >= QUERYTOKEN::kField && token <= QUERYTOKEN::kPopup;
 }
 
-// The fields that hold them, in every language.
+// The fields that contain the text of notes and popups. These names are the same in every language.
 constexpr std::string_view kNoteField = "Note", kPopupField = "Popup";
 
-// Parentheses, NOT signs and elements that may be open at once.
+// The maximum number of parentheses, NOT signs and elements that can be nested.
 constexpr int kMaxNesting = 1000;
 
 enum QUERYERROR : int32_t {
@@ -123,7 +123,7 @@ enum QUERYERROR : int32_t {
   kBadWeight = 34,
   kParenthesisExpected = 35,
   kHeadingsInField = 36,
-  // These but the second come only of queries of version 3.1.
+  // Except for kTooDeep, these errors occur only when a query of version 3.1 is converted.
   kOlderQueryTooLong = 41,
   kTooDeep = 42,
   kOutOfMemory = 43,

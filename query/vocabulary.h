@@ -1,4 +1,4 @@
-// The keywords and messages of queries in one language.
+// The keywords of the query language and its error messages, in one language such as English.
 #pragma once
 
 #include <array>
@@ -13,24 +13,25 @@ class ResourceModule;
 
 namespace query {
 
-// Small enough to copy; its texts last as long as the process.
+// Can be copied at little cost. The strings exist as long as the process.
 class Vocabulary {
  public:
-  // English keywords, and no other texts.
+  // Contains the English keywords, but no other texts.
   Vocabulary();
   explicit Vocabulary(const uikit::ResourceModule& module);
-  // That of a locale, 0 for the user's, or of the nearest that has a resource module. None, with a text in
-  // `error` unless that is null, when there is no module at all.
+  // Returns the vocabulary for a locale, or for the user's locale if it is 0. If there is no resource module
+  // for this locale, uses the closest one. If there is none at all, returns nullopt and stores a message in
+  // `error`, which may be null.
   static std::optional<Vocabulary> Load(uint32_t locale, std::string* error = nullptr);
 
-  // Empty for a token that users have no keyword for.
+  // Returns an empty string if users have no keyword for this token.
   std::string_view GetKeyword(QUERYTOKEN token) const;
-  // kAnd, kOr, kXor or kNot for their words in any case; else kWord.
+  // Returns kAnd, kOr, kXor or kNot if the word is such an operator, ignoring case. Otherwise, returns kWord.
   QUERYTOKEN FindOperator(std::string_view word) const;
   bool IsBooleanOperator(std::string_view word) const { return FindOperator(word) != QUERYTOKEN::kWord; }
 
   std::string_view Message(QUERYERROR error) const;
-  // Another text of the module; empty when it has none.
+  // Returns any other text from the resource module, or an empty string if there is no such text.
   std::string_view Text(uint32_t number) const;
 
  private:
@@ -40,7 +41,6 @@ class Vocabulary {
 
 const Vocabulary& GetEnglishVocabulary();
 
-// Without regard to case.
 bool StartsWithIgnoringCase(std::string_view text, std::string_view prefix);
 
 }  // namespace query

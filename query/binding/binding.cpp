@@ -12,10 +12,11 @@
 namespace query {
 namespace {
 
-// A component that still asks for more is broken.
+// If a component requests an even larger buffer, it must be faulty.
 constexpr size_t kMaxBuffer = size_t{1} << 30;
 
-// Empty unless the name stands in the list of components itself: it is never made part of a path.
+// Returns the library of a component, or an empty string if the settings don't list this component. The name
+// is only compared with those in the list, and never becomes part of a path.
 std::string FindLibraryOf(std::string_view component) {
   std::string name, file;
   for (common::CRegistryIterator i(common::kMachineRoot, kComponentsKey); i.GetName(&name, &file); ++i)
@@ -54,7 +55,8 @@ EntryPoints LoadLibrary(const std::string& file) {
   return module ? loaded[file] = Bind(module) : EntryPoints{};
 }
 
-// Calls `fill` with ever larger buffers until one is large enough. The text is still the whole buffer.
+// Calls `fill` with increasingly large buffers until one is large enough. Returns the entire buffer,
+// including the unused part.
 template <typename Fill>
 ComponentResult WithGrowingBuffer(size_t inputLength, Fill fill) {
   for (size_t size = 4 * inputLength + 128; size <= kMaxBuffer; size *= 2) {

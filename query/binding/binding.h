@@ -1,4 +1,5 @@
-// A started query component. Its library is loaded once and stays, whichever thread asks first.
+// Calls a query component, a library that translates queries. Each library is loaded only once for all
+// threads, and never unloaded.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +12,13 @@ namespace query {
 
 constexpr std::string_view kComponentsKey = "Software\\Brixa\\4\\Brevio\\QueryComponents";
 
-// What a component has answered. Buffers grow as it asks, so the code is never QUERY_BUFFER_TOO_SMALL.
+// The result of a component's function. Buffers grow as needed, so `code` is never QUERY_BUFFER_TOO_SMALL.
 struct ComponentResult {
   int32_t code = QUERY_OK;
   std::string text;
 };
 
-// Each is null when the component lacks it.
+// Functions that the component doesn't export are null.
 struct EntryPoints {
   decltype(&::Query_GetPropertiesA) Query_GetPropertiesA;
   decltype(&::Query_StartQuery) Query_StartQuery;
@@ -37,8 +38,9 @@ struct EntryPoints {
 
 class QueryComponentBinding {
  public:
-  // Starts the component that is registered under this name, which may come from anybody. Locale 0 is the
-  // user's. When there is none, or it does not start, the binding has no entry points.
+  // Starts the component that is registered under this name. The name may come from an untrusted source. If
+  // `locale` is 0, the user's locale is used. If the component doesn't exist or can't be started, all entry
+  // points are null.
   QueryComponentBinding(std::string_view name, uint32_t locale);
   ~QueryComponentBinding();
   QueryComponentBinding(const QueryComponentBinding&) = delete;
@@ -48,11 +50,12 @@ class QueryComponentBinding {
   tagQUERYCOMPONENT* Handle() const { return handle_; }
   const EntryPoints& GetEntryPoints() const { return entries_; }
 
-  // Tells the component what Tav_GetInfobaseVersion says of the infobase that is asked.
+  // Tells the component which engine will run the queries. `version` is the result of Tav_GetInfobaseVersion.
   void SetInfobaseVersion(uint32_t version);
 
-  // These take the query without its prefix. Without a component the first two give it back unchanged and the
-  // others fail. A faulty query fails, and has a server text all the same (query/component.h).
+  // These functions expect the query without its component prefix. If there is no component, the first two
+  // return the text unchanged, and the others fail. For a query with an error, ClientToServer fails, but
+  // still returns server text (see query/component.h).
   ComponentResult ClientToServer(std::string_view query, const std::string& options = {}) const;
   ComponentResult ServerToClient(std::string_view serverText) const;
   ComponentResult Encode(std::string_view query) const;
@@ -63,12 +66,12 @@ class QueryComponentBinding {
   tagQUERYCOMPONENT* handle_ = nullptr;
 };
 
-// Options of ClientToServer, which may follow each other, and of Decode.
+// Options for ClientToServer, which can be combined, and for Decode.
 constexpr char kSelectedOption[] = "[selected]";
 std::string MakeMaxHitsOption(uint32_t hits);
 constexpr char kOlderStoredOption[] = "[client,31]";
 
-// Infobases below this version have an engine of their own, which reads the typed text.
+// Infobases with an older version have an engine of their own, which reads the text as the user typed it.
 constexpr uint32_t kCurrentInfobaseVersion = 1024;
 
 }  // namespace query

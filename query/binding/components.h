@@ -1,7 +1,7 @@
-// The way to have queries translated and stored: each by the component that its prefix names.
+// Translates and stores queries. The prefix of each query determines the component that does this.
 //
 //   query::Components components(locale);
-//   const query::Answer server = components.Translate(typed);
+//   const query::ComponentResult server = components.Translate(typed);
 //   if (server.code != QUERY_OK) Report(query::FindErrorMessage(server.text));
 #pragma once
 
@@ -14,23 +14,24 @@
 
 namespace query {
 
-// Keeps the components that it has started, so that whoever has many queries keeps one of these. For one
-// thread at a time.
+// Components keep running after their first query, so use the same object for all queries. It must not be
+// used by several threads at the same time.
 class Components {
  public:
   explicit Components(uint32_t locale = 0) : locale_(locale) {}
 
-  // For all that follows; see QueryComponentBinding.
+  // Applies to all following calls. See QueryComponentBinding.
   void SetInfobaseVersion(uint32_t version);
 
-  // Server text, without a prefix. A query whose component is missing comes back as it is.
+  // Returns the server text, which the engines read. If the query's component doesn't exist, returns the
+  // query without its prefix.
   ComponentResult Translate(std::string_view query, const std::string& options = {});
-  // The same, where a query without a prefix is plain words.
+  // Like Translate, but a query without a prefix is a question in plain words.
   ComponentResult TranslateNatural(std::string_view query, const std::string& options = {});
-  // The typed text of a server text.
+  // Returns the typed query from which a server text was created.
   ComponentResult UnTranslate(std::string_view serverText);
 
-  // The stored bytes of a query, and back. A prefix stays in front.
+  // Converts queries to and from the form in which they are stored. A component prefix remains unchanged.
   ComponentResult Encode(std::string_view query);
   ComponentResult Decode(std::string_view storedQuery, const std::string& options = {});
 

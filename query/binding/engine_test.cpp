@@ -1,4 +1,4 @@
-// What the components write, asked of the real engine.
+// Passes the translations of the query components to the real engine.
 #include <algorithm>
 #include <random>
 
@@ -105,7 +105,7 @@ TEST_F(EngineTest, StoredQueriesFollowItemsThatGetAnotherName) {
     const std::string stored = AddItemIds(library.tav, english.Encode(typed).text);
     ASSERT_EQ(rename(library.tav, from, to), TAV_OK) << Tav_GetErrorA();
     EXPECT_EQ(english.Decode(UpdateItemNames(library.tav, stored)).text, now);
-    // Another infobase has other items under these IDs.
+    // In another infobase, these IDs belong to other items.
     for (const std::string& other : {UpdateItemNames(nullptr, stored), AddItemIds(nullptr, stored)})
       EXPECT_EQ(english.Decode(UpdateItemNames(library.tav, AddItemIds(nullptr, other))).text, typed);
   }
@@ -143,7 +143,7 @@ TEST_F(EngineTest, QueriesOfVersion31AreRewritten) {
   EXPECT_EQ(rewrite(nullptr, deep), "42");
 }
 
-// Queries from the grammar, without the ranked forms that the engine is known to refuse.
+// Creates random queries. Leaves out ranked queries that the engine is known to reject.
 class QueryMaker {
  public:
   explicit QueryMaker(uint32_t seed) : random_(seed) {}
@@ -242,7 +242,7 @@ std::string WithoutComment(const std::string& serverText) {
   return serverText.substr(0, serverText.find("[comment,"));
 }
 
-// --gtest_random_seed gives other queries.
+// Use --gtest_random_seed to test other queries.
 TEST_F(EngineTest, RandomQueriesAreTakenOrRefusedWithTheirOwnMessage) {
   const uint32_t first = static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)) * 1500;
   for (uint32_t seed = first; seed < first + 1500 && !HasFailure(); ++seed) {
@@ -252,7 +252,8 @@ TEST_F(EngineTest, RandomQueriesAreTakenOrRefusedWithTheirOwnMessage) {
     const ComponentResult server = english.Translate(typed);
     SCOPED_TRACE(std::to_string(seed) + ": " + typed + "\n" + server.text);
     const Outcome outcome = Ask(server.text);
-    // A stray sign may make a name unknown or a value bad, or a ranked form that the engine lacks.
+    // Inserting a random character can result in an unknown name, an invalid value, or a ranked query that
+    // the engine doesn't support. Only the engine detects these errors.
     const bool isEnginesOwn = HasAnyOf(outcome.message, {"not found", "Wildcards", "not a whole number",
                                                          "non-text field", "Too many headings"}) ||
                               (HasAnyOf(typed, {"[Rank"}) && HasAnyOf(outcome.message, {"] expected at"}));

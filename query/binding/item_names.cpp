@@ -8,7 +8,7 @@
 namespace query {
 namespace {
 
-// Leaves alone what other components have stored: it may have a form of its own.
+// Queries of other components remain unchanged, because they may be stored in a different form.
 template <class Change>
 std::string ChangeOwn(std::string_view stored, Change&& change) {
   const SplitQuery split = SplitPrefix(stored);

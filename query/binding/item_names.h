@@ -1,5 +1,6 @@
-// The items that stored queries name, in an infobase. A stored query holds the ID of each, so that it goes on
-// working when the item gets another name. Whoever uses this links tavmgr4.
+// Stored queries contain the names of items, such as fields, together with their IDs in the infobase. The IDs
+// make sure that a query still works after an item has been renamed. Components that use this must link the
+// library tavmgr4.
 #pragma once
 
 #include <string>
@@ -9,11 +10,12 @@
 
 namespace query {
 
-// The query with the IDs that its items have in this infobase. Names that the infobase lacks or that have
-// wildcards get no ID, nor does any without an infobase: then the name as typed counts.
+// Returns the query with the IDs that its items have in this infobase. Names with wildcards and names that
+// the infobase doesn't contain get no ID. They are then used as typed. If `infobase` is null, this applies to
+// all names.
 std::string AddItemIds(tagTAV* infobase, std::string_view storedQuery);
 
-// The query with the names that its items have by now. The infobase may be null.
+// Returns the query with the current names of its items. `infobase` may be null.
 std::string UpdateItemNames(tagTAV* infobase, std::string_view storedQuery);
 
 }  // namespace query

@@ -1,4 +1,5 @@
-// "[CQC:name]" in front of a query, typed or stored, names the component that understands it.
+// A typed or stored query can begin with "[CQC:name]". This prefix selects the component that translates the
+// query.
 #pragma once
 
 #include <string>
@@ -12,10 +13,10 @@ constexpr std::string_view kNaturalComponent = "Brixa Natural Language Query Com
 struct SplitQuery {
   bool hasPrefix;
   std::string_view component;
-  std::string_view query;  // the query proper; empty when the prefix is not closed
+  std::string_view query;  // the query without the prefix; empty if the prefix has no closing bracket
 };
 
-// Without a prefix the component is `otherwise`.
+// If there is no prefix, `component` is `defaultComponent`.
 SplitQuery SplitPrefix(std::string_view query, std::string_view defaultComponent = kAdvancedComponent);
 
 std::string MakePrefix(std::string_view component);

@@ -1,5 +1,6 @@
-// Version 3.1 let elements stand in fields, gave groups contents, and put the path of headings behind the
-// name of a level. Only the elements are taken apart; the text between them is passed on as it is.
+// In version 3.1, fields could contain other elements, groups could have contents, and the name of a level
+// could be followed by a path of headings. Only the elements are parsed. The text between them is copied
+// without changes.
 #include "query/binding/version31_syntax.h"
 
 #include <utility>
@@ -16,10 +17,11 @@ using enum QUERYTOKEN;
 
 constexpr size_t kMaxOpenElements = 30, kMaxLevelNames = 30;
 
-// An element, or else a text: kWord for a run of typed tokens, kNot, or kNone for another sign.
+// An element or a text. The kind of a text is kWord for a sequence of tokens as typed, kNot, or kNone for
+// other operators.
 struct Piece {
   QUERYTOKEN kind;
-  std::string text;  // of an element its name
+  std::string text;  // for an element, its name
   std::vector<std::string> path;
   std::vector<Piece> contents;
 };
@@ -37,7 +39,8 @@ class Reader {
  public:
   Reader(std::string_view query, const Vocabulary& vocabulary) : scanner_(query, kHeadingPaths, vocabulary) {}
 
-  // Up to the "]" of the innermost of `depth` elements. The end of the text closes them all.
+  // Reads up to the "]" of the innermost of `depth` nested elements. At the end of the query, all elements
+  // are closed.
   void Read(Piece& into, size_t depth) {
     size_t runStart = std::string_view::npos;
     while (true) {
@@ -68,7 +71,7 @@ class Reader {
   Piece ReadOperator() const {
     if (scanner_.CurrentToken() == kUnequal) return {kNot, "^"};
     if (QueryScanner ahead = scanner_; scanner_.CurrentToken() == kAnd) {
-      // Without its sign, a word such as "/3" would become the distance of a phrase.
+      // Without the "&", a word such as "/3" would become the distance of the phrase before it.
       const bool isNeeded =
           ahead.ScanToken() == kWord && IsInClass(ahead.Text().front(), kSlashClass | kAtClass | kHashClass);
       return {kNone, isNeeded ? "&" : " "};
@@ -91,14 +94,14 @@ class Reader {
   }
 
   QueryScanner scanner_;
-  size_t nameEnd_ = 0;  // of the last element
+  size_t nameEnd_ = 0;  // position after the name of the last element
 };
 
 void Append(Pieces& to, Pieces pieces) {
   to.insert(to.end(), std::make_move_iterator(pieces.begin()), std::make_move_iterator(pieces.end()));
 }
 
-// An element, and what must hold beside it.
+// Appends an element and the conditions that must be met in addition to it.
 void AppendTogether(Pieces& to, Piece element, Pieces beside) {
   const bool isAlone = beside.empty();
   if (!isAlone) to.push_back({kNone, "("});
@@ -132,7 +135,8 @@ class Rewriter {
   }
 
  private:
-  // Moves the elements that cannot stand in a field to `hoisted`, each with its NOT, and gives the rest.
+  // Moves the elements that aren't allowed in a field to `hoisted`, each with the NOT before it. Returns the
+  // other pieces.
   static Pieces Hoist(Pieces contents, Pieces& hoisted) {
     Pieces rest;
     for (Piece& piece : contents) {
@@ -155,7 +159,7 @@ class Rewriter {
     if (!(options.flags & TAVCREATE_HEADINGS)) Fail(kNoIndexOfHeadings);
   }
 
-  // The level of the last heading of a path.
+  // Returns the level of the last heading in the path.
   std::string LevelOf(const Piece& headings) {
     if (!infobase_) return headings.text;
     if (++levelNames_ > kMaxLevelNames) Fail(kTooDeep);
@@ -176,7 +180,7 @@ class Rewriter {
 void Write(std::string& out, const Pieces& pieces, const Vocabulary& vocabulary) {
   bool followsRun = false;
   for (const Piece& piece : pieces) {
-    // What stood between them is gone.
+    // These two texts were separated by an element, which has been moved.
     if (std::exchange(followsRun, piece.kind == kWord) && followsRun && !IsBlank(out.back())) out += ' ';
     if (piece.kind == kWord || piece.kind == kNot || piece.kind == kNone) {
       out += piece.text;

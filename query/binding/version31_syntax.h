@@ -1,4 +1,5 @@
-// Queries of version 3.1 in the current syntax. Whoever uses this links tavmgr4.
+// Converts queries of version 3.1 to the current syntax. Components that use this must link the library
+// tavmgr4.
 #pragma once
 
 #include "manager/tav.h"
@@ -7,9 +8,9 @@
 
 namespace query {
 
-// The infobase, which may be null, is asked for the levels below a path. A query that is current already
-// either fails or keeps its meaning. The code is 0, a QUERYERROR with its Vocabulary::Message, or that of the
-// manager.
+// The infobase is needed only to find the levels of headings, and may be null. A query that already has the
+// current syntax either causes an error or keeps its meaning. `code` is 0, a QUERYERROR (see
+// Vocabulary::Message), or an error code of the manager.
 ComponentResult QueryText_Translate31To4(tagTAV* infobase, std::string_view query,
                                          const Vocabulary& vocabulary);
 

@@ -1,4 +1,4 @@
-// ZrAdvQC, the component for the query language.
+// ZrAdvQC, the query component for queries with operators, fields and levels.
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -56,7 +56,8 @@ std::string LabelOf(const tagQUERYMAPNODEA& node, const tagQUERYCOMPONENT& compo
                       node.hits, component.vocabulary);
 }
 
-// A node and those that follow it. Whatever is made hangs on `*link` at once, so that a failure can free it.
+// Copies a node and its next siblings. Each copy is added to the tree immediately, so that it can be freed if
+// an error occurs.
 void CopyNodes(const tagQUERYMAPNODEA* node, tagQUERYMAPNODEA** link, const tagQUERYCOMPONENT& component) {
   for (tagQUERYMAPNODEA* previous = nullptr; node; node = node->next) {
     tagQUERYMAPNODEA* copy = *link = new tagQUERYMAPNODEA{
@@ -91,7 +92,7 @@ int32_t Query_GetIteratorInfoA(tagQUERYCOMPONENT* component, const tagQUERYSTRIN
   });
 }
 
-// Every list that this component names is the caller's to make.
+// This component never requests a list of the kind QUERYLIST_OWN, so callers create all lists themselves.
 int32_t Query_CreateListIteratorA(tagQUERYCOMPONENT*, const tagQUERYSTRINGA*, tagVLISTBOXITERATOR**, char*,
                                   uint32_t, char*, uint32_t) {
   return QUERY_FAILED;
@@ -108,7 +109,7 @@ int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_
     const TypedQuery done = force ? completer.ForceBlowIn(TypedOf(*in), ToStringView(entry))
                                   : completer.BlowInString(TypedOf(*in), ToStringView(entry));
     const std::string prefix(PrefixOf(*in));
-    // `out` may share its text with `in`, which a failure must leave alone.
+    // `out` may use the same buffer as `in`, which must remain unchanged if the result doesn't fit.
     if (prefix.size() + done.text.size() >= out->capacity) return int32_t{QUERY_BUFFER_TOO_SMALL};
     out->start = static_cast<uint32_t>(prefix.size());
     out->length = static_cast<uint32_t>(done.text.size());

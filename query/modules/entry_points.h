@@ -1,4 +1,5 @@
-// What the two components share. Each defines `kThisComponent`, and the entry points in which they differ.
+// Code that the two query components share. Each component defines `kThisComponent` and the exported
+// functions that are different.
 #pragma once
 
 #include <vector>
@@ -8,7 +9,8 @@
 
 struct tagQUERYCOMPONENT {
   query::Vocabulary vocabulary;
-  bool isServerSyntax = false;  // the engine reads the typed text
+  bool isServerSyntax =
+      false;  // the infobase has the older format, whose engine reads the text as the user typed it
 };
 
 namespace query {
@@ -19,7 +21,7 @@ struct ComponentIdentity {
 };
 extern const ComponentIdentity kThisComponent;
 
-// The frame of every entry point.
+// Runs the body of an exported function. Exceptions must not leave the library, so they become QUERY_FAILED.
 template <typename Work>
 int32_t RunApiCall(Work work) noexcept {
   try {
@@ -33,10 +35,11 @@ inline std::string_view ToStringView(const char* text) {
   return text ? text : "";
 }
 
-// Copies what fits, with a zero behind it. Gives `result` when that was all.
+// Copies as much as fits, followed by a zero byte. Returns `result` if all of the text fits, otherwise
+// QUERY_BUFFER_TOO_SMALL.
 int32_t CopyToBuffer(std::string_view text, char* buffer, size_t size, int32_t result = QUERY_OK);
 
-// What stands in the brackets at the beginning of an options text.
+// Splits a string such as "[selected][maxhits,50]" into options without brackets.
 std::vector<std::string_view> ParseOptions(const char* options);
 
 constexpr std::string_view kOlderStoredForm = "client,31";

@@ -1,4 +1,5 @@
-// ZrNatQC, the component for questions in plain words. It has no word lists and no map.
+// ZrNatQC, the query component for questions in plain words. It doesn't suggest words while the user types,
+// and has no labels for the query map.
 #include <charconv>
 
 #include "common/ascii.h"

@@ -1,4 +1,4 @@
-// For tests: a started manager with a small infobase that has something of all that a query can name.
+// A small infobase for tests, which contains an example of everything that a query can name.
 #pragma once
 
 #include <string>
@@ -9,13 +9,18 @@
 
 namespace query {
 
+// The records, with their numbers, levels, texts and fields:
+//
 //   0  Book      Trees
 //   1  Chapter   Why oaks?
-//   2            The old oak tree sings. Red wine is legal.   City Rome, Year 1980, Date May 12, 1999; in
-//   Favourites 3            An ash tree and an x-ray image               City Paris, Year 1995; "ash" in
-//   Yellow 4  Chapter   Elms, mostly 5            A green elm dances in the ray of light       City New York,
-//   Title "singing birds" 6  Book      Bones 7  Chapter   Scans 8            A scan of the blue bone, x marks
-//   the oak     Year 2001
+//   2            The old oak tree sings. Red wine is legal.   City Rome, Year 1980, Date May 12, 1999;
+//                                                             in the group Favourites
+//   3            An ash tree and an x-ray image               City Paris, Year 1995; "ash" in Yellow
+//   4  Chapter   Elms, mostly
+//   5            A green elm dances in the ray of light       City New York, Title "singing birds"
+//   6  Book      Bones
+//   7  Chapter   Scans
+//   8            A scan of the blue bone, x marks the oak     Year 2001
 class QueryTestInfobase {
  public:
   QueryTestInfobase() {
@@ -43,7 +48,7 @@ class QueryTestInfobase {
     return made;
   }
 
-  // The numbers of the records that the binder's query finds, as digits in rising order.
+  // Returns the numbers of the records that the binder's query finds, as digits in ascending order.
   std::string FindHitRecords() const {
     std::string digits;
     for (size_t number = 0; number < records_.size(); ++number) {
