@@ -1,4 +1,5 @@
-// The commands of a program, by number, for menus, tool bars, buttons and keys alike.
+// The commands of a program. Menus, toolbars, buttons and keyboard shortcuts refer to a command by its
+// number.
 #pragma once
 
 #include <QAction>
@@ -11,7 +12,7 @@ class QMenu;
 
 namespace workbench {
 
-// Those that `MainWindow` has.
+// Commands that `MainWindow` implements.
 enum StandardCommand : uint32_t {
   kSeparator = 0,
   kFileNew = 57600,
@@ -25,21 +26,21 @@ enum StandardCommand : uint32_t {
   kExit = 57665,
   kNextWindow = 57682,
   kPreviousWindow,
-  // In a menu these stand for several entries.
+  // In a menu, each of these is replaced with a list of entries.
   kRecentFiles = 57616,
   kWindowList = 65280,
 };
 
 struct Command {
-  uint32_t id = 0;  // also that of its text: "prompt\ntip\nmenu text"
+  uint32_t id = 0;  // also the number of its text, which has the format "prompt\ntip\nmenu text"
   std::function<void()> run;
-  std::function<bool()> enabled;  // none: always
-  const char* keys = "";          // "Ctrl+Z; Alt+Backspace"; a menu shows the first
+  std::function<bool()> enabled;  // null if the command is always enabled
+  const char* keys = "";          // such as "Ctrl+Z; Alt+Backspace"; menus display the first one
   QIcon icon;
-  std::function<bool()> checked;  // none: it has no mark
+  std::function<bool()> checked;  // null if the command has no check mark
 };
 
-// A command, or with `items` a menu and the text of its title.
+// A command. If `items` is not empty, this is a submenu, and `id` is the number of its title.
 struct MenuItem {
   MenuItem(uint32_t command) : id(command) {}
   MenuItem(uint32_t titleId, std::vector<MenuItem> items) : id(titleId), items(std::move(items)) {}
@@ -50,22 +51,22 @@ struct MenuItem {
 
 class Commands {
  public:
-  // The keys work in this window.
+  // The keyboard shortcuts work in this window.
   explicit Commands(QWidget* window) : window_(window) {}
 
-  // It takes the place of one with the same number. The action's object name is the number.
+  // Replaces any existing command with the same number. The object name of the action is this number.
   QAction* Add(Command command);
   QAction* GetAction(uint32_t id) const { return entries_.at(id).action; }
   bool IsEnabled(uint32_t id) const;
-  // Nothing happens while its rule forbids it.
+  // Does nothing if the command is disabled.
   void Run(uint32_t id);
-  // Asks every rule. `MainWindow` does so whenever the user has done something.
+  // Updates which commands are enabled and checked. `MainWindow` calls this after each user action.
   void Update();
-  // It is called ahead of every command, and before a document closes.
+  // Sets a function that is called before each command, and before a document is closed.
   void SetBeforeRun(std::function<void()> prepare) { beforeRun_ = std::move(prepare); }
   void CallBeforeRun() const { beforeRun_(); }
 
-  // Appends to a menu or a tool bar.
+  // Appends the items to a menu or toolbar.
   void AddItemsTo(QWidget* menuOrBar, const std::vector<MenuItem>& items) const;
 
  private:
@@ -79,7 +80,7 @@ class Commands {
   std::function<void()> beforeRun_ = [] {};
 };
 
-// A picture of the desktop's theme, or of the program's resources.
+// These functions return an icon from the desktop theme or from the program's resources.
 QIcon ThemeIcon(const char* name);
 QIcon ResourceIcon(uint32_t pictureId);
 

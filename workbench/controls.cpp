@@ -10,7 +10,7 @@
 namespace workbench {
 namespace {
 
-// In characters.
+// Widths in characters.
 constexpr int kFieldWidth = 28, kPathWidth = 48, kLeastPathWidth = 12;
 
 int WidthOf(const QWidget* widget, int characters) {
@@ -44,7 +44,7 @@ void PathEdit::SetPath(const std::string& path) {
 
 std::string PathEdit::GetPath() const {
   if (text() == desk::MixedToQt(bytes_)) return bytes_;
-  return text().remove('\n').remove('\r').toStdString();  // they come with a name that is pasted
+  return text().remove('\n').remove('\r').toStdString();  // a pasted file name can contain line breaks
 }
 
 PathLabel::PathLabel(int id) {

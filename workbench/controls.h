@@ -1,9 +1,9 @@
-// The parts from which dialogs are built in code. A control's object name is its number (0: it needs none),
-// and its text comes from the program's resources.
+// Functions that create the controls of a dialog. Each control has a number, which is also its object name,
+// or 0 if it doesn't need one. Texts come from the program's resources.
 //
 //   QLineEdit* name_ = Edit(1408, 127);
-//   SetContent(Column({Form({{Label(0, 62300), name_}}), Group(62301, Row({Check(1803, 62302),
-//   kStretch}))}));
+//   SetContent(Column({Form({{Label(0, 62300), name_}}),
+//                      Group(62301, Row({Check(1803, 62302), kStretch}))}));
 #pragma once
 
 #include <QBoxLayout>
@@ -21,7 +21,8 @@
 
 namespace workbench {
 
-// Holds a file's name as the file system's bytes: one that is no UTF-8 lasts while it is not edited.
+// A text field for a file name. File names are bytes, which may not be valid UTF-8. If the user doesn't edit
+// the name, GetPath returns exactly the bytes that have been set.
 class PathEdit : public QLineEdit {
  public:
   explicit PathEdit(int id);
@@ -32,7 +33,8 @@ class PathEdit : public QLineEdit {
   std::string bytes_;
 };
 
-// Shows a path or any other text on one line, shortened to fit, and whole in its tip then.
+// Displays a path or any other text on one line. If there is not enough space, the text is shortened, and the
+// tooltip contains all of it.
 class PathLabel : public QLabel {
  public:
   explicit PathLabel(int id);
@@ -49,16 +51,17 @@ class PathLabel : public QLabel {
   std::string path_;
 };
 
-// It names the control that follows it, which its mnemonic reaches. Text 0 is none.
+// A label for the next control. Pressing the label's mnemonic moves the focus to that control. If `textId` is
+// 0, the label is empty.
 QLabel* Label(int id, uint32_t textId);
-// Plain text on one line, and in a paragraph.
+// Plain text. `Static` displays it on one line, and `Paragraph` wraps it.
 QLabel* Static(int id, uint32_t textId = 0);
 QLabel* Paragraph(int id, uint32_t textId = 0);
-// In bold, and so many times as large.
+// Bold text. `scale` is its size relative to normal text.
 QLabel* Heading(uint32_t textId, double scale = 1);
-// An upright picture of the program's resources, for the left side of a dialog.
+// A tall picture from the program's resources, for the left side of a dialog.
 QLabel* Banner(uint32_t pictureId);
-// They refuse what Windows-1252 lacks, with a beep.
+// These text fields reject characters that don't exist in Windows-1252, and beep.
 QLineEdit* Edit(int id, int maxLength);
 QLineEdit* Password(int id, int maxLength);
 QCheckBox* Check(int id, uint32_t textId);
@@ -67,7 +70,7 @@ QPushButton* Button(int id, uint32_t textId, std::function<void()> onClick);
 QComboBox* ComboBox(int id);
 QListWidget* List(int id);
 
-// A widget or a layout; with neither, room that takes what is left.
+// A widget or a layout. If both are null, the cell takes up the remaining space.
 struct Cell {
   Cell() = default;
   Cell(QWidget* widget) : widget(widget) {}
@@ -80,24 +83,25 @@ inline const Cell kStretch;
 
 QBoxLayout* Row(const std::vector<Cell>& cells);
 QBoxLayout* Column(const std::vector<Cell>& cells);
-// Aligned columns, of which the second takes what is left. A line of one cell takes them all.
+// Arranges the cells in aligned columns, of which the second takes up the remaining space. The last cell in a
+// row extends to the right edge.
 QLayout* Form(const std::vector<std::vector<Cell>>& rows);
 QGroupBox* Group(uint32_t titleId, QLayout* content, int id = 0);
 
-// Gives any widget its number.
+// Sets the number of a widget as its object name.
 template <class Widget>
 Widget* WithId(int id, Widget* widget) {
   if (id != 0) widget->setObjectName(QString::number(id));
   return widget;
 }
 
-// Of a field of `Edit` or `Password`, in Windows-1252.
+// Returns the text of a field that was created by `Edit` or `Password`, encoded in Windows-1252.
 std::string GetFieldText(const QLineEdit* field);
 void SetText(QLineEdit* field, std::string_view text);
-// For a field that is to be corrected.
+// Call this if the user must correct the field.
 void FocusAndSelect(QLineEdit* field);
 
-// The property of a `Label`.
+// The property that marks the labels created by `Label`.
 constexpr char kLabelsControl[] = "names_control";
 
 }  // namespace workbench

@@ -31,7 +31,8 @@ QWidget* GetFrontWindow() {
   return QApplication::activeWindow();
 }
 
-// Below a child window, the dialog's Ctrl+Tab would switch documents.
+// The parent must be a top-level window. If it were a child window of the main window, pressing Ctrl+Tab in
+// the dialog would switch to another document.
 Dialog::Dialog(QWidget* parent, int id, const QString& caption, uint32_t helpTopic)
     : QDialog(parent ? parent->window() : GetFrontWindow()), helpTopic_(helpTopic) {
   WithId(id, this)->setWindowTitle(caption);

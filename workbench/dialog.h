@@ -1,4 +1,4 @@
-// A modal dialog that is built in code, and the about box.
+// The base class for modal dialogs that are built in code, and the About box.
 #pragma once
 
 #include <QDialog>
@@ -9,23 +9,23 @@
 
 namespace workbench {
 
-// The numbers of the usual buttons, and the results of `Dialog::Run`.
+// The numbers of the standard buttons, which are also the results of `Dialog::Run`.
 enum : int { kOk = 1, kCancel = 2, kHelp = 9 };
 
-// The modal dialog that is up, else the main window; also in the moment when the desktop has activated none.
+// Returns the open modal dialog, or the main window if there is none. Also works while no window is active.
 QWidget* GetFrontWindow();
 
 class Dialog : public QDialog {
  public:
-  // With a help topic (`ShowHelp`) it answers F1, and its usual buttons include Help. A null parent is the
-  // window in front.
+  // If there is a help topic, F1 opens it (see `ShowHelp`), and the standard buttons include Help. If
+  // `parent` is null, the dialog belongs to the window that GetFrontWindow returns.
   Dialog(QWidget* parent, int id, const QString& caption, uint32_t helpTopic = 0);
 
-  // What was given to `done`: kOk, kCancel or a number of the dialog's own.
+  // Returns the value that was passed to `done`: kOk, kCancel or a result that the dialog defines.
   int Run();
 
   void accept() final { OnOK(); }
-  // Escape and the close box too.
+  // Also called for the Escape key and the close button of the window.
   void reject() final { OnCancel(); }
 
  protected:
@@ -33,10 +33,11 @@ class Dialog : public QDialog {
   virtual void OnCancel() { done(kCancel); }
   virtual uint32_t GetHelpTopic() const { return helpTopic_; }
 
-  // Lays the dialog out, with a last row of buttons: OK, Cancel and Help unless others are given.
+  // Arranges the content, with a row of buttons below it. By default, these are OK, Cancel and, if there is a
+  // help topic, Help.
   void SetContent(QLayout* content);
   void SetContent(QLayout* content, std::vector<Cell> buttons);
-  QPushButton* MakeOkButton(uint32_t textId = msg::kOk);  // the default one
+  QPushButton* MakeOkButton(uint32_t textId = msg::kOk);  // the default button
   QPushButton* MakeCancelButton(uint32_t textId = msg::kCancel);
   QPushButton* MakeHelpButton();
 
@@ -46,10 +47,10 @@ class Dialog : public QDialog {
   uint32_t helpTopic_;
 };
 
-// The program's icon, title, version and legal notice.
+// Displays the program's icon, title, version and copyright notice.
 void ShowAboutBox(QWidget* parent, const Program& program, int id, uint32_t captionId,
                   uint32_t helpTopic = 0);
-// The same without buttons, for a program's splash window.
+// Returns the content of the About box without its buttons, for a splash screen.
 QLayout* MakeProgramBanner(const Program& program);
 
 }  // namespace workbench

@@ -29,7 +29,7 @@ namespace {
 
 using uikit::FastString;
 
-constexpr char kListed[] = "listed";  // the property of a menu's entries that are made anew each time
+constexpr char kListed[] = "listed";  // marks menu entries that are created again each time the menu opens
 
 class Ground : public QMdiArea {
  protected:
@@ -43,7 +43,7 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
     case desk::WM_DROPFILES:
       frame->OpenDroppedFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam));
       return 0;
-    case desk::WM_ACTIVATE:  // files may have come or gone meanwhile
+    case desk::WM_ACTIVATE:  // files may have been added or removed in the meantime
       desk::Loop_RequestIdle();
       return 0;
     case desk::WM_CLOSE:
@@ -72,7 +72,7 @@ class MainWindow::Child : public QMdiSubWindow {
       : frame_(frame), document_(std::move(document)) {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowIcon(frame->windowIcon());
-    setFocusPolicy(Qt::ClickFocus);  // the frame itself is no place to stop for Tab
+    setFocusPolicy(Qt::ClickFocus);  // the Tab key must not stop at the window frame
     for (QAction* action : systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
   }
   ~Child() override { delete widget(); }
@@ -198,7 +198,8 @@ QToolBar* MainWindow::AddToolBar(uint32_t titleId, const std::vector<MenuItem>& 
   bar->setIconSize(kIconSize);
   commands_.AddItemsTo(bar, commands);
   addToolBar(area, bar);
-  // The style's arrows to the commands that do not fit are black, also on a dark bar.
+  // If a toolbar is too narrow for its commands, Qt displays an arrow. This arrow is black, even on a dark
+  // toolbar.
   const auto showMore = [bar](Qt::Orientation orientation) {
     if (auto* more = bar->findChild<QToolButton*>("qt_toolbar_ext_button"))
       more->setIcon(ThemeIcon(orientation == Qt::Vertical ? "arrow-down-double" : "arrow-right-double"));
@@ -317,7 +318,8 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
   }
   const desk::WaitCursor waiting;
   std::unique_ptr<Document> document = MakeDocument();
-  std::optional<std::string> stored = ReadWholeFile(path);  // first, so that no later save counts as read
+  // Read the bytes first. If another program saves the file while it is being opened, this is noticed later.
+  std::optional<std::string> stored = ReadWholeFile(path);
   if (!document->OnOpenDocument(path)) return nullptr;
   document->SetPathName(path);
   document->SetStoredBytes(std::move(stored));
@@ -335,7 +337,8 @@ void MainWindow::OpenDroppedFiles(const std::vector<std::string>& paths) {
   });
 }
 
-// Collects complaints while dropped files are opened, but a dialog must tell its user at once.
+// While dropped files are being opened, errors are collected. But if a dialog is open, the user must see the
+// error immediately.
 void MainWindow::ShowOpenError(const std::string& text, const std::string& caption) {
   if (openErrors_ && !QApplication::activeModalWidget())
     openErrors_->push_back(text);
@@ -370,7 +373,8 @@ bool MainWindow::SaveAs(Document& document) {
   if (!desk::Dlg_ChooseFileToSave(desk::Wnd_FromWidget(this), &request)) return false;
 
   std::string path = request.path;
-  if (!HasExtension(path, program_.extension)) {  // "law.2025", which could not be opened again
+  // Without the program's extension, a file such as "law.2025" could not be opened again.
+  if (!HasExtension(path, program_.extension)) {
     path += program_.extension;
     if (IsReadableFile(path) &&
         Ask(this, common::FormatPrintf(FastString(msg::kReplaceExistingFile), {platform::GetFileName(path)}),
@@ -386,8 +390,9 @@ bool MainWindow::SaveAs(Document& document) {
 }
 
 bool MainWindow::ConfirmReplace(Document& document, const std::string& path) {
-  if (path != document.GetPathName()) return true;  // the file dialog has asked
-  // Once more after each answer, for what was saved while the question was open.
+  if (path != document.GetPathName()) return true;  // the file dialog has already asked
+  // Check again after each answer, because the file may have been saved again while the question was
+  // displayed.
   while (std::optional<std::string> found = ReadWholeFile(path)) {
     if (found == document.GetStoredBytes()) break;
     if (Ask(this, common::FormatPrintf(FastString(msg::kReplaceChangedFile), {path}),

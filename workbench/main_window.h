@@ -1,5 +1,6 @@
-// The main window of a program that keeps documents: a child window for each, the File and Window commands,
-// recent files, and files that are dropped or named at the start.
+// The main window of a program that edits documents. It has a child window for each document, and implements
+// the commands in the File and Window menus, the list of recent files, and opening files that are dropped or
+// named on the command line.
 #pragma once
 
 #include <QMainWindow>
@@ -28,57 +29,62 @@ class MainWindow : public QMainWindow {
   const uikit::Key& GetSettings() const { return settings_; }
   const RecentFiles& GetRecentFiles() const { return recent_; }
 
-  // These answer null when there is none, and the user has been told why.
+  // These functions return null if no document has been opened. In this case, they have already told the user
+  // why.
   Document* NewDocument() { return AddNewDocument(MakeDocument()); }
-  // For one that a wizard has prepared.
+  // Opens a new document that has been prepared by a wizard.
   Document* AddNewDocument(std::unique_ptr<Document> document);
-  // A file that is open already comes to the front.
+  // If the file is already open, its window is activated.
   Document* OpenDocumentFile(const std::string& path);
-  // Tells the user what is wrong with a file that is being opened. For files that were dropped together, all
-  // comes in one box.
+  // Tells the user why a file can't be opened. If several files have been dropped, a single message box
+  // contains the errors of all of them.
   void ShowOpenError(const std::string& text, const std::string& caption = {});
   void OpenDroppedFiles(const std::vector<std::string>& paths);
-  // Each is one file. False, with a line for each on the error stream, when there are some and none opens.
+  // Opens the files that are named on the command line. Writes a message to the error stream for each file
+  // that can't be opened. Returns false if files were named, but none could be opened.
   bool OpenArguments(const std::vector<std::string>& paths);
 
   // False when the user cancels or the file can't be written; the document then stays open and modified.
   bool Save(Document& document);
   bool SaveAs(Document& document);
-  // Asks about all that are modified before it closes any.
+  // Before closing anything, asks whether to save the modified documents. Returns false if the user cancels.
   bool CloseAllDocuments();
-  // Asks the same, but all stays open, since another program may keep the desktop's session.
+  // Asks whether to save the modified documents, but closes none of them, because another program may prevent
+  // the desktop session from ending.
   bool CanEndSession();
 
   Document* GetActiveDocument() const;
   QWidget* GetActiveView() const;
   std::vector<QWidget*> GetViews() const;
 
-  // Brings commands, menus and captions up to date. It happens by itself whenever the user has done
-  // something.
+  // Updates commands, menus and captions. This happens automatically after each user action.
   void Refresh();
 
  protected:
   virtual std::unique_ptr<Document> MakeDocument() = 0;
-  // The inside of its child window. It is deleted before the document.
+  // Creates the widget that the child window of this document contains. It is deleted before the document.
   virtual QWidget* MakeView(Document& document) = 0;
-  // The child is about to show for the first time, in the area of the given size. `before` is the one that
-  // was active, or null.
+  // Called before a child window is displayed for the first time. The size is that of the area for child
+  // windows. `before` is the child window that has been active until now, or null.
   virtual void PlaceChild(QMdiSubWindow* /*child*/, QSize /*area*/, const QMdiSubWindow* /*before*/) {}
-  // With null when the last one has been closed.
+  // Called with null after the last document has been closed.
   virtual void OnActiveDocumentChanged(Document* /*document*/) {}
-  // At the end of every `Refresh`.
+  // Called at the end of each `Refresh`.
   virtual void OnRefresh() {}
-  // The program ends, unless another one keeps the desktop's session.
+  // Called before the program ends. If the desktop session is ending, another program may still prevent that.
   virtual void OnClosing() {}
-  // Where Open and Save As start for a document without a file; empty: the working folder.
+  // Returns the folder in which the dialogs Open and Save As start if the document has no file. If this is
+  // empty, they start in the working directory.
   virtual std::string GetStartFolder() const { return {}; }
 
-  // The menu bar while no document is open, and while one is. Their commands must have been added.
+  // Sets the menus that are displayed while no document is open, and those for open documents. The commands
+  // in these menus must have been added before.
   void SetMenus(const std::vector<MenuItem>& menusWithoutDocument,
                 const std::vector<MenuItem>& menusWithDocument);
   QToolBar* AddToolBar(uint32_t titleId, const std::vector<MenuItem>& commands,
                        Qt::ToolBarArea area = Qt::TopToolBarArea);
-  // For a destructor that must outlive the documents. Nothing is asked.
+  // Deletes all documents without asking the user. Derived classes call this in their destructor if the
+  // documents must be deleted before their own members.
   void DestroyDocuments();
 
   void closeEvent(QCloseEvent* event) override;
@@ -93,10 +99,11 @@ class MainWindow : public QMainWindow {
   void ActivateChild(Child* child);
   Child* GetActiveChild() const;
   Child* FindChild(const std::string& path) const;
-  // Each answers whether the user lets it close.
+  // These functions ask whether to save changes. They return false if the documents must stay open.
   bool SaveModified(Child& child);
   bool SaveAllModified();
-  // Asks when another program has saved the document's file since it was read or saved here.
+  // If another program has changed the document's file since it was last read or saved here, asks whether to
+  // replace it.
   bool ConfirmReplace(Document& document, const std::string& path);
   bool SaveTo(Document& document, const std::string& path);
   void RemoveChild(Child* child);
@@ -107,12 +114,13 @@ class MainWindow : public QMainWindow {
   RecentFiles recent_;
   Commands commands_{this};
   QMdiArea* area_;
-  std::vector<Child*> children_;  // in the order of their opening
+  std::vector<Child*> children_;  // in the order in which they were opened
   QList<QAction*> menusWithout_, menusWith_;
-  Document* activeDocument_ = nullptr;  // as `OnActiveDocumentChanged` was told
-  QString caption_;                     // as it was set; the toolkit adds a maximized child's
+  Document* activeDocument_ = nullptr;  // the document that was last passed to `OnActiveDocumentChanged`
+  QString caption_;  // the caption that was last set; Qt adds the title of a maximized child window to it
   int newDocuments_ = 0;
-  std::vector<std::string>* openErrors_ = nullptr;  // about a dropped file, while it is opened
+  std::vector<std::string>* openErrors_ =
+      nullptr;  // collects the errors of a dropped file while it is being opened; otherwise null
 };
 
 }  // namespace workbench

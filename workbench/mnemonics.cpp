@@ -19,7 +19,7 @@ qsizetype FindMark(const QString& text) {
   return -1;
 }
 
-// The beginnings of words come first.
+// Prefers letters at the beginning of a word.
 qsizetype FindFreeLetter(const QString& text, const QString& taken) {
   qsizetype inside = -1;
   for (qsizetype at = 0; at < text.size(); ++at) {
@@ -73,7 +73,7 @@ void Collect(QWidget* parent, std::vector<Marked>* marked, std::vector<QWidget*>
       TieToNextControl(label);
       marked->push_back({label, "text"});
     } else if (const auto* button = qobject_cast<QAbstractButton*>(widget)) {
-      // Enter and Escape are the keys of these two.
+      // These two buttons don't need a mnemonic, because users can press Enter and Escape.
       const bool hasKey = number == kOk || number == kCancel;
       if (!hasKey || !GetMnemonic(button->text()).isNull()) marked->push_back({widget, "text"});
     } else {

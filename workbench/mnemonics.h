@@ -1,5 +1,6 @@
-// Keeps the marked letters of a dialog or menu apart, in any language: a text keeps its "&" while no other
-// before it has that letter, and otherwise gets a free one.
+// Assigns mnemonics, the underlined letters in a dialog or menu that are pressed together with Alt. They are
+// marked with "&" in the text. If two texts have the same letter, the second one gets a different letter, and
+// texts without a letter get one. This works in any language.
 #pragma once
 
 #include <QList>
@@ -11,11 +12,12 @@ class QWidget;
 namespace workbench {
 
 void AssignMnemonics(const QList<QAction*>& actions);
-// For the buttons and labels in `window`, whose labels it also ties to the controls that follow them. The
-// pages of a sheet may share letters. `taken` has letters that are in use elsewhere, in lower case.
+// Assigns mnemonics to the buttons and labels in `window`, and connects each label to the control after it.
+// Different pages of a property sheet can use the same letters. `usedLetters` contains the lowercase letters
+// that are not available.
 void AssignMnemonics(QWidget* window, QString usedLetters = {});
 
-// The marked letter in lower case; null when there is none.
+// Returns the marked letter in lower case, or a null character if there is none.
 QChar GetMnemonic(const QString& text);
 
 }  // namespace workbench

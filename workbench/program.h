@@ -1,4 +1,4 @@
-// The start and the end of a program that keeps documents, its texts and its help.
+// Starts and ends a program that edits documents, and gives access to its texts and its help.
 //
 //   int main(int count, char** arguments) {
 //     return workbench::RunProgram(kProgram, {arguments + 1, arguments + count}, [](const auto& paths) {
@@ -20,32 +20,37 @@
 namespace workbench {
 
 struct Program {
-  const char* name;       // of its file and its desktop entry
-  const char* resources;  // the pattern of its resource modules, "Atl%s%s"; see `workbench_resources`
-  const char* key;        // of its settings, in the user's root
-  const char* extension;  // of its documents, in lower case and with the dot
-  // Texts: what users call it; the stem of new documents' titles; their type, "Notes (*.note)|*.note|".
+  const char* name;       // name of the executable file and of the desktop entry
+  const char* resources;  // pattern for the names of the resource modules, such as "Atl%s%s"
+  const char* key;        // settings key in the user's root
+  const char* extension;  // extension of documents, in lower case and with the dot
+  // Numbers of texts: the program's title; the word with which titles of new documents begin; the file type
+  // of documents, such as "Notes (*.note)|*.note|".
   uint32_t titleId, documentNameId, fileTypeId;
-  uint32_t iconId;  // a picture
+  uint32_t iconId;  // number of a picture
   size_t maxRecentFiles;
 };
 
-using Arguments = std::vector<std::string>;  // without the program's name
+using Arguments = std::vector<std::string>;  // without the name of the program
 
-// Loads the resources, starts the toolkit and answers what `run` does, as the exit status. Without resources
-// or a display it says so and the status is 1. "--help" and "--version" are answered in the terminal instead.
+// Loads the resources, starts Qt, and calls `run`. Returns the result of `run` as the exit status. If there
+// are no resources or no display, prints a message and returns 1. For the arguments "--help" and "--version",
+// only prints the answer in the terminal.
 int RunProgram(const Program& program, const Arguments& arguments,
                const std::function<int(const Arguments&)>& run);
-// The locale of the resources that it has loaded.
+// Returns the locale of the loaded resources.
 uint32_t GetProgramLocale();
-// For a start that fails: tells the error stream and the user, and answers 1.
+// Reports an error that prevents the program from starting, both on the error stream and in a message box.
+// Returns 1.
 int FailStart(const Program& program, const std::string& message, const std::string& caption = {});
 
-// A text of the program's resources; with inserts it is a format for `common::FormatPrintf`.
+// Returns a text from the program's resources. With `inserts`, the text is a format for
+// `common::FormatPrintf`.
 QString Text(uint32_t textId);
 QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts);
 
-// Shows the topic whose query is this text, or says why it can't.
+// Displays a help topic, or an error message if that is not possible. The text with the number `topic`
+// contains the query that finds the topic.
 void ShowHelp(uint32_t topic);
 
 }  // namespace workbench

@@ -13,20 +13,21 @@
 namespace workbench {
 namespace {
 
-// Of radio buttons, the one that is checked.
+// If the first control is a radio button, moves the focus to the one that is selected.
 void FocusFirstControl(QWidget* page) {
   for (QWidget* next = page->nextInFocusChain(); next != page; next = next->nextInFocusChain()) {
     const auto* radio = qobject_cast<QRadioButton*>(next);
     if (page->isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus && next->isEnabled() &&
         (!radio || radio->isChecked())) {
       next->setFocus(Qt::TabFocusReason);
-      if (auto* field = qobject_cast<QLineEdit*>(next)) field->selectAll();  // it may have had the focus
+      if (auto* field = qobject_cast<QLineEdit*>(next))
+        field->selectAll();  // the focus doesn't do this if the field already had it
       return;
     }
   }
 }
 
-// In their order.
+// Collects the texts of all visible labels, in the order in which they appear.
 void CollectTexts(const QLayout* layout, QStringList& texts) {
   for (int index = 0; index < layout->count(); ++index) {
     QLayoutItem* item = layout->itemAt(index);
@@ -60,7 +61,7 @@ PropertySheet::PropertySheet(QWidget* parent, int id, const QString& caption, co
   for (Page* page : pages) WatchChanges(page);
   apply_->setEnabled(false);
   connect(tabs_, &QTabWidget::currentChanged, this, &PropertySheet::SwitchToPage);
-  // The toolkit's own handling of these keys does not reach past a choice list.
+  // Qt handles these keys itself, but not while a combo box has the focus.
   const int count = tabs_->count();
   for (const auto& [key, step] : {std::pair("Ctrl+Tab", 1), std::pair("Ctrl+Shift+Tab", count - 1)})
     new QShortcut(QKeySequence(key), this,
@@ -78,7 +79,8 @@ void PropertySheet::WatchChanges(Page* page) {
 
 void PropertySheet::SwitchToPage(int index) {
   const QSignalBlocker blocker(tabs_);
-  tabs_->setCurrentIndex(current_);  // what the page has to say is said in front of it
+  // Keep the current page visible, because OnKillActive may display a message about it.
+  tabs_->setCurrentIndex(current_);
   if (!pages_[current_]->OnKillActive()) return;
   EnterPage(index);
   if (!tabs_->tabBar()->hasFocus()) FocusFirstControl(pages_[index]);
@@ -137,7 +139,8 @@ void Wizard::EnterPage(int index) {
   back_->setEnabled(FindNextPage(-1) >= 0);
   FocusFirstControl(pages_[index]);
   AssignMnemonics(this);
-  // Screen readers read a page when the focus comes to it, but not to a field that has just been filled.
+  // Screen readers read the page when the focus moves into it, but not if it moves to a field that already
+  // contains text.
   const auto* field = qobject_cast<QLineEdit*>(focusWidget());
   const bool isRead = pages_[index]->isAncestorOf(focusWidget()) && !(field && !field->text().isEmpty());
   if (!isVisible() || isRead) return;

@@ -1,4 +1,5 @@
-// Dialogs of several pages: under tabs, or one after the other.
+// Dialogs with several pages: property sheets, which have tabs, and wizards, which display one page after the
+// other.
 #pragma once
 
 #include <vector>
@@ -10,20 +11,23 @@ class QTabWidget;
 
 namespace workbench {
 
-// It gets its layout from whoever makes it, and belongs to the dialog that it is added to.
+// A page of a property sheet or wizard. The code that creates the page must set its layout. The dialog to
+// which the page is added deletes it.
 class Page : public QWidget {
  public:
   Page(int id, uint32_t titleId, uint32_t helpTopic = 0);
 
   uint32_t GetHelpTopic() const { return helpTopic_; }
 
-  // It is about to show.
+  // Called before the page is displayed.
   virtual void OnSetActive() {}
-  // It is to be left: for another tab, by OK or Apply, or by Next or Finish. False keeps the user here.
+  // Called before the user leaves the page with another tab, OK, Apply, Next or Finish. Returns false if the
+  // user must stay on this page.
   virtual bool OnKillActive() { return true; }
-  // In a sheet: OK or Apply, for each page that has been seen.
+  // Only in property sheets: called for OK and Apply on each page that the user has visited.
   virtual void OnApply() {}
-  // In a wizard: it is left by Back; and whether Next and Back pass it over.
+  // Only in wizards: `OnWizardBack` is called before the user leaves the page with Back. If `IsSkipped`
+  // returns true, Next and Back skip this page.
   virtual void OnWizardBack() {}
   virtual bool IsSkipped() const { return false; }
 
@@ -33,11 +37,12 @@ class Page : public QWidget {
 
 class PropertySheet : public Dialog {
  public:
-  // Apply is enabled once the user has changed a field, a box or a choice of a page.
+  // The Apply button is enabled when the user has changed a field, check box or selection on one of the
+  // pages.
   PropertySheet(QWidget* parent, int id, const QString& caption, const std::vector<Page*>& pages,
                 int firstPage = 0);
 
-  // Whether the pages have been applied, also when the sheet was cancelled afterwards.
+  // Reports whether the user has applied any changes, even if the sheet was canceled afterwards.
   bool WasApplied() const { return applied_; }
 
   static constexpr int kTabs = 0x3020, kApply = 0x3021;
@@ -60,20 +65,22 @@ class PropertySheet : public Dialog {
   QPushButton* apply_;
 };
 
-// `Run` answers kOk after Finish. The caption is the title of the page that shows.
+// A dialog whose pages are displayed one after the other. `Run` returns kOk if the user has clicked Finish.
+// The caption is the title of the current page.
 class Wizard : public Dialog {
  public:
-  // The banner, a picture of the program's resources, stands at the left of every page.
+  // The banner is a picture from the program's resources. It appears on the left side of all pages.
   Wizard(QWidget* parent, int id, uint32_t bannerId, const std::vector<Page*>& pages);
 
-  static constexpr int kBack = 0x3023;  // Next and Finish are kOk
+  static constexpr int kBack = 0x3023;  // the number of the Back button; Next and Finish have the number kOk
 
  protected:
   void OnOK() override;
   uint32_t GetHelpTopic() const override { return pages_[current_]->GetHelpTopic(); }
 
  private:
-  // The next page in that direction that is not skipped; -1 when there is none.
+  // Returns the next page that isn't skipped, or -1 if there is none. `step` is 1 to search forward and -1 to
+  // search backward.
   int FindNextPage(int step) const;
   void EnterPage(int index);
 

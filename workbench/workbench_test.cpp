@@ -102,7 +102,7 @@ TEST_F(Workbench, NothingClosesWhileOneDocumentCannotBeSaved) {
   EXPECT_THAT(GetMessageBoxTexts(), testing::Contains("Save changes to a.note?"));
 }
 
-// Another program may keep the session.
+// Another program may prevent the session from ending, so all documents must stay open.
 TEST_F(Workbench, TheEndOfTheSessionIsAskedForAndClosesNothing) {
   NotesWindow frame;
   frame.NewDocument()->SetModifiedFlag();
@@ -128,7 +128,7 @@ TEST_F(Workbench, WhatAnotherProgramHasSavedIsReplacedOnlyWhenTheUserWantsIt) {
   EXPECT_FALSE(save("more"));
   EXPECT_EQ(ReadWholeFile("a.note"), "hers");
 
-  // Somebody saves again while the user thinks.
+  // The file is saved by another program again while the question is displayed.
   ExpectDialog(kMessageBox, [](ZWND) {
     std::ofstream("a.note") << "hers, again";
     Press(VK_TAB);  // from No to Yes

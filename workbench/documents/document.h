@@ -1,4 +1,4 @@
-// What a program keeps in one file and shows in one child window.
+// The base class for documents. A document is stored in one file and displayed in one child window.
 #pragma once
 
 #include <optional>
@@ -15,28 +15,29 @@ class Document {
   Document& operator=(const Document&) = delete;
 
   const std::string& GetTitle() const { return title_; }
-  // A new document gets its title ("Note1") before `OnNewDocument`; one that was read or saved gets its
-  // file's name afterwards.
+  // A new document gets its title, such as "Note1", before `OnNewDocument` is called. After a document has
+  // been opened or saved, its title is the name of the file.
   virtual void SetTitle(const std::string& title) { title_ = title; }
 
-  // A full path; empty until it has a file.
+  // The full path of the file, or an empty string if the document has never been saved.
   const std::string& GetPathName() const { return path_; }
   void SetPathName(const std::string& path);
 
-  // The bytes of its file as they were last read or saved here.
+  // The content of the file when this program last read or saved it. Used to detect changes by other
+  // programs.
   const std::optional<std::string>& GetStoredBytes() const { return storedBytes_; }
   void SetStoredBytes(std::optional<std::string> bytes) { storedBytes_ = std::move(bytes); }
 
   bool IsModified() const { return modified_; }
   void SetModifiedFlag(bool modified = true) { modified_ = modified; }
 
-  // Each tells the user itself why it answers false. A document that was saved is no longer modified; in all
-  // else the flag stays as these leave it.
+  // If one of these functions fails, it tells the user why and returns false. After a document has been
+  // saved, it is no longer marked as modified. Otherwise, the mark stays as these functions leave it.
   virtual bool OnNewDocument() { return true; }
   virtual bool OnOpenDocument(const std::string& path) = 0;
   virtual bool OnSaveDocument(const std::string& path) = 0;
 
-  // Whether the command Save is enabled, and whether it asks for a name.
+  // `CanSave` reports whether the command Save is enabled, and `NeedsName` whether it asks for a file name.
   virtual bool CanSave() const { return modified_; }
   virtual bool NeedsName() const { return path_.empty(); }
 
@@ -46,14 +47,15 @@ class Document {
   bool modified_ = false;
 };
 
-// None when it is no regular file or can't be read to its end.
+// Returns nullopt if this is not a regular file or if it can't be read completely.
 std::optional<std::string> ReadWholeFile(const std::string& path);
-// Writes beside the old file, which stays as it was unless all goes well. 0 or a `platform::FileError`.
+// Writes a new file, and then replaces the existing one. If an error occurs, the existing file remains
+// unchanged. Returns 0 or a `platform::FileError`.
 int SaveWholeFile(const std::string& path, std::string_view bytes);
 
-// Whether it is a regular file that may be read.
+// Reports whether this is a regular file that the user may read.
 bool IsReadableFile(const std::string& path);
-// The extension has its dot; the case does not matter.
+// `extension` begins with a dot. Ignores case.
 bool HasExtension(std::string_view path, std::string_view extension);
 
 }  // namespace workbench

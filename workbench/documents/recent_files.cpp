@@ -38,7 +38,7 @@ void RecentFiles::Store(const std::vector<std::string>& paths) const {
       key.DeleteValue(ValueName(i));
     }
   }
-  batch.Commit();  // without a store there is just no list
+  batch.Commit();  // if the settings can't be written, the list just isn't updated
 }
 
 }  // namespace workbench

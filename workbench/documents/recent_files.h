@@ -1,4 +1,5 @@
-// The files that were used last. They live in the settings alone, so that several running copies share them.
+// The list of recently used files. It is stored only in the settings, so that several running instances of
+// the program share it.
 #pragma once
 
 #include <string>
@@ -10,11 +11,12 @@ namespace workbench {
 
 class RecentFiles {
  public:
-  // They are the values "File1" to "File<most>" of the subkey "Recent File List".
+  // The list is stored in the subkey "Recent File List", in the values "File1" to "File" + `maxCount`.
   RecentFiles(const uikit::Key& programKey, size_t maxCount)
       : key_(programKey.GetSubkey("Recent File List")), maxCount_(maxCount) {}
 
-  // The newest first. Those that can't be read any more are dropped for good.
+  // Returns the most recent file first. Files that can no longer be read are removed from the list
+  // permanently.
   std::vector<std::string> List() const;
   void Add(const std::string& path) const;
 
