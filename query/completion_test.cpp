@@ -24,7 +24,7 @@ std::string Show(TypedQuery query) {
   return query.text.insert(query.caret + query.selection, "}").insert(query.caret, "{");
 }
 
-TEST(Completion, NamesTheListAndPutsItsEntryIn) {
+TEST(Completion, ChoosesListAndInsertsEntry) {
   const Vocabulary english = Vocabulary::Load(0x409).value();
   const Completer completer(kCurrentSyntax, english);
   const struct {
@@ -76,7 +76,7 @@ TEST(Completion, NamesTheListAndPutsItsEntryIn) {
   }
 }
 
-TEST(Completion, NeverGetsInTheWayOfTyping) {
+TEST(Completion, NeverChangesWhatUserTypes) {
   const std::pair<uint32_t, const char*> kQueries[] = {
       {0x409, "[Partition Book] oak or \"old oaks\"/3 not [Field Title: oak | ash] [Group My Trees]"},
       {0x409, "[Rank 10][Domain [Contents my trees,oak]] [Weight 2: ash] [Note o]"},
@@ -104,7 +104,7 @@ TEST(Completion, NeverGetsInTheWayOfTyping) {
   }
 }
 
-TEST(Completion, AnyTextAndCaretDo) {
+TEST(Completion, HandlesAnyTextAndCaret) {
   const char* kPieces[] = {"[",   "]",     "[F ", "[L ",   "[C ",      "[Headings ", "[N",
                            "[S]", "[R 1]", "[D",  "[W 1:", "[tocnode", "[rank",      "(",
                            ")",   "'",     "\"",  ",",     ":",        "/",          "@",
@@ -129,7 +129,7 @@ TEST(Completion, AnyTextAndCaretDo) {
   }
 }
 
-TEST(Literals, AreQuotedWhereTheirPlaceNeedsIt) {
+TEST(Literals, AreQuotedWhereNecessary) {
   EXPECT_EQ(InsertQueryLiterals("ab,c", Literal::kName), "'ab,c'");
   EXPECT_EQ(InsertQueryLiterals("ab,c", Literal::kWord), "ab,c");
   EXPECT_EQ(InsertQueryLiterals("'tis", Literal::kName), "'''tis'");

@@ -23,7 +23,7 @@ std::string Repeated(std::string_view piece, size_t count) {
   return text;
 }
 
-TEST(ServerText, OfSoundQueries) {
+TEST(ServerText, TranslatesValidQueries) {
   const std::pair<const char*, const char*> kCases[] = {
       {"a b & c", "[and:a b c]"},
       {"a b OR c ~ d", "[and:a [xor:[or:b c] d]]"},
@@ -67,7 +67,7 @@ TEST(ServerText, OfSoundQueries) {
   }
 }
 
-TEST(ServerText, OfFaultyQueries) {
+TEST(ServerText, TranslatesPartBeforeError) {
   const struct {
     const char* typed;
     int error;
@@ -120,7 +120,7 @@ TEST(ServerText, OfFaultyQueries) {
   }
 }
 
-TEST(ServerText, GermanKeywordsComeBeforeEnglishOnes) {
+TEST(ServerText, GermanKeywordsTakePrecedenceOverEnglishOnes) {
   const Vocabulary german = Vocabulary::Load(0x407).value();
   EXPECT_EQ(Written("[\xFC"
                     "berschriften K,a] ODER [Group Help Contents] or",
@@ -134,7 +134,7 @@ TEST(ServerText, GermanKeywordsComeBeforeEnglishOnes) {
   EXPECT_TRUE(FindErrorMessage(text).starts_with("Wort ")) << text;
 }
 
-TEST(ServerText, NoDepthOrLengthIsTooMuch) {
+TEST(ServerText, HandlesVeryDeepAndLongQueries) {
   for (const char* opening : {"(", "^", "[Weight 1:"}) {
     const std::string prefix = *opening == '[' ? "[Rank 1]" : "";
     EXPECT_NE(ParseQuery(prefix + Repeated(opening, 1000) + "a", GetEnglishVocabulary()).error, kTooDeep);
@@ -148,7 +148,7 @@ TEST(ServerText, NoDepthOrLengthIsTooMuch) {
   EXPECT_LT(Written("[Rank 1][Field " + name + ":" + Repeated("a% ", 5000) + "]").size(), 1000000u);
 }
 
-TEST(ServerText, OfPlainWords) {
+TEST(ServerText, TranslatesPlainWords) {
   const std::pair<const char*, const char*> kCases[] = {
       {"apple +banana - cherry",
        "[domain:[and:[stem:banana][not:[stem:cherry]]]][sum:[stem:apple][stem:banana]]"},
@@ -174,7 +174,7 @@ TEST(ServerText, OfPlainWords) {
   }
 }
 
-TEST(ServerText, GivesTheTypedTextAndTheMessageBack) {
+TEST(ServerText, ReturnsTypedTextAndErrorMessage) {
   for (const std::string typed :
        {"a", "[Server][comment,1:x] a", "'[comment,1:x]' '[error,1:y]'", "[Server]a\\"}) {
     std::string text;

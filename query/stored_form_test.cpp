@@ -9,7 +9,7 @@ namespace {
 
 using namespace std::string_literals;
 
-TEST(StoredForm, HoldsKeywordsAsCodesAndMarksNames) {
+TEST(StoredForm, ContainsCodesForKeywordsAndMarksNames) {
   const Vocabulary german = Vocabulary::Load(0x407).value();
   const struct {
     std::string typed, stored, inGerman;
@@ -33,7 +33,7 @@ TEST(StoredForm, HoldsKeywordsAsCodesAndMarksNames) {
   }
 }
 
-TEST(StoredForm, ReadsWhatOthersWroteAndWhatIsCut) {
+TEST(StoredForm, DecodesIdsAndTruncatedQueries) {
   const std::pair<std::string, const char*> kCases[] = {
       {"[\3\13 \2\1\2\0\2\0Title\2]"s, "[Field Title]"},  // an ID of four bytes
       {"a \2\0Tit"s, "a Tit"},
@@ -45,7 +45,7 @@ TEST(StoredForm, ReadsWhatOthersWroteAndWhatIsCut) {
   EXPECT_EQ(DecodeOlderQuery("[Field \00217\2Title\2:a] [Group \0034\3g\3]"), "[Field Title:a] [Group g]");
 }
 
-TEST(StoredForm, AnyBytesGiveATextWithoutZeros) {
+TEST(StoredForm, DecodesAnyBytesToTextWithoutZeros) {
   const std::string whole =
       EncodeQuery("[P b][Level 'a':x or y] not [Field f] [Group g]", GetEnglishVocabulary());
   std::mt19937 random(1);

@@ -52,7 +52,7 @@ class Workbench : public DeskTest {
   Workbench() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kNotes.resources); }
 };
 
-TEST_F(Workbench, HelpAndVersionAreAnsweredInTheTerminal) {
+TEST_F(Workbench, PrintsHelpAndVersionInTerminal) {
   const auto run = [](const Arguments&) { return 1; };
   testing::internal::CaptureStdout();
   EXPECT_EQ(RunProgram(kNotes, {"--help"}, run), 0);
@@ -61,7 +61,7 @@ TEST_F(Workbench, HelpAndVersionAreAnsweredInTheTerminal) {
               testing::StartsWith("Notes\n\nUsage: notes [FILE.note ...]\nNotes "));
 }
 
-TEST_F(Workbench, ADocumentIsSavedUnderItsExtensionAndOpenedOnce) {
+TEST_F(Workbench, SavesDocumentWithExtensionAndOpensItOnlyOnce) {
   NotesWindow frame;
   EXPECT_EQ(frame.menuBar()->actions().size(), 1);
   Press('N', kCtrlModifier);
@@ -84,7 +84,7 @@ TEST_F(Workbench, ADocumentIsSavedUnderItsExtensionAndOpenedOnce) {
   EXPECT_EQ(frame.GetViews().size(), 2u);
 }
 
-TEST_F(Workbench, NothingClosesWhileOneDocumentCannotBeSaved) {
+TEST_F(Workbench, ClosesNothingIfOneDocumentCannotBeSaved) {
   std::ofstream("a.note") << "old";
   NotesWindow frame;
   frame.NewDocument()->SetModifiedFlag();
@@ -103,7 +103,7 @@ TEST_F(Workbench, NothingClosesWhileOneDocumentCannotBeSaved) {
 }
 
 // Another program may prevent the session from ending, so all documents must stay open.
-TEST_F(Workbench, TheEndOfTheSessionIsAskedForAndClosesNothing) {
+TEST_F(Workbench, EndOfSessionAsksToSaveButClosesNothing) {
   NotesWindow frame;
   frame.NewDocument()->SetModifiedFlag();
   for (const char* answer : {"Cancel", "No"}) {
@@ -114,7 +114,7 @@ TEST_F(Workbench, TheEndOfTheSessionIsAskedForAndClosesNothing) {
   EXPECT_EQ(GetMessageBoxTexts().size(), 2u);
 }
 
-TEST_F(Workbench, WhatAnotherProgramHasSavedIsReplacedOnlyWhenTheUserWantsIt) {
+TEST_F(Workbench, ReplacesChangesOfOtherProgramsOnlyIfUserConfirms) {
   std::ofstream("a.note") << "old";
   NotesWindow frame;
   auto* note = static_cast<Note*>(frame.OpenDocumentFile("a.note"));
@@ -142,7 +142,7 @@ TEST_F(Workbench, WhatAnotherProgramHasSavedIsReplacedOnlyWhenTheUserWantsIt) {
   EXPECT_EQ(ReadWholeFile("a.note"), "most");
 }
 
-TEST_F(Workbench, DroppedAndNamedFilesBecomeRecentWhileTheyExist) {
+TEST_F(Workbench, ListsOpenedFilesAsRecentWhileTheyExist) {
   for (const char* name : {"a", "b", "c"}) std::ofstream(name) << name;
   std::ofstream("bad") << "bad";
   NotesWindow frame;
@@ -175,7 +175,7 @@ struct NamePage : Page {
   QCheckBox* box = Check(101, 5);
 };
 
-TEST_F(Workbench, PagesMayRefuseAndOnlySeenOnesAreApplied) {
+TEST_F(Workbench, PagesCanRejectInputAndOnlyVisitedOnesAreApplied) {
   std::string log;
   auto* first = new NamePage(1, &log);
   PropertySheet sheet(nullptr, 50, "", {first, new NamePage(2, &log), new NamePage(3, &log)});
@@ -195,7 +195,7 @@ TEST_F(Workbench, PagesMayRefuseAndOnlySeenOnesAreApplied) {
   EXPECT_EQ(log, "13a1a3");
 }
 
-TEST_F(Workbench, AWizardPassesOverSkippedPagesBothWaysAndReadsOneWithoutControls) {
+TEST_F(Workbench, WizardSkipsPagesAndAnnouncesPageWithoutControls) {
   std::string log;
   auto* end = new Page(6, 6);
   end->setLayout(Column({Static(0, 6)}));

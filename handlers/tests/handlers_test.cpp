@@ -142,7 +142,7 @@ class Handlers : public desk::test::DeskTest {
   std::vector<std::pair<std::string, tagOBJECT*>> loaded_;
 };
 
-TEST_F(Handlers, EveryClassTakesEveryTypeAndGivesItsOwnBytesBack) {
+TEST_F(Handlers, ImportsAllTypesAndExportsOwnTypeUnchanged) {
   Shell("for t in jpg gif tif bmp; do convert half.png -strip half.$t; done; true");
   for (const char* handler : kClasses) {
     for (const std::string file : {"half.png", "half.jpg", "half.gif", "half.tif", "half.bmp", "box.emf"}) {
@@ -160,7 +160,7 @@ TEST_F(Handlers, EveryClassTakesEveryTypeAndGivesItsOwnBytesBack) {
   }
 }
 
-TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
+TEST_F(Handlers, OtherProgramsCanReadExportedFiles) {
   Import("Picture", "half.png");
   const std::pair<std::string, std::string> cases[] = {{"gif", "GIF 40 1 0 1"},
                                                        {"Tiff", "TIFF 40 1 0 1"},
@@ -197,7 +197,7 @@ TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
   EXPECT_TRUE(platform::IsWindowsMetafile(Contents("out")));
 }
 
-TEST_F(Handlers, OlderPicturesHaveTheirColors) {
+TEST_F(Handlers, DecodesColorsOfOlderFormats) {
   Shell(
       "convert -size 13x5 xc:red +antialias -fill blue -draw 'rectangle 3,1 9,2' -fill black "
       "-draw 'point 12,4' flag.png");
@@ -211,7 +211,7 @@ TEST_F(Handlers, OlderPicturesHaveTheirColors) {
   }
 }
 
-TEST_F(Handlers, AWordPerfectFigureIsDrawn) {
+TEST_F(Handlers, DrawsWordPerfectGraphics) {
   Import("Picture", "half.png");
   ASSERT_EQ(Export("Picture", "WPG", "half.wpg"), "");
   ASSERT_EQ(Import("Picture", "half.wpg"), "");
@@ -219,7 +219,7 @@ TEST_F(Handlers, AWordPerfectFigureIsDrawn) {
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kWhite));
 }
 
-TEST_F(Handlers, AWordPerfectFigureShowsTheMetafileThatItHolds) {
+TEST_F(Handlers, DrawsMetafileInWordPerfectGraphics) {
   Import("Metafile", "half.png");
   ASSERT_EQ(Export("Metafile", "wmf", "half.wmf"), "");
   Shell("convert -size 9x9 xc:black black.png");
@@ -253,7 +253,7 @@ TEST_F(Handlers, AWordPerfectFigureShowsTheMetafileThatItHolds) {
   }
 }
 
-TEST_F(Handlers, APhotographKeepsItsCompressionOnPaper) {
+TEST_F(Handlers, PrintsPhotosWithOriginalCompression) {
   Shell("convert -size 400x200 plasma: photo.jpg");
   const std::string photo = Contents("photo.jpg");
   // Data of a camera which says that the picture must be rotated.
@@ -275,7 +275,7 @@ TEST_F(Handlers, APhotographKeepsItsCompressionOnPaper) {
   Shell("pdfimages -all a.pdf a && cmp photo.jpg a-000.jpg");
 }
 
-TEST_F(Handlers, OnlyATiffHasItsStatedResolutionAndTurnedPicturesStandUpright) {
+TEST_F(Handlers, UsesResolutionOfTiffFilesOnlyAndRotatesPictures) {
   Shell(
       "for t in tif png; do convert half.png -units PixelsPerInch -density 200x100 -orient RightTop scan.$t; "
       "done; true");
@@ -290,7 +290,7 @@ TEST_F(Handlers, OnlyATiffHasItsStatedResolutionAndTurnedPicturesStandUpright) {
   EXPECT_EQ(Size("Metafile"), "65535x655");
 }
 
-TEST_F(Handlers, TheAreaOnlyClipsAndASecondPaintReadsNothing) {
+TEST_F(Handlers, ClipsToAreaAndPaintsFromCacheAfterwards) {
   for (const char* handler : kClasses) {
     SCOPED_TRACE(handler);
     Import(handler, "half.png");
@@ -303,7 +303,7 @@ TEST_F(Handlers, TheAreaOnlyClipsAndASecondPaintReadsNothing) {
   }
 }
 
-TEST_F(Handlers, ADrawingThatFoundNoTimeIsThereAtTheNextPainting) {
+TEST_F(Handlers, PaintsDrawingLaterIfTimeLimitHasExpired) {
   Import("Picture", "half.png");
   Export("Picture", "WPG", "half.wpg");
   for (const std::string file : {"box.emf", "half.wpg"}) {
@@ -317,14 +317,14 @@ TEST_F(Handlers, ADrawingThatFoundNoTimeIsThereAtTheNextPainting) {
   }
 }
 
-TEST_F(Handlers, ALargePictureIsShownSmall) {
+TEST_F(Handlers, DisplaysLargePictureInSmallSize) {
   Shell("convert half.png -sample 1003x501! large.png");
   Import("Picture", "large.png");
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kGround));
 }
 
 // A file of a few bytes can require minutes or all of the memory each time the infobase is opened.
-TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
+TEST_F(Handlers, ExportsButNeverDisplaysExcessivelyComplexPictures) {
   Shell("convert half.png -interlace JPEG half.jpg");
   const std::string photograph = Contents("half.jpg"), end = "\xFF\xD9";
   const size_t last = photograph.rfind("\xFF\xDA"), length = photograph.size() - last - end.size();
@@ -392,7 +392,7 @@ TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
   EXPECT_EQ(std::filesystem::file_size("out"), bitmap.size() + kMegabytes * zeros.size());
 }
 
-TEST_F(Handlers, ADrawingIsPastedAsADrawingAndABitmapAsABitmap) {
+TEST_F(Handlers, PastesMetafilesAndBitmapsInTheirOwnFormat) {
   Import("Bitmap", "half.png");
   ASSERT_EQ(CALL("Bitmap", Obj_CopyToClipboard)(Load("Bitmap")), 0);
   EXPECT_EQ(Paste("Metafile"), "refused");
@@ -409,7 +409,7 @@ TEST_F(Handlers, ADrawingIsPastedAsADrawingAndABitmapAsABitmap) {
   EXPECT_THAT(Shown("Metafile", Load("Metafile")), ElementsAre(kGround, kRed, kWhite));
 }
 
-TEST_F(Handlers, APastedPictureGetsANumberThatNobodyHolds) {
+TEST_F(Handlers, PastedPictureGetsNumberThatNoOtherUserHasTaken) {
   Import("Bitmap", "half.png");
   ASSERT_EQ(CALL("Bitmap", Obj_CopyToClipboard)(Load("Bitmap")), 0);
   ASSERT_EQ(Tav_CommitA(tav_, nullptr, nullptr), TAV_OK);
@@ -430,7 +430,7 @@ TEST_F(Handlers, APastedPictureGetsANumberThatNobodyHolds) {
   Tav_DestroySession(others);
 }
 
-TEST_F(Handlers, FailuresLeaveNoObjectAndDestroyNoFile) {
+TEST_F(Handlers, FailuresCreateNoObjectAndKeepExistingFiles) {
   const auto cancel = [](void*, uint32_t percent) -> int32_t { return percent < 100; };
   for (const char* handler : kClasses) {
     EXPECT_THAT(Import(handler, "missing"), HasSubstr("\"missing\" could not be opened"));
@@ -457,7 +457,7 @@ TEST_F(Handlers, FailuresLeaveNoObjectAndDestroyNoFile) {
   EXPECT_THAT(Import("Bitmap", "half.png"), HasSubstr("not a graphics filter"));
 }
 
-TEST_F(Handlers, AConversionReportsThreeSteps) {
+TEST_F(Handlers, ConversionReportsThreeSteps) {
   std::vector<uint32_t> percents;
   Import(
       "Metafile", "half.png",
@@ -468,7 +468,7 @@ TEST_F(Handlers, AConversionReportsThreeSteps) {
   EXPECT_THAT(percents, ElementsAre(0, 33, 67, 100, 100));
 }
 
-TEST_F(Handlers, ALinkReadsOnlyARegularBitmapFile) {
+TEST_F(Handlers, ReadsLinkedFileOnlyIfItIsRegularBitmap) {
   Shell("convert half.png half.bmp");
   mkfifo("pipe", 0600);
   for (std::string path : {"pipe", "half.png", "half.bmp"}) {
@@ -478,7 +478,7 @@ TEST_F(Handlers, ALinkReadsOnlyARegularBitmapFile) {
   EXPECT_THAT(Export("Bitmap", nullptr, "out"), HasSubstr("link"));
 }
 
-TEST_F(Handlers, AnOutsideCallerGetsTypeAndData) {
+TEST_F(Handlers, ReturnsImageTypeAndDataToOtherPrograms) {
   Shell("convert half.png half.jpg");
   Import("Picture", "half.jpg");
   tagTAVOBJECT* stream = nullptr;
@@ -494,7 +494,7 @@ TEST_F(Handlers, AnOutsideCallerGetsTypeAndData) {
   Tav_CloseObject(stream);
 }
 
-TEST_F(Handlers, DamagedObjectsAreHarmless) {
+TEST_F(Handlers, HandlesDamagedObjects) {
   for (const char* handler : kClasses) {
     Import(handler, "half.png");
     Export(handler, nullptr, "own");

@@ -24,7 +24,7 @@ std::string Compound(const std::string& classId) {
   return Bytes(2600, {{0, "\xD0\xCF\x11\xE0"}, {48, "\3\0\0\0"s}, {2128, classId}});
 }
 
-TEST(ImageTypes, AreKnownByTheirHeads) {
+TEST(ImageTypes, AreDetectedFromFirstBytes) {
   const std::pair<const char*, std::string> cases[] = {
       {"", ""},
       {"", "ZIDOVIZI"},
@@ -73,7 +73,7 @@ TEST(ImageTypes, AreKnownByTheirHeads) {
   }
 }
 
-TEST(ImageTypes, ACallersListCountsEveryEntryAndMayReadThroughAProcedure) {
+TEST(ImageTypes, ReturnsIndexInCallersListAndReadsThroughCallback) {
   static const std::string file = Compound("\x80\x31\x34\x07\x60\x38\xCE\x11\x84\xB9\0\0\xC0\xAA\x27\x56"s);
   static size_t place = 0;
   const auto procedure = [](uintptr_t first, uint32_t operation, uintptr_t a, uintptr_t b) -> intptr_t {

@@ -12,7 +12,7 @@ using namespace std::string_view_literals;
 using testing::ElementsAre;
 using Streams = platform::TestFolder;
 
-TEST_F(Streams, MemoryKeepsItsLengthByAMarkerAndGrowsOnlyWhenItMay) {
+TEST_F(Streams, MemoryMarksItsEndAndGrowsOnlyIfAllowed) {
   std::vector<uint8_t> block{9, 9};
   ImsOpenInfo info{.memory = &block, .growth = 16};
   auto stream = imsOpen("", &info, kImsCreating | kImsWriting);
@@ -30,7 +30,7 @@ TEST_F(Streams, MemoryKeepsItsLengthByAMarkerAndGrowsOnlyWhenItMay) {
   EXPECT_EQ(imsClose(std::move(stream)), -1);
 }
 
-TEST_F(Streams, FilesAreCopiedWholeOrTheCopyFails) {
+TEST_F(Streams, CopiesFileCompletelyOrFails) {
   std::ofstream("a") << std::string(5000, 'x');
   EXPECT_EQ(imsCopy("a", "b"), 0);
   for (const auto& [source, target] :
@@ -44,7 +44,7 @@ TEST_F(Streams, FilesAreCopiedWholeOrTheCopyFails) {
   EXPECT_FALSE(imsAsk("b", nullptr, kImsAskingExists));
 }
 
-TEST_F(Streams, ValuesFollowTheFormatAndStructuresTheirAlignment) {
+TEST_F(Streams, ReadsValuesInDataFormatAndAlignsStructures) {
   auto stream = ImsStream::FromMemory("\x12\x34\0\1\x80\0!"sv);
   imsSetDataFormat(stream.get(), 1, 1);
   uint16_t word;
@@ -69,7 +69,7 @@ TEST_F(Streams, ValuesFollowTheFormatAndStructuresTheirAlignment) {
   }
 }
 
-TEST_F(Streams, LinesEndInThreeWays) {
+TEST_F(Streams, RecognizesThreeTypesOfLineBreaks) {
   const auto stream = ImsStream::FromMemory("ab\r\n\rc\nde");
   EXPECT_EQ(imsGetLineFormat(stream.get()), kImsReturnAndFeed);
   std::vector<std::pair<int64_t, std::string>> lines;

@@ -14,7 +14,7 @@ constexpr uint32_t kEnglish = 0x409, kGerman = 0x407;
 
 using ComponentsTest = platform::TestFolder;
 
-TEST_F(ComponentsTest, TheBuildHasRegisteredBoth) {
+TEST_F(ComponentsTest, BothComponentsAreRegistered) {
   const QueryComponentBinding advanced(kAdvancedComponent, kEnglish), natural(kNaturalComponent, kEnglish);
   ASSERT_TRUE(advanced.IsLoaded() && natural.IsLoaded());
   EXPECT_TRUE(advanced.GetEntryPoints().Query_TypeaheadA && !natural.GetEntryPoints().Query_TypeaheadA);
@@ -25,7 +25,7 @@ TEST_F(ComponentsTest, TheBuildHasRegisteredBoth) {
   EXPECT_EQ(properties.version >> 24, 4u);
 }
 
-TEST_F(ComponentsTest, ThePrefixChoosesAndStays) {
+TEST_F(ComponentsTest, PrefixSelectsComponentAndIsPreserved) {
   Components components(kEnglish);
   const std::string natural = "[ CQC: " + std::string(kNaturalComponent) + "]";
   EXPECT_EQ(components.Translate(natural + "a", MakeMaxHitsOption(20) + "[x][SELECTED]").text,
@@ -47,7 +47,7 @@ TEST_F(ComponentsTest, ThePrefixChoosesAndStays) {
   EXPECT_EQ(components.Translate("(a").text, "(a");
 }
 
-TEST_F(ComponentsTest, OnlyListedNamesAreLoaded) {
+TEST_F(ComponentsTest, LoadsOnlyListedComponents) {
   ASSERT_TRUE(
       common::WriteOption(common::kMachineRoot, std::string(kComponentsKey) + "\\a", "b", "ZrAdvQC.dll"));
   Components components(kEnglish);
@@ -58,7 +58,7 @@ TEST_F(ComponentsTest, OnlyListedNamesAreLoaded) {
   EXPECT_EQ(SplitPrefix("[CQC:a b").query, "");
 }
 
-TEST_F(ComponentsTest, ABufferIsTooSmallExactlyWhenItIs) {
+TEST_F(ComponentsTest, ReportsBufferThatIsTooSmall) {
   const QueryComponentBinding component(kAdvancedComponent, kEnglish);
   const EntryPoints& entry = component.GetEntryPoints();
   tagQUERYCOMPONENT* handle = component.Handle();
@@ -91,7 +91,7 @@ TEST_F(ComponentsTest, ABufferIsTooSmallExactlyWhenItIs) {
   EXPECT_EQ(UnTranslateQuery(component.ClientToServer(synonyms).text), synonyms);
 }
 
-TEST_F(ComponentsTest, EveryHandleKeepsItsLanguage) {
+TEST_F(ComponentsTest, EachHandleKeepsItsLanguage) {
   ASSERT_TRUE(common::WriteOption(common::kUserRoot, "Software\\Brixa\\4", "DefaultLocale", "1031"));
   std::vector<std::jthread> threads;
   for (const uint32_t locale : {kEnglish, kGerman, 0u, kEnglish})

@@ -35,7 +35,7 @@ class EngineTest : public platform::TestFolder {
   Components english{0x409}, german{0x407};
 };
 
-TEST_F(EngineTest, ExamplesFindTheirRecords) {
+TEST_F(EngineTest, ExamplesFindExpectedRecords) {
   const std::pair<const char*, const char*> kQueries[] = {
       {"oak | ash [Field Year: > 1990]", "38"},
       {"tree not oak", "3"},
@@ -73,7 +73,7 @@ TEST_F(EngineTest, ExamplesFindTheirRecords) {
   }
 }
 
-TEST_F(EngineTest, TheMapReadsLikeTheQuery) {
+TEST_F(EngineTest, QueryMapResemblesTypedQuery) {
   const std::pair<const char*, const char*> kCases[] = {
       {"oak | ^a*", "oak;a*;^;|;"},
       {"\"old oak\" ~ \"oak tree\"/3", "old;oak;\";oak;tree;/3;~;"},
@@ -89,7 +89,7 @@ TEST_F(EngineTest, TheMapReadsLikeTheQuery) {
   EXPECT_EQ(TranslateMap("[field,Note]a\\[", Vocabulary::Load(0x407).value()), "[Notiz:a[]");
 }
 
-TEST_F(EngineTest, StoredQueriesFollowItemsThatGetAnotherName) {
+TEST_F(EngineTest, StoredQueriesWorkAfterItemIsRenamed) {
   const struct {
     const char* typed;
     decltype(&Tav_RenameFieldA) rename;
@@ -111,7 +111,7 @@ TEST_F(EngineTest, StoredQueriesFollowItemsThatGetAnotherName) {
   }
 }
 
-TEST_F(EngineTest, QueriesOfVersion31AreRewritten) {
+TEST_F(EngineTest, ConvertsQueriesOfVersion31) {
   const std::pair<const char*, const char*> kCases[] = {
       {"oak or ash&elm", "oak or ash elm"},
       {"[F Year:=1990 a=b <>c", "[Field Year:1990 a b ^c]"},
@@ -243,7 +243,7 @@ std::string WithoutComment(const std::string& serverText) {
 }
 
 // Use --gtest_random_seed to test other queries.
-TEST_F(EngineTest, RandomQueriesAreTakenOrRefusedWithTheirOwnMessage) {
+TEST_F(EngineTest, EngineAcceptsRandomQueriesOrReportsTheirError) {
   const uint32_t first = static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)) * 1500;
   for (uint32_t seed = first; seed < first + 1500 && !HasFailure(); ++seed) {
     QueryMaker maker(seed);
@@ -272,7 +272,7 @@ TEST_F(EngineTest, RandomQueriesAreTakenOrRefusedWithTheirOwnMessage) {
   }
 }
 
-TEST_F(EngineTest, EveryQuestionIsTaken) {
+TEST_F(EngineTest, EngineAcceptsAnyQuestion) {
   const uint32_t first = static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)) * 1500;
   for (uint32_t seed = first; seed < first + 1500 && !HasFailure(); ++seed) {
     const std::string question = QueryMaker(seed).Question();

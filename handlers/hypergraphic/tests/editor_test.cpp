@@ -95,7 +95,7 @@ class HypergraphicEditor : public HypergraphicTest {
   ZWND container_;
 };
 
-TEST_F(HypergraphicEditor, EachOfTheEightKindsIsDrawnSavedAndClicked) {
+TEST_F(HypergraphicEditor, DrawsSavesAndFollowsLinksOfAllTypes) {
   const tagTAVID popup = AddObject("Named Popup", "Gloss"), form = AddObject("Data", "form");
   ImportAreas("");
   const tagTAVID picture = id_;
@@ -146,7 +146,7 @@ TEST_F(HypergraphicEditor, EachOfTheEightKindsIsDrawnSavedAndClicked) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("only in the reader")));
 }
 
-TEST_F(HypergraphicEditor, ChangesAreKeptOnlyWhenTheUserSaysSo) {
+TEST_F(HypergraphicEditor, KeepsChangesOnlyIfUserConfirms) {
   const std::string first = Area("RECT", "5.1%,5.1%,30.0%,60.0%", "Web?a"),
                     second = Area("POLYGON", "0.0%,0.0%,9.0%,9.0%", "Web?b");
   ImportAreas(first + second + Area("ELLIPSE", "50%,0%,100%,100%", "Web?c"));
@@ -172,7 +172,7 @@ TEST_F(HypergraphicEditor, ChangesAreKeptOnlyWhenTheUserSaysSo) {
   EXPECT_EQ(ExportAreas(), second + first);
 }
 
-TEST_F(HypergraphicEditor, SavingTheOlderFormatGivesTheCurrentOne) {
+TEST_F(HypergraphicEditor, SavingConvertsOlderFormatToCurrentOne) {
   ASSERT_EQ(Import(OlderFile(OlderRecord(2, {10, 10, 20, 20}, "Web", "a") +
                              OlderRecord(4, {50, 0, 90, 50}, "Web", "b"))),
             "");
@@ -194,7 +194,7 @@ TEST_F(HypergraphicEditor, SavingTheOlderFormatGivesTheCurrentOne) {
   EXPECT_EQ(ReadFileContents("out.PNG"), image_);
 }
 
-TEST_F(HypergraphicEditor, AFailedSaveKeepsTheEditorOpenAndTheShownLinksAsTheyWere) {
+TEST_F(HypergraphicEditor, FailedSaveKeepsEditorOpenAndDisplayedLinksUnchanged) {
   ImportAreas(Area("RECT", "10,10,60,60", "Web?a"));
   tagOBJECT* object = Show();
   Edit(object, [&] {
@@ -210,7 +210,7 @@ TEST_F(HypergraphicEditor, AFailedSaveKeepsTheEditorOpenAndTheShownLinksAsTheyWe
   EXPECT_EQ(GetLinkTextAt(object, {30, 30}), "a");
 }
 
-TEST_F(HypergraphicEditor, LinksThatAnotherUserHasSavedAreReplacedOnlyWhenTheUserSaysSo) {
+TEST_F(HypergraphicEditor, ReplacesLinksOfOtherUsersOnlyIfUserConfirms) {
   ImportAreas(Area("RECT", "10,10,60,60", "Web?a"));
   ASSERT_EQ(Tav_CommitA(tav_, nullptr, nullptr), TAV_OK);
   tagTAVSESSION* session = nullptr;
@@ -241,7 +241,7 @@ TEST_F(HypergraphicEditor, LinksThatAnotherUserHasSavedAreReplacedOnlyWhenTheUse
   Tav_DestroySession(session);
 }
 
-TEST_F(HypergraphicEditor, AReadOnlyInfobaseOffersNoEditor) {
+TEST_F(HypergraphicEditor, OffersNoEditorForReadOnlyInfobase) {
   ImportAreas("");
   isReadOnly = true;
   int verbs = 0;
@@ -253,7 +253,7 @@ TEST_F(HypergraphicEditor, AReadOnlyInfobaseOffersNoEditor) {
   isReadOnly = false;
 }
 
-TEST_F(HypergraphicEditor, APictureLargerThanTheWindowScrolls) {
+TEST_F(HypergraphicEditor, ScrollsPictureThatIsLargerThanWindow) {
   ImportAreas(Area("RECT", "90%,90%,100%,100%", "Web?a"));
   Edit(Show(5), [&] {
     const ZSIZE client = Wnd_GetClientRect(Editor()).Size();
@@ -267,7 +267,7 @@ TEST_F(HypergraphicEditor, APictureLargerThanTheWindowScrolls) {
   EXPECT_EQ(ExportAreas(), Area("RECT", "80.0%,80.0%,90.0%,90.0%", "Web?a"));
 }
 
-TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
+TEST(AreaModel, DraggingMovesEdgesToExactPixels) {
   const struct {
     ZPOINT from, to;
     bool isHeld;
@@ -298,7 +298,7 @@ TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
   }
 }
 
-TEST(AreaModel, DraggingOneEdgeLeavesTheOthersExactlyWhereTheyWere) {
+TEST(AreaModel, DraggingOneEdgeDoesNotMoveTheOthers) {
   AreaModel model({{.points = {{3001, 3002}, {9003, 9004}}}}, {100, 100}, 4);
   ASSERT_TRUE(model.SelectAt({20, 20}));
   model.Press({31, 21});
@@ -307,7 +307,7 @@ TEST(AreaModel, DraggingOneEdgeLeavesTheOthersExactlyWhereTheyWere) {
   EXPECT_EQ(model.GetLinks()[0].points, (std::vector<ZPOINT>{{3001, 3002}, {17700, 9004}}));
 }
 
-TEST(AreaModel, OrderingMovesTheSelectedAreaAndPolygonsAreNeverSelected) {
+TEST(AreaModel, ReordersSelectedAreaAndNeverSelectsPolygons) {
   const std::vector<ZPOINT> all{{0, 0}, {kRelativeSpan, kRelativeSpan}};
   AreaModel model({{.shape = HGX_POLYGON, .points = all, .data = "p"},
                    {.points = all, .data = "a"},

@@ -44,7 +44,7 @@ class Hypergraphics : public HypergraphicTest {
   }
 };
 
-TEST_F(Hypergraphics, EveryKindComesBackAsItWasWritten) {
+TEST_F(Hypergraphics, PreservesLinksOfAllTypes) {
   ImportAreas(EveryKind());
   const std::string records = ReadProperty("Hg2LinkData");
   EXPECT_EQ(ExportAreas(), EveryKind());
@@ -57,7 +57,7 @@ TEST_F(Hypergraphics, EveryKindComesBackAsItWasWritten) {
   EXPECT_EQ(Listed(7), "Jump(Intro) 7");
 }
 
-TEST_F(Hypergraphics, RecordsHaveTheirBytes) {
+TEST_F(Hypergraphics, WritesExpectedRecords) {
   ImportAreas(Area("RECT", "0%,0%,50%,100%", "Web?a.org/bc"));
   EXPECT_EQ(ReadProperty("Hg2LinkData"),
             "\2\2\x19\0\0\0\0\0\0\0\x98\x3A\x30\x75\3\0\x08\0\0\0\0\0Weba.org/bc"s);
@@ -74,7 +74,7 @@ TEST_F(Hypergraphics, RecordsHaveTheirBytes) {
   EXPECT_EQ(ExportAreas(), Area("RECT", "0.0%,0.0%,0.0%,0.0%", "Inter Infobase Jump?Guide:AB.3.2.1#Intro"));
 }
 
-TEST_F(Hypergraphics, TheTextReaderIsLenientUpToABrokenElement) {
+TEST_F(Hypergraphics, TextReaderIsTolerantUntilFirstInvalidElement) {
   const std::string good = Area("RECT", "1t,2t,3t,4t", "Web?x");
   const std::pair<std::string, std::string> cases[] = {
       {"< area  shape=rect  coords=\" 10, 10 ,20,20\" href=\"web?x\" alt>",
@@ -100,7 +100,7 @@ TEST_F(Hypergraphics, TheTextReaderIsLenientUpToABrokenElement) {
   }
 }
 
-TEST_F(Hypergraphics, RandomLinksSurviveThePropertyAndTheText) {
+TEST_F(Hypergraphics, PreservesRandomLinksInPropertyAndTextFile) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -135,7 +135,7 @@ TEST_F(Hypergraphics, RandomLinksSurviveThePropertyAndTheText) {
   EXPECT_TRUE(Hg2_ReadLinks(Hg2_StoreLinks(links)).links == links);
 }
 
-TEST_F(Hypergraphics, EveryShapeAnswersAtAnyZoomAndTheFirstWins) {
+TEST_F(Hypergraphics, FindsFrontmostAreaOfAnyShapeAtAnyZoom) {
   ImportAreas(Area("ELLIPSE", "0,0,40,40", "Web?ellipse") + Area("ROUNDRECT", "50,0,90,40", "Web?round") +
               Area("POLYGON", "100,0,140,0,120,40", "Web?triangle") +
               Area("RECT", "75%,50%,0%,0%", "Web?back"));
@@ -158,7 +158,7 @@ TEST_F(Hypergraphics, EveryShapeAnswersAtAnyZoomAndTheFirstWins) {
   EXPECT_FALSE(ClickAt(Show(0), {20, 20}));
 }
 
-TEST_F(Hypergraphics, NamesFindTheirIdsAndADeadLinkHidesNoOther) {
+TEST_F(Hypergraphics, FindsTargetsByNameDespiteBrokenLinks) {
   ImportAreas(Area("RECT", "0,0,50,50", "Jump?Intro") +
               Area("RECT", "50,0,100,50", "Object?(FitToWindow=T)Plan"));
   tagOBJECT* object = Show();
@@ -183,7 +183,7 @@ TEST_F(Hypergraphics, NamesFindTheirIdsAndADeadLinkHidesNoOther) {
   EXPECT_THAT(Export("out.hgx"), HasSubstr("damaged"));
 }
 
-TEST_F(Hypergraphics, LinksOutlastANewNameOfTheirTarget) {
+TEST_F(Hypergraphics, LinksWorkAfterTargetIsRenamed) {
   ImportAreas(Area("RECT", "0,0,50,50", "Jump?Intro") + Area("RECT", "50,0,100,50", "Jump?Later"));
   tagTAVID later{}, other{};
   ASSERT_EQ(Tav_AddDestinationA(tav_, "Later", nullptr, &later), TAV_OK);
@@ -198,7 +198,7 @@ TEST_F(Hypergraphics, LinksOutlastANewNameOfTheirTarget) {
   EXPECT_EQ(Listed(), "Jump(Intro now) Jump(Later now) 0");
 }
 
-TEST_F(Hypergraphics, TheOlderFormatIsReadAndTakesNoLinks) {
+TEST_F(Hypergraphics, ReadsOlderFormatButCannotImportLinksIntoIt) {
   const std::string records = OlderRecord(2, {10, 10, 20, 20}, "Web", "x") + OlderRecord(7, {}, "Web", "y") +
                               OlderRecord(2, {}, "Named Popup", "\0"s) +
                               OlderRecord(4, {-5, 0, 9, 9}, "Web", "z");
@@ -225,7 +225,7 @@ TEST_F(Hypergraphics, TheOlderFormatIsReadAndTakesNoLinks) {
   Tav_CloseObject(stream);
 }
 
-TEST_F(Hypergraphics, AreasOfTheOlderFormatFitEveryKindOfImage) {
+TEST_F(Hypergraphics, PlacesAreasOfOlderFormatOnAllTypesOfImages) {
   ASSERT_EQ(system("convert map.png -units PixelsPerInch -density 300 map.tif"), 0);
   const std::string drawing = platform::WritePlaceableHeader(platform::MakePlaceableHeader({3000, 1500})) +
                               "\1\0\x09\0\0\3\x0C\0\0\0\0\0\3\0\0\0\0\0\3\0\0\0\0\0"s;
@@ -239,7 +239,7 @@ TEST_F(Hypergraphics, AreasOfTheOlderFormatFitEveryKindOfImage) {
   }
 }
 
-TEST_F(Hypergraphics, APlainImageTakesTheLinksOfAText) {
+TEST_F(Hypergraphics, ImportsLinksIntoPlainImage) {
   ASSERT_EQ(ImportFile("map.png"), "");
   EXPECT_EQ(ReadProperty("Hg2LinkData"), "none");
   for (const std::string image : {"", "<IMG SRC=\"other.gif\">"}) {
@@ -251,7 +251,7 @@ TEST_F(Hypergraphics, APlainImageTakesTheLinksOfAText) {
   EXPECT_EQ(CALL(Hgx_LoadLinks)(tav_, &id_, "map.png"), 1);
 }
 
-TEST_F(Hypergraphics, FilesAreFoundAndNoneIsDestroyed) {
+TEST_F(Hypergraphics, FindsImageFilesAndOverwritesNone) {
   for (const char* folder : {"sub/taken.PNG", ".keys"}) std::filesystem::create_directories(folder);
   std::ofstream(".keys/map.png") << image_;
   std::ofstream("sub/Pic.Png") << image_;
@@ -282,7 +282,7 @@ TEST_F(Hypergraphics, FilesAreFoundAndNoneIsDestroyed) {
 }
 
 // Set the environment variable HYPERGRAPHIC_ROUNDS to test more than 20 rounds.
-TEST_F(Hypergraphics, CutAndMutatedBytesDoNoHarm) {
+TEST_F(Hypergraphics, HandlesTruncatedAndDamagedData) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
