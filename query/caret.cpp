@@ -132,7 +132,7 @@ class CaretWalk {
   QueryScanner scanner_;
   size_t caret_;
   tagQUERYINFO info_;
-  bool wasInPhrase_ = false;  // whether the current token follows text in a phrase
+  bool wasInPhrase_ = false;  // whether the position before the current token is in a phrase
 };
 
 }  // namespace

@@ -93,7 +93,8 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
       return {ElementOf(info).names, "", mask, typed};
     default: {
       if (info.kind != Kind::kContents) return {QUERYLIST_HEADINGS, info.name, mask, typed};
-      // These paths don't support wildcards, so "*" and "?" can only be part of a heading.
+      // The list of subheadings doesn't support wildcards. Here, "*" and "?" belong to the text of a heading,
+      // and blanks can replace them.
       std::string path = info.name;
       std::ranges::replace_if(
           path, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');
@@ -111,7 +112,8 @@ TypedQuery Completer::BlowInString(const TypedQuery& query, std::string_view ent
       !StartsWithIgnoringCase(entry, typed))
     return query;
 
-  // Headings are found by their words, so the typed part doesn't need to match the entry exactly.
+  // Keep the part of a heading that the user has typed, even if the entry has different capital letters.
+  // Headings are found anyway.
   const bool isHeading = info.state == State::kHeading;
   std::string added =
       LiteralOf(isHeading ? typed + std::string(entry.substr(typed.size())) : std::string(entry), info);

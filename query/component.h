@@ -105,9 +105,9 @@ QUERY_EXPORT int32_t Query_CreateListIteratorA(tagQUERYCOMPONENT* component, con
                                                tagVLISTBOXITERATOR** iterator, char* position,
                                                uint32_t positionSize, char* label, uint32_t labelSize);
 QUERY_EXPORT int32_t Query_DestroyListIterator(tagQUERYCOMPONENT* component, tagVLISTBOXITERATOR* iterator);
-/* Completes the text at the caret with an entry from that list, and selects the added part. If `force` is
-   set, the entry is inserted regardless of what has been typed. The caller must set `text` and `capacity` in
-   `out`. */
+/* Completes the text at the caret with an entry that the user has chosen from a list, and selects the added
+   part. If `force` is set, the entry is inserted regardless of what has been typed. The caller must set
+   `text` and `capacity` in `out`. */
 QUERY_EXPORT int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_t force,
                                       const tagQUERYSTRINGA* in, tagQUERYSTRINGA* out);
 

@@ -113,8 +113,8 @@ class Translator {
     return Add(rank.children, kSum).children;
   }
 
-  // If a field begins in the server text and doesn't end there, the typed text after it belongs to that
-  // field.
+  // Server text can contain the beginning of a field without its end. In this case, the typed text that
+  // follows is the content of the field.
   void ParseServerText(Nodes& nodes) {
     Scan();
     const size_t start = scanner_.End();
@@ -144,7 +144,7 @@ class Translator {
     const size_t first = nodes.size();
     ParseOperand(nodes, level, terminator);
     if (!goesOn()) return;
-    // In a ranked query, the operands of AND are a simple list.
+    // In a ranked query, the operands are a simple list without an AND node.
     Nodes& operands = level == kAnd && isRanked_ ? nodes : Gather(nodes, first, level);
     while (goesOn()) {
       if (Take(level) && !goesOn() && level == kAnd) break;

@@ -35,7 +35,7 @@ TEST(StoredForm, ContainsCodesForKeywordsAndMarksNames) {
 
 TEST(StoredForm, DecodesIdsAndTruncatedQueries) {
   const std::pair<std::string, const char*> kCases[] = {
-      {"[\3\13 \2\1\2\0\2\0Title\2]"s, "[Field Title]"},  // an ID of four bytes
+      {"[\3\13 \2\1\2\0\2\0Title\2]"s, "[Field Title]"},  // contains an ID of four bytes
       {"a \2\0Tit"s, "a Tit"},
       {"a \2\1\7", "a "},
       {"a \3", "a "},

@@ -36,7 +36,8 @@ class Vocabulary {
 
  private:
   const uikit::ResourceModule* module_ = nullptr;
-  std::array<std::string_view, static_cast<size_t>(QUERYTOKEN::kHeadings) + 1> keywords_{};  // by token
+  std::array<std::string_view, static_cast<size_t>(QUERYTOKEN::kHeadings) + 1>
+      keywords_{};  // indexed by token
 };
 
 const Vocabulary& GetEnglishVocabulary();

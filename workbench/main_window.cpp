@@ -318,7 +318,8 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
   }
   const desk::WaitCursor waiting;
   std::unique_ptr<Document> document = MakeDocument();
-  // Read the bytes first. If another program saves the file while it is being opened, this is noticed later.
+  // Read the bytes before the document reads the file. If another program saves the file in between, this is
+  // then detected when the document is saved.
   std::optional<std::string> stored = ReadWholeFile(path);
   if (!document->OnOpenDocument(path)) return nullptr;
   document->SetPathName(path);

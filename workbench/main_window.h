@@ -44,7 +44,8 @@ class MainWindow : public QMainWindow {
   // that can't be opened. Returns false if files were named, but none could be opened.
   bool OpenArguments(const std::vector<std::string>& paths);
 
-  // False when the user cancels or the file can't be written; the document then stays open and modified.
+  // These functions return false if the user cancels or the file can't be written. The document then stays
+  // open and modified.
   bool Save(Document& document);
   bool SaveAs(Document& document);
   // Before closing anything, asks whether to save the modified documents. Returns false if the user cancels.
@@ -67,7 +68,7 @@ class MainWindow : public QMainWindow {
   // Called before a child window is displayed for the first time. The size is that of the area for child
   // windows. `before` is the child window that has been active until now, or null.
   virtual void PlaceChild(QMdiSubWindow* /*child*/, QSize /*area*/, const QMdiSubWindow* /*before*/) {}
-  // Called with null after the last document has been closed.
+  // Called when a different document becomes active, and with null after the last one has been closed.
   virtual void OnActiveDocumentChanged(Document* /*document*/) {}
   // Called at the end of each `Refresh`.
   virtual void OnRefresh() {}

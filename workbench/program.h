@@ -21,7 +21,7 @@ namespace workbench {
 
 struct Program {
   const char* name;       // name of the executable file and of the desktop entry
-  const char* resources;  // pattern for the names of the resource modules, such as "Atl%s%s"
+  const char* resources;  // pattern of its resource modules, such as "Atl%s%s"; see `workbench_resources`
   const char* key;        // settings key in the user's root
   const char* extension;  // extension of documents, in lower case and with the dot
   // Numbers of texts: the program's title; the word with which titles of new documents begin; the file type

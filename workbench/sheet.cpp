@@ -21,7 +21,7 @@ void FocusFirstControl(QWidget* page) {
         (!radio || radio->isChecked())) {
       next->setFocus(Qt::TabFocusReason);
       if (auto* field = qobject_cast<QLineEdit*>(next))
-        field->selectAll();  // the focus doesn't do this if the field already had it
+        field->selectAll();  // setFocus doesn't select the text if the field already has the focus
       return;
     }
   }

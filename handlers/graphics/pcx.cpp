@@ -72,7 +72,7 @@ std::vector<uint32_t> ReadPalette(const Header& header, std::string_view file) {
   return palette;
 }
 
-// Decodes the rows. A run of repeated bytes can continue in the next row.
+// Decodes the bytes of the rows. A run of repeated bytes can continue in the next row.
 class Bytes {
  public:
   Bytes(std::string_view coded, bool isCoded) : in_(coded), isCoded_(isCoded) {}

@@ -2,7 +2,7 @@
 // and the data. The size is a u8 if it is less than 255. Otherwise, it is 0xFF and a u16, or, from 32,768 on,
 // 0xFF and two u16: the upper half with the highest bit set, then the lower half.
 //
-//   prefix  0xFF "WPC", u32 16, then u8 1, 22, version 1 0, and 5 zeros
+//   prefix  0xFF "WPC", u32 16, then u8 1, 22, version 1 0, and 4 zeros
 //   start   u8 version 1, 0; u16 width, height in 1/1200 inch
 //   map     u16 0, 256; then 256 colors, each with red, green, blue
 //   bitmap  u16 width, height, bits per pixel (8), horizontal and vertical pixels per inch;

@@ -20,7 +20,7 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, 
   return handled;
 }
 
-// Reports no command if the user may not edit the picture.
+// Reports the command for editing the links only if the user may edit them.
 int32_t Obj_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
   return Guarded([&] {
     if (static_cast<ShownHypergraphic*>(object)->CanBeEdited()) proc(user, Text(msg::kEditVerb).c_str());

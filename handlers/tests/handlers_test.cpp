@@ -323,7 +323,8 @@ TEST_F(Handlers, DisplaysLargePictureInSmallSize) {
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kGround));
 }
 
-// A file of a few bytes can require minutes or all of the memory each time the infobase is opened.
+// A picture of a few bytes can be made to require minutes or all of the memory each time the infobase is
+// opened.
 TEST_F(Handlers, ExportsButNeverDisplaysExcessivelyComplexPictures) {
   Shell("convert half.png -interlace JPEG half.jpg");
   const std::string photograph = Contents("half.jpg"), end = "\xFF\xD9";

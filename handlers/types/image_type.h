@@ -11,7 +11,8 @@
 namespace handlers {
 
 constexpr uint16_t kNoImageType = 0xFFFF;
-constexpr size_t kDetectedHeadSize = 2000;  // only for compound files, more data than this is read
+constexpr size_t kDetectedHeadSize =
+    2000;  // number of bytes that are read to detect the type; only compound files require more
 
 // Returns the index of the first type in `candidates` that matches the data, or kNoImageType. `stream` may be
 // null.

@@ -23,7 +23,7 @@ enum ImsOperation : uint32_t {
 enum ImsOrigin : uint32_t { kFromStart, kFromHere, kFromEnd };
 enum ImsMode : uint32_t {
   kImsReading = 0,
-  kImsWriting = 3,  // each of the two bits is sufficient
+  kImsWriting = 3,  // the stream can be written if either of these two bits is set
   kImsDeleting = 0x200,
   kImsCreating = 0x1000,
   kImsAskingExists = 0x4000,
@@ -75,8 +75,8 @@ class ImsStream {
 
 // Returns null if the stream can't be opened. `info` may be null.
 std::unique_ptr<ImsStream> imsOpen(const std::string& name, const ImsOpenInfo* info, uint32_t mode);
-// For the two modes that don't open a stream. Reports whether the file exists, or whether it has been
-// deleted.
+// Handles kImsAskingExists and kImsDeleting, the two modes that don't open a stream. Reports whether the file
+// exists, or whether it has been deleted.
 bool imsAsk(const std::string& name, const ImsOpenInfo* info, uint32_t mode);
 
 // These functions return -1 if they fail. If the stream is null, reading and writing return 0, and the other

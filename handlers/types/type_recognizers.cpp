@@ -52,7 +52,8 @@ struct Element {
   size_t size;
 };
 
-// Returns the size of the device control sequence at the beginning of `rest`.
+// Returns the size of the escape sequence at the beginning of `rest`. HP-GL files contain such sequences to
+// control the plotter.
 size_t EscapeSize(Head rest) {
   const auto isAmong = [&](std::string_view letters) {
     return rest[2] > 0 && letters.find(rest.bytes[2]) != npos;

@@ -14,8 +14,8 @@
 
 namespace query {
 
-// Components keep running after their first query, so use the same object for all queries. It must not be
-// used by several threads at the same time.
+// Components keep running after their first query, so use the same object for all queries. The object must
+// not be used by several threads at the same time.
 class Components {
  public:
   explicit Components(uint32_t locale = 0) : locale_(locale) {}

@@ -17,8 +17,8 @@ using enum QUERYTOKEN;
 
 constexpr size_t kMaxOpenElements = 30, kMaxLevelNames = 30;
 
-// An element or a text. The kind of a text is kWord for a sequence of tokens as typed, kNot, or kNone for
-// other operators.
+// An element or a text. The kind of a text is kWord for a sequence of tokens as typed, kNot for a negation,
+// or kNone for any other operator.
 struct Piece {
   QUERYTOKEN kind;
   std::string text;  // for an element, its name
@@ -180,7 +180,7 @@ class Rewriter {
 void Write(std::string& out, const Pieces& pieces, const Vocabulary& vocabulary) {
   bool followsRun = false;
   for (const Piece& piece : pieces) {
-    // These two texts were separated by an element, which has been moved.
+    // The element between these two texts has been moved, so they need a blank between them.
     if (std::exchange(followsRun, piece.kind == kWord) && followsRun && !IsBlank(out.back())) out += ' ';
     if (piece.kind == kWord || piece.kind == kNot || piece.kind == kNone) {
       out += piece.text;

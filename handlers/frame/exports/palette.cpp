@@ -1,6 +1,6 @@
 #include "uikit/base/obj.h"
 
-// Modern screens don't use palettes.
+// There is never a palette, because modern screens don't need one.
 int32_t Obj_GetPalette(tagOBJECT*, void** palette) {
   *palette = nullptr;
   return 0;

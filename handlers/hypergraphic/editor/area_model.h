@@ -64,14 +64,14 @@ class AreaModel {
   const Link& SelectedLink() const { return links_[*selection_]; }
   void DeleteSelected();
   void MoveSelectedTo(size_t index);
-  // Also brings the area to the front.
+  // Replaces the link of the selected area, and brings the area to the front.
   void ReplaceSelected(Link link);
 
  private:
   struct Drag {
     uint32_t handle;
     ZPOINT press;
-    ZRECT start, box;  // the right edge of `box` can be to the left of its left edge, and so on
+    ZRECT start, box;  // the edges of `box` may be reversed
     bool hasBegun;
   };
 

@@ -1,4 +1,4 @@
-// The editor's own resources, and its message boxes.
+// The texts of the link editor, and its message boxes.
 #pragma once
 
 #include "common/message.h"

@@ -21,7 +21,7 @@ constexpr int32_t kTitleHeight =
 
 // The icons come from the theme. Link buttons have the same icons as the reader's commands for links.
 struct Button {
-  uint32_t command = 0;  // 0: a separator
+  uint32_t command = 0;  // 0 for a separator
   const char* picture = nullptr;
 };
 

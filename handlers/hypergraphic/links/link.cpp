@@ -47,7 +47,7 @@ std::optional<LinkData> Link::Target() const {
   const LinkType type = Type();
   std::vector<uint8_t> bytes(data.begin(), data.end());
   if (type == LinkType::kObject && !bytes.empty())
-    bytes.push_back(0);  // older links have no byte for `fitsWindow`
+    bytes.push_back(0);  // the byte for `fitsWindow` may be missing at the end
   std::optional<LinkData> target = common::ReadLinkData(type, bytes);
   if (target && ItemClassOf(type)) target->name = resourceName;
   return target;
@@ -111,7 +111,7 @@ void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link) {
   if (!id) id = IdOfItem(infobase, itemClass, target.name);
   target.id = id.value_or(tagTAVID{});
   if (const auto name = FindItemName(infobase, target))
-    target.name = *name;  // the target was renamed if its name was already taken
+    target.name = *name;  // the copy of the target got a new name if its own was already taken
   link->SetTarget(target);
 }
 

@@ -1,4 +1,5 @@
-// A hypergraphic is a picture with areas that the user can click. This is such an area and its link.
+// An area of a hypergraphic, which is a picture with areas that the user can click, and the link of this
+// area.
 #pragma once
 
 #include <functional>

@@ -16,7 +16,8 @@ uint32_t GetLinksSize(uint32_t version, const StoredObject& object, tagTAVOBJECT
 // Returns at least the first `minBytes` bytes of the image file.
 std::string ReadImage(const StoredObject& object, size_t minBytes);
 
-// Returns the stored bytes that contain the links. If they have changed, another user has saved the object.
+// Returns the stored bytes that contain the links. Compare them with earlier ones to find out whether another
+// user has changed the links.
 std::string ReadLinkSource(const StoredObject& object);
 // Returns the links after resolving their targets. If `stream` is not null, the object's data is read from
 // it.
