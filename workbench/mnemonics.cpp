@@ -20,10 +20,11 @@ qsizetype FindMark(const QString& text) {
 }
 
 // Prefers letters at the beginning of a word.
-qsizetype FindFreeLetter(const QString& text, const QString& taken) {
+qsizetype FindFreeLetter(const QString& text, const QString& usedLetters) {
   qsizetype inside = -1;
   for (qsizetype at = 0; at < text.size(); ++at) {
-    if (text[at].unicode() > 'z' || !text[at].isLetter() || taken.contains(text[at].toLower())) continue;
+    if (text[at].unicode() > 'z' || !text[at].isLetter() || usedLetters.contains(text[at].toLower()))
+      continue;
     if (at == 0 || text[at - 1] == ' ') return at;
     if (inside < 0) inside = at;
   }
@@ -35,21 +36,21 @@ struct Marked {
   const char* property;
 };
 
-void Share(const std::vector<Marked>& all, QString* taken) {
-  std::vector<Marked> lacking;
+void Share(const std::vector<Marked>& all, QString* usedLetters) {
+  std::vector<Marked> withoutLetter;
   for (const Marked& one : all) {
     const QChar letter = GetMnemonic(one.object->property(one.property).toString());
-    if (letter.isNull() || taken->contains(letter)) {
-      lacking.push_back(one);
+    if (letter.isNull() || usedLetters->contains(letter)) {
+      withoutLetter.push_back(one);
     } else {
-      *taken += letter;
+      *usedLetters += letter;
     }
   }
-  for (const Marked& one : lacking) {
+  for (const Marked& one : withoutLetter) {
     QString text = one.object->property(one.property).toString();
     if (const qsizetype mark = FindMark(text); mark >= 0) text.remove(mark, 1);
-    if (const qsizetype free = FindFreeLetter(text, *taken); free >= 0) {
-      *taken += text[free].toLower();
+    if (const qsizetype free = FindFreeLetter(text, *usedLetters); free >= 0) {
+      *usedLetters += text[free].toLower();
       text.insert(free, '&');
     }
     one.object->setProperty(one.property, text);

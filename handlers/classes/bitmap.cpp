@@ -19,11 +19,11 @@ Content ContentOf(std::string_view packed) {
 
 // Returns the object's packed bitmap after checking its header. If the object contains the path of a file,
 // that file is read only if it starts like a bitmap file.
-std::string Packed(const StoredObject& object, size_t most) {
-  std::string bytes = object.Read(most);
+std::string Packed(const StoredObject& object, size_t maxBytes) {
+  std::string bytes = object.Read(maxBytes);
   if (const auto path = GetLinkedPath(bytes)) {
     auto packed =
-        ReadFile(*path, 2) == "BM" ? platform::ExtractPackedBitmap(ReadFile(*path, most)) : std::nullopt;
+        ReadFile(*path, 2) == "BM" ? platform::ExtractPackedBitmap(ReadFile(*path, maxBytes)) : std::nullopt;
     if (!packed) Obj_Error(msg::kNoBitmapFile, {*path});
     return std::move(*packed);
   }

@@ -61,8 +61,8 @@ class HypergraphicClass final : public ObjectClass {
     return MakeContent(ReadImageOf(path, *form.imageName), &form.links);
   }
 
-  std::string ReadImageFile(const StoredObject& object, size_t most) const override {
-    return ReadImage(object, most);
+  std::string ReadImageFile(const StoredObject& object, size_t minBytes) const override {
+    return ReadImage(object, minBytes);
   }
 
   Extent FindImageFile(const StoredObject& object, tagTAVOBJECT* stream) const override {
@@ -82,8 +82,8 @@ class HypergraphicClass final : public ObjectClass {
     if (read.isTruncated || !text) Obj_Error(msg::kDamagedLinks);
     const std::string imagePath =
         path.substr(0, path.size() - platform::GetFileName(path).size()) + imageName;
-    CObjStatus unheard;
-    WriteFile(path, *text, unheard, [&] { WriteFile(imagePath, image, status); });
+    CObjStatus ignoredStatus;
+    WriteFile(path, *text, ignoredStatus, [&] { WriteFile(imagePath, image, status); });
   }
 
   // The positions of links depend on the image's true size, so an object whose image can't be measured fails

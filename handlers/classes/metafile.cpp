@@ -42,20 +42,20 @@ std::optional<Content> ContentOf(tagTAV* infobase, const std::string& file) {
 
 // Returns the object's metafile, always with a placeable header. If the object contains the path of a file,
 // that file is read only if it starts like a metafile.
-std::string Placeable(const StoredObject& object, size_t most) {
-  std::string bytes = object.Read(most);
+std::string Placeable(const StoredObject& object, size_t maxBytes) {
+  std::string bytes = object.Read(maxBytes);
   if (HasLinkFlags(object.infobase)) {
     if (const auto path = GetLinkedPath(bytes)) {
       if (!IsMetafile(ReadFile(*path, platform::kMaxMetafileHeaderSize)))
         Obj_Error(msg::kNoMetafile, {*path});
-      return WithHeader(ReadFile(*path, most));
+      return WithHeader(ReadFile(*path, maxBytes));
     }
     bytes.erase(0, kLinkFlagSize);
   }
   if (bytes.size() < platform::kPlaceableHeaderSize)
     throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
   if (!platform::ReadPlaceableHeader(bytes))
-    Obj_Error(most == kAllBytes ? msg::kNoUnitSize : msg::kNoPlaceableHeader);
+    Obj_Error(maxBytes == kAllBytes ? msg::kNoUnitSize : msg::kNoPlaceableHeader);
   return bytes;
 }
 
@@ -72,8 +72,8 @@ class MetafileClass final : public ObjectClass, public Paster {
   }
 
   // Damaged metafiles can be exported, too. They are not changed.
-  std::string ReadImageFile(const StoredObject& object, size_t most) const override {
-    std::string bytes = object.Read(most);
+  std::string ReadImageFile(const StoredObject& object, size_t minBytes) const override {
+    std::string bytes = object.Read(minBytes);
     if (!HasLinkFlags(object.infobase)) return bytes;
     if (GetLinkedPath(bytes)) Obj_Error(msg::kIsLinked);
     return bytes.erase(0, kLinkFlagSize);

@@ -10,8 +10,8 @@ class PictureClass final : public ObjectClass {
   constexpr PictureClass() : ObjectClass({"Picture"}) {}
 
   Content Import(tagTAV*, const std::string& path, CObjStatus&) const override { return {ReadFile(path)}; }
-  std::string ReadImageFile(const StoredObject& object, size_t most) const override {
-    return object.Read(most);
+  std::string ReadImageFile(const StoredObject& object, size_t minBytes) const override {
+    return object.Read(minBytes);
   }
 };
 

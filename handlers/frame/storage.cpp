@@ -32,9 +32,9 @@ void Copy(std::string_view bytes, CObjStatus& status,
 }
 
 // `offset` is the stream's current position.
-std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
+std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t maxBytes) {
   const uint32_t size = GetFullExtent(stream).size;
-  std::string bytes(std::min<size_t>(size - std::min(offset, size), most), '\0');
+  std::string bytes(std::min<size_t>(size - std::min(offset, size), maxBytes), '\0');
   uint32_t read = 0;
   if (!bytes.empty())
     Obj_XvtTavError(Tav_ReadObject(stream, bytes.data(), static_cast<uint32_t>(bytes.size()), &read));

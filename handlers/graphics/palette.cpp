@@ -67,15 +67,15 @@ class Box {
   uint64_t count_ = 0;
 };
 
-// Returns the picture's colors, sorted, or an empty vector if there are more than `most`.
-std::vector<uint32_t> OwnColors(std::span<const uint32_t> pixels, size_t most) {
+// Returns the picture's colors, sorted, or an empty vector if there are more than `maxCount`.
+std::vector<uint32_t> OwnColors(std::span<const uint32_t> pixels, size_t maxCount) {
   std::vector<uint32_t> colors;
   for (uint32_t last = 0; const uint32_t pixel : pixels) {
     if (pixel == last && !colors.empty()) continue;
     last = pixel;
     const auto place = std::ranges::lower_bound(colors, pixel);
     if (place != colors.end() && *place == pixel) continue;
-    if (colors.size() == most) return {};
+    if (colors.size() == maxCount) return {};
     colors.insert(place, pixel);
   }
   return colors;

@@ -48,7 +48,7 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
   const auto paint = [this](ZDC surface, ZPOINT at, const ZRECT& area) {
     Obj_Paint(this, surface, at.x, at.y, &area, nullptr);
   };
-  const auto isOvertaken = [this] {
+  const auto isOutdated = [this] {
     bool differs = false;  // if this fails, saving will report the reason
     Guarded([&] {
       Lock();
@@ -67,7 +67,7 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
                         SizeToPixels(displaySize),
                         links_,
                         paint,
-                        isOvertaken,
+                        isOutdated,
                         save,
                         GetReader()};
   Guarded([&] { picture.name = stored.Name(); });

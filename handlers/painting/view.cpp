@@ -28,19 +28,19 @@ desk::RectF RectOf(ZDC surface, const View::Placement& place) {
           corner.y + ToPixels(place.size.height, resolution)};
 }
 
-void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect, uint32_t patience) {
+void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect, uint32_t timeLimit) {
   if (!drawing.starts_with("<svg")) {
     const auto box = platform::EstimatePlaceableHeader(drawing);
     return void(desk::Draw_Metafile(surface, drawing, rect,
-                                    box ? ZSIZE{box->right, box->bottom} : kHeaderlessWindow, patience));
+                                    box ? ZSIZE{box->right, box->bottom} : kHeaderlessWindow, timeLimit));
   }
-  if (patience && desk::SharedTimeLimit::IsExpired()) return;
+  if (timeLimit && desk::SharedTimeLimit::IsExpired()) return;
   const uint64_t start = platform::GetMonotonicMilliseconds();
   const desk::SavedState saved(surface);
   desk::Draw_Clip(surface, rect);
   QSvgRenderer(QByteArray::fromRawData(drawing.data(), std::ssize(drawing)))
       .render(desk::Draw_Painter(surface), desk::ToQt(rect));
-  if (patience) desk::SharedTimeLimit::AddSpentTime(platform::GetMonotonicMilliseconds() - start);
+  if (timeLimit) desk::SharedTimeLimit::AddSpentTime(platform::GetMonotonicMilliseconds() - start);
 }
 
 // Reduces the image to at least twice `size`. Each new pixel is the mean of the pixels that it replaces. Qt's
@@ -82,14 +82,14 @@ QImage Thinned(const QImage& image, QSize size) {
 
 // Either a metafile or a picture.
 struct Drawable {
-  void Draw(ZDC surface, const View::Placement& place, uint32_t patience) const {
+  void Draw(ZDC surface, const View::Placement& place, uint32_t timeLimit) const {
     const desk::SavedState saved(surface);
     if (place.clip) desk::Draw_Clip(surface, *place.clip);
     if (jpeg && desk::Print_DrawJpeg(surface, RectOf(surface, place), *jpeg)) return;
     if (picture)
       desk::Draw_Picture(surface, picture, RectOf(surface, place));
     else
-      DrawDrawing(surface, metafile, RectOf(surface, place), patience);
+      DrawDrawing(surface, metafile, RectOf(surface, place), timeLimit);
   }
 
   std::string metafile;

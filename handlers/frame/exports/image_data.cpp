@@ -10,9 +10,9 @@ using namespace handlers;
 
 namespace {
 
-std::string FromStart(const StoredObject& object, tagTAVOBJECT* stream, size_t most) {
+std::string FromStart(const StoredObject& object, tagTAVOBJECT* stream, size_t maxBytes) {
   const Extent image = GetObjectClass().FindImageFile(object, stream);
-  return ReadStreamAt(stream, image.offset, std::min<size_t>(image.size, most));
+  return ReadStreamAt(stream, image.offset, std::min<size_t>(image.size, maxBytes));
 }
 
 bool IsMimeTypeOf(std::string_view mime, std::string_view type) {

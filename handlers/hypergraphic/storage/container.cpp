@@ -24,11 +24,11 @@ tagHG1_HEADER Hg1_ReadHeader(tagTAVOBJECT* stream) {
   return Hg1_ReadHeader(in);
 }
 
-// `data` may end after the first `most` bytes of the image.
-std::string Hg1_GetImageData(std::string_view data, size_t most) {
+// `data` may end after the first `maxBytes` bytes of the image.
+std::string Hg1_GetImageData(std::string_view data, size_t maxBytes) {
   platform::Cursor in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
-  const std::string_view image = in.ReadBytes(std::min<size_t>(header.imageSize, most));
+  const std::string_view image = in.ReadBytes(std::min<size_t>(header.imageSize, maxBytes));
   if (in.HasOverrun()) Obj_Error(msg::kObjectTooShort);
   return std::string(image);
 }
