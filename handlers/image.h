@@ -19,7 +19,7 @@ constexpr int32_t kTwipsPerPixel = kTwipsPerInch / kPixelsPerInch;
 constexpr TwipSize kUnknownSize{360, 360};
 constexpr TwipSize kHeaderlessSize{2880, 2880};  // for metafiles that don't state their size
 
-// Returns at least 1.
+// Converts twips to pixels. Returns at least 1.
 constexpr int64_t ToPixels(int64_t twips, int32_t pixelsPerInch = kPixelsPerInch) {
   return std::max<int64_t>((twips * pixelsPerInch + kTwipsPerInch / 2) / kTwipsPerInch, 1);
 }

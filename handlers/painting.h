@@ -17,7 +17,7 @@ namespace hgx {
 struct EditedPicture;
 }
 
-// Paints one object, and caches data that speeds up the next time.
+// Paints one object. Caches its picture, so that it can be painted again quickly.
 class View {
  public:
   struct Placement {

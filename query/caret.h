@@ -24,7 +24,7 @@ struct tagQUERYINFO {
   };
 
   State state = State::kNothing;
-  Kind kind = Kind::kNone;  // inside a level, the kind of the element around the level
+  Kind kind = Kind::kNone;  // kind of the element at the caret; inside a level, of the element around it
   // The name in the element, without quotes. In a list of headings, this is the path to the heading at the
   // caret: for kHeadings, the name of the level and the headings, each followed by a separator; for
   // kContents, the headings with separators between them.

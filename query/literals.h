@@ -22,7 +22,7 @@ std::string RemoveQueryLiterals(std::string_view literal);
 constexpr bool IsQuoted(std::string_view literal) {
   return literal.starts_with('\'');
 }
-// In quotes, "*" and "?" are ordinary characters.
+// Reports whether the text contains wildcards. In quotes, "*" and "?" are ordinary characters.
 bool HasWildcards(std::string_view literal);
 
 // Appends the text with a backslash before each character that is in `signs`.

@@ -113,8 +113,8 @@ class Translator {
     return Add(rank.children, kSum).children;
   }
 
-  // Server text can contain the beginning of a field without its end. In this case, the typed text that
-  // follows is the content of the field.
+  // Adds server text, which is between two Server elements, to the tree without parsing it. If a field begins
+  // in this text but doesn't end there, the typed text that follows is the content of the field.
   void ParseServerText(Nodes& nodes) {
     Scan();
     const size_t start = scanner_.End();

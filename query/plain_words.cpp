@@ -66,7 +66,7 @@ Term SideBySide(const std::string& words) {
   return {words.empty() ? words : "[orderedprox,0:" + words + ']'};
 }
 
-// Engines split "3:16" and "x-ray" into two words each.
+// Reports whether engines would split the word into two, as in "3:16" and "x-ray".
 bool IsJoined(std::string_view word) {
   for (size_t at = 1; at + 1 < word.size(); ++at) {
     const char before = word[at - 1], after = word[at + 1];

@@ -162,8 +162,8 @@ QUERYTOKEN QueryScanner::ScanWord() {
   return token;
 }
 
-// Keywords can be abbreviated. If an abbreviation fits several keywords, it means the first of them in this
-// list.
+// Returns the keyword for the current word. Keywords can be abbreviated. If an abbreviation fits several
+// keywords, it means the first of them in this list.
 QUERYTOKEN QueryScanner::FindClientKeyword(const Vocabulary& vocabulary) const {
   const bool isCurrent = flags_ & kCurrentSyntax;
   const std::pair<QUERYTOKEN, bool> candidates[] = {{kServer, isCurrent},

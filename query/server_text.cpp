@@ -87,7 +87,8 @@ class Writer {
     AppendEscaped(out_, plain.text, plain.isQuoted ? ",:\\[].*?" : ",:\\[].");
   }
 
-  // Each operand ends with a blank. The closing bracket replaces the last of these blanks.
+  // Writes the operands of an element and its closing bracket, which replaces the blank after the last
+  // operand.
   void CloseWith(std::span<const Node> operands, QUERYTOKEN parent) {
     out_ += ':';
     for (const Node& operand : operands) Write(operand, parent);

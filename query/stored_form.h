@@ -8,12 +8,12 @@
 
 namespace query {
 
-// Queries with errors can be stored, too.
+// Converts a typed query to its stored form. The query may contain errors.
 std::string EncodeQuery(std::string_view typedQuery, const Vocabulary& vocabulary);
 
-// Any bytes can be decoded.
+// Converts a stored query back to text, with keywords in the language of the vocabulary. Accepts any bytes.
 std::string DecodeQuery(std::string_view storedQuery, const Vocabulary& vocabulary);
-// Decodes the stored form of version 3.1.
+// Converts a query that version 3.1 has stored back to text.
 std::string DecodeOlderQuery(std::string_view storedQuery);
 
 // The name of an item (such as a field) in a stored query.

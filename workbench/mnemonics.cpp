@@ -19,7 +19,7 @@ qsizetype FindMark(const QString& text) {
   return -1;
 }
 
-// Prefers letters at the beginning of a word.
+// Returns the position of a letter that is not used yet, preferably at the beginning of a word, or -1.
 qsizetype FindFreeLetter(const QString& text, const QString& usedLetters) {
   qsizetype inside = -1;
   for (qsizetype at = 0; at < text.size(); ++at) {

@@ -13,7 +13,7 @@
 namespace workbench {
 namespace {
 
-// If the first control is a radio button, moves the focus to the one that is selected.
+// Moves the focus to the first control on the page. Skips radio buttons that aren't selected.
 void FocusFirstControl(QWidget* page) {
   for (QWidget* next = page->nextInFocusChain(); next != page; next = next->nextInFocusChain()) {
     const auto* radio = qobject_cast<QRadioButton*>(next);

@@ -16,7 +16,8 @@ std::string GetImageType(std::string_view file, uint32_t errorMessage = msg::kUn
 std::string FindExportType(std::string_view typeName);
 
 PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE minSize);
-// Returns nullopt if the size can't be determined from `head`, the first bytes of the file.
+// Reads the size of a picture from `head`, the first bytes of its file. Returns nullopt if they don't contain
+// the size.
 std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_view head);
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture);
 

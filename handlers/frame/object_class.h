@@ -43,14 +43,14 @@ class ObjectClass {
 
   // --- By default, these functions use `ReadImageFile` and the graphics filters ---
 
-  // If `type` is empty, writes the image file without converting it.
+  // Writes the object's picture to a file of this type. If `type` is empty, the image file is not converted.
   virtual void Export(const StoredObject& object, std::string_view type, const std::string& path,
                       CObjStatus& status) const;
-  // Reads only the beginning of the data if that is enough. Returns kUnknownSize if the picture can't be
-  // read.
+  // Returns the natural size of the picture, or kUnknownSize if the picture can't be read. Reads only the
+  // beginning of the data if that is enough.
   virtual TwipSize Measure(const StoredObject& object) const;
-  // If `minSize` is not empty, the result may be smaller than the original, but not smaller than `minSize`.
-  // This makes decoding photos faster.
+  // Returns the decoded picture. If `minSize` is not empty, the result may be smaller than the original, but
+  // not smaller than `minSize`. This makes decoding photos faster.
   virtual Image Decode(const StoredObject& object, ZSIZE minSize) const;
   // Copies the object to the clipboard as a metafile with the object's display size.
   virtual void Copy(const tagOBJECT& object) const;
@@ -67,7 +67,7 @@ class ObjectClass {
  protected:
   ~ObjectClass() = default;
 
-  // Reads only the beginning of the image file if that is enough.
+  // Returns the natural size of the image file. Reads only the beginning of the file if that is enough.
   PICTINFO MeasureImage(const StoredObject& object) const;
 };
 

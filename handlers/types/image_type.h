@@ -11,8 +11,8 @@
 namespace handlers {
 
 constexpr uint16_t kNoImageType = 0xFFFF;
-constexpr size_t kDetectedHeadSize =
-    2000;  // number of bytes that are read to detect the type; only compound files require more
+// The number of bytes that are read to detect the type. Only compound files require more.
+constexpr size_t kDetectedHeadSize = 2000;
 
 // Returns the index of the first type in `candidates` that matches the data, or kNoImageType. `stream` may be
 // null.

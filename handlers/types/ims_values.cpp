@@ -42,7 +42,7 @@ int64_t ReadValues(ImsStream* stream, char type, void* values, size_t count) {
 // Calculates the positions of a structure's members from its descriptor. If `stream` is set, also reads the
 // members.
 struct Layout {
-  // Stops at the character that ends this alternative of a union, or at the end of the descriptor.
+  // Processes the descriptor up to the character that ends this alternative of a union, or up to its end.
   void Walk(std::string_view& text, bool inUnion) {
     size_t count = 0;
     for (bool reads = true; !text.empty() && result > 0; text.remove_prefix(!text.empty())) {

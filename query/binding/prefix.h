@@ -16,7 +16,7 @@ struct SplitQuery {
   std::string_view query;  // the query without the prefix; empty if the prefix has no closing bracket
 };
 
-// If there is no prefix, `component` is `defaultComponent`.
+// Separates the prefix from the query. If there is no prefix, `component` is `defaultComponent`.
 SplitQuery SplitPrefix(std::string_view query, std::string_view defaultComponent = kAdvancedComponent);
 
 std::string MakePrefix(std::string_view component);

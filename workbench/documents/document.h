@@ -55,7 +55,7 @@ int SaveWholeFile(const std::string& path, std::string_view bytes);
 
 // Reports whether this is a regular file that the user may read.
 bool IsReadableFile(const std::string& path);
-// `extension` begins with a dot. Ignores case.
+// Reports whether the path ends with this extension, ignoring case. The extension begins with a dot.
 bool HasExtension(std::string_view path, std::string_view extension);
 
 }  // namespace workbench

@@ -23,7 +23,8 @@ int32_t FromPixel(int32_t pixel, int32_t pixels) {
   return pixel < 1 ? -fitted : fitted;
 }
 
-// For an ellipse, the radii are so large that the rounded corners fill the entire box.
+// Reports whether the point is in a box with rounded corners. For an ellipse, the radii are so large that the
+// corners fill the entire box.
 bool IsInRoundedBox(ZPOINT point, const ZRECT& box, double xRadius, double yRadius) {
   const auto intoCorner = [](int32_t pixel, int32_t from, int32_t to, double radius) {
     radius = std::min(radius, (to - from) / 2.0);

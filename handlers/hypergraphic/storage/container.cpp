@@ -24,7 +24,7 @@ tagHG1_HEADER Hg1_ReadHeader(tagTAVOBJECT* stream) {
   return Hg1_ReadHeader(in);
 }
 
-// `data` may end after the first `maxBytes` bytes of the image.
+// Returns the image, or only its first `maxBytes` bytes. `data` may end after these bytes.
 std::string Hg1_GetImageData(std::string_view data, size_t maxBytes) {
   platform::Cursor in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);

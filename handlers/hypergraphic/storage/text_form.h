@@ -25,10 +25,10 @@ struct TextForm {
   Links links;
 };
 
-// Ignores case.
+// Reports whether the file begins with kTextSignature, ignoring case.
 bool IsTextForm(std::string_view file);
-// Reading stops at the first invalid element. Areas without a link type or target are skipped. Queries are
-// interpreted according to the language and version of this infobase.
+// Reads a text file with links. Stops at the first invalid element, and skips areas without a link type or
+// target. Queries are interpreted according to the language and version of this infobase.
 TextForm ReadTextForm(tagTAV* infobase, std::string_view file);
 // Returns nullopt if the data of a link is damaged.
 std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links);
@@ -39,7 +39,7 @@ std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& im
 constexpr std::string_view kShapeWords[] = {"RECT", "ROUNDRECT", "ELLIPSE", "POLYGON"};
 constexpr int32_t kRelativePerHundredth = kRelativeSpan / 10000;
 
-// `kind` must be a type of link that has an option.
+// Returns the text that precedes the value of the link's option. `kind` must have an option.
 inline std::string_view GetFlagPrefix(const LinkKind& kind) {
   return kind.flag == &common::LinkData::fitsWindow ? "(FitToWindow=" : "(RecordsWithHits=";
 }

@@ -116,7 +116,7 @@ void ConvertCoordinates(Link* link) {
   if (!fits) scale(1, kTwipsPerPixel);
 }
 
-// The unit of the first value applies to all values.
+// Reads the coordinates of an area. The unit of the first value applies to all values.
 void ReadCoordinates(Scanner& in, Link* link) {
   in.Expect("COORDS=\"");
   for (bool goesOn = true; goesOn && !in.IsBroken();) {
