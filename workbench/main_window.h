@@ -120,8 +120,8 @@ class MainWindow : public QMainWindow {
   Document* activeDocument_ = nullptr;  // the document that was last passed to `OnActiveDocumentChanged`
   QString caption_;  // the caption that was last set; Qt adds the title of a maximized child window to it
   int newDocuments_ = 0;
-  std::vector<std::string>* openErrors_ =
-      nullptr;  // collects the errors of a dropped file while it is being opened; otherwise null
+  // Collects the errors of a dropped file while it is being opened; otherwise null.
+  std::vector<std::string>* openErrors_ = nullptr;
 };
 
 }  // namespace workbench

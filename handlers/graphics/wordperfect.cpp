@@ -31,8 +31,8 @@ constexpr int kColors = 256;
 enum Record : uint8_t { kBitmap = 0x0B, kColorMap = 0x0E, kStart = 0x0F, kEnd = 0x10 };
 
 struct Pages {
-  librevenge::RVNGStringVector
-      pages;  // a base class, so that it is destroyed after the generator that writes to it
+  // In a base class of the generator that writes to it, so that it is destroyed after the generator.
+  librevenge::RVNGStringVector pages;
 };
 
 // Converts a WPG file to SVG. Also determines the size of the page, and estimates how long drawing it will

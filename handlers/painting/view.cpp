@@ -46,8 +46,8 @@ void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect,
 // Reduces the image to at least twice `size`. Each new pixel is the mean of the pixels that it replaces. Qt's
 // smooth scaling is slower for large pictures, because it copies the entire picture first.
 QImage Thinned(const QImage& image, QSize size) {
-  constexpr int kLeast =
-      64;  // minimum width and height of the result, so that the sum for each pixel fits in 32 bits
+  // Minimum width and height of the result, so that the sum for each pixel fits in 32 bits.
+  constexpr int kLeast = 64;
   const int width = std::min(std::max(2 * size.width(), kLeast), image.width());
   const int height = std::min(std::max(2 * size.height(), kLeast), image.height());
   if (int64_t{4} * width * height > int64_t{image.width()} * image.height()) return image;

@@ -68,8 +68,8 @@ class ImsStream {
 
   int64_t position = 0;
   uint16_t byteOrder = 0;  // 1 for big-endian numbers
-  uint16_t realFormat =
-      0;  // 1 if 32-bit real numbers are stored as fixed-point numbers with 16 fractional bits
+  // 1 if 32-bit real numbers are stored as fixed-point numbers with 16 fractional bits.
+  uint16_t realFormat = 0;
   uint16_t lineFormat = 0;
 };
 

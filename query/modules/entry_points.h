@@ -9,8 +9,8 @@
 
 struct tagQUERYCOMPONENT {
   query::Vocabulary vocabulary;
-  bool isServerSyntax =
-      false;  // the infobase has the older format, whose engine reads the text as the user typed it
+  // True if the infobase has the older format, whose engine reads the text as the user typed it.
+  bool isServerSyntax = false;
 };
 
 namespace query {

@@ -16,8 +16,8 @@ namespace {
 using namespace desk;
 
 constexpr int32_t kIconSize = 22;
-constexpr int32_t kTitleHeight =
-    28;  // estimated, because the real height is known only after the window has been shown
+// Estimated, because the real height is known only after the window has been shown.
+constexpr int32_t kTitleHeight = 28;
 
 // The icons come from the theme. Link buttons have the same icons as the reader's commands for links.
 struct Button {
