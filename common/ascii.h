@@ -1,5 +1,5 @@
-// Case of the letters a to z alone, for keywords and names of our own. Text of an infobase has its language
-// module for that.
+// Functions that change or ignore the case of the letters A to Z only. Use them for keywords and names of the
+// program itself. For text from an infobase, use the functions of its language module.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,5 @@
-// The one way to read and write stored bytes: little-endian, field by field, never past the end.
+// Functions for reading and writing stored data. Numbers are little-endian, and ByteReader never reads past
+// the end of the data.
 #pragma once
 
 #include <bit>
@@ -14,7 +15,8 @@ namespace common {
 
 using Bytes = std::span<const uint8_t>;
 
-// Fixed places inside a page or a header region. The caller has checked that they lie inside it.
+// Reads or writes a number at a fixed position in a buffer, such as a page or a file header. The caller must
+// check first that the number is inside the buffer.
 template <typename T>
 T LoadLittleEndian(const uint8_t* bytes) {
   T value = 0;
@@ -35,7 +37,7 @@ void StoreLittleEndian(uint8_t* bytes, T value) {
   }
 }
 
-// Reads forward through bytes of known length; whatever would pass the end throws DamagedBytes.
+// Reads values one after another from a buffer. Throws DamagedBytes instead of reading past its end.
 class ByteReader {
  public:
   ByteReader() = default;
@@ -68,7 +70,7 @@ class ByteReader {
   const uint8_t* end_ = nullptr;
 };
 
-// Appends to a growing buffer.
+// Appends values to a buffer that grows as needed.
 class ByteWriter {
  public:
   void WriteU8(uint8_t value) { bytes_.push_back(value); }

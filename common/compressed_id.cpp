@@ -3,10 +3,11 @@
 namespace common {
 namespace {
 
-constexpr uint32_t kFirstFullWord = 0x204080;  // what no longer fits into three groups of seven bits
+constexpr uint32_t kFirstFullWord = 0x204080;  // needs more than three groups of seven bits
 
-// Groups of seven bits, the highest first. All but the last carry the high bit, and each further group begins
-// where the shorter numbers end.
+// Writes a number in groups of seven bits, starting with the highest group. All groups except the last have
+// the high bit set. Each length continues where the shorter one ends: one group stores 0 to 127, two groups
+// store 128 to 16511, and so on.
 uint8_t* PutNumber(uint8_t* out, uint32_t value) {
   uint8_t groups[3];
   size_t count = 0;

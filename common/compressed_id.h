@@ -1,8 +1,9 @@
-// The short form of an ID, as record text and the client interface carry it.
+// The compressed form of an ID, which is used in record text and in the client interface.
 //
-//   1      four 2-bit codes, the first word's in the lowest bits: 0 the word is 0, 1 four bytes follow,
-//          2 a number of one to three bytes follows, 3 never written, read as 0
-//   0-16   the bytes of the four words in their order
+//   1 byte         four codes of two bits each; the code for the first word of the ID is in the lowest bits:
+//                  0 the word is 0; 1 the word is stored in four bytes; 2 the word is stored as a number
+//                  of one to three bytes; 3 is never written, and read like 0
+//   0 to 16 bytes  the stored words, in the order of their codes
 #pragma once
 
 #include "common/bytes.h"
@@ -12,10 +13,12 @@ namespace common {
 
 constexpr size_t kMaxCompressedId = 17;
 
-// Returns the address behind the last byte written, at most `kMaxCompressedId` bytes on.
+// Writes an ID to `out` and returns the address after the last written byte. Writes at most
+// `kMaxCompressedId` bytes.
 uint8_t* Srv_CompressID(uint8_t* out, const STAVID& id);
 
-// Takes an ID off the front of `in`. False where the bytes end inside it: then the ID is none and `in` empty.
+// Reads an ID from the beginning of `in` and removes its bytes from `in`. If `in` ends within the ID, returns
+// false, sets the ID to none and makes `in` empty.
 bool Srv_DecompressID(Bytes& in, STAVID& id);
 
 }  // namespace common

@@ -15,7 +15,8 @@
 namespace common {
 namespace {
 
-// The file consists of whole units, each encrypted for its place. One of zeros has never been written.
+// The file consists of units of 4,096 bytes, which are encrypted separately. The position of a unit is part
+// of its encryption. A unit that contains only zeros has never been written.
 constexpr size_t kUnit = 4096;
 constexpr size_t kUnitsAtOnce = 16;
 
@@ -96,7 +97,7 @@ bool EncryptedTempFile::WriteUnits(uint64_t first, const uint8_t* units, size_t 
   return true;
 }
 
-// Some bytes of one unit.
+// Writes bytes that are all in the same unit. The other bytes of the unit stay the same.
 bool EncryptedTempFile::ChangeUnit(uint64_t offset, const void* bytes, size_t count) {
   std::array<uint8_t, kUnit> unit{};
   const uint64_t number = offset / kUnit;

@@ -1,5 +1,5 @@
-// A nameless temporary file that nobody else can read, also not from the disk once it is gone: it is
-// encrypted with a random key that ends with the process.
+// A temporary file without a name, whose content nobody else can read. The content can't be recovered from
+// the disk later either, because it is encrypted with a random key that exists only until the process exits.
 #pragma once
 
 #include <cstddef>
@@ -10,18 +10,20 @@
 
 namespace common {
 
-// Like platform::CFile: nothing throws, and `SystemError` says why something failed.
+// As with platform::CFile, no function throws an exception. After a failure, `SystemError` returns the
+// reason.
 class EncryptedTempFile {
  public:
-  int Create(const std::string& pattern, uint32_t flags = 0);  // 0 or an error
+  int Create(const std::string& pattern, uint32_t flags = 0);  // returns 0 or a platform::FileError
   void Close();
   bool IsOpen() const { return file_.IsOpen(); }
   const std::string& GetPath() const { return file_.GetPath(); }
   int SystemError() const { return file_.SystemError(); }
 
   uint64_t GetSize() const { return size_; }
-  bool SetSize(uint64_t size);  // what grows is zero
-  // The bytes read, fewer only at the end; 0 on failure. Several threads may read at once.
+  bool SetSize(uint64_t size);  // fills new space with zeros
+  // Returns the number of bytes read, or 0 on failure. Returns fewer bytes than requested only at the end of
+  // the file. Several threads may read at the same time.
   size_t ReadAt(uint64_t offset, void* buffer, size_t count);
   bool WriteAt(uint64_t offset, const void* bytes, size_t count);
 
@@ -32,7 +34,7 @@ class EncryptedTempFile {
 
   platform::CFile file_;
   uint64_t size_ = 0;
-  uint64_t number_ = 0;  // of this file in the process
+  uint64_t number_ = 0;  // unique in this process, and part of the encryption
 };
 
 }  // namespace common

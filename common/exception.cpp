@@ -13,7 +13,9 @@ std::string ReasonText(int systemError) {
   return text.empty() ? platform::GetErrorText(systemError) : text;
 }
 
-// Two lines below the message: "(line,code)" or, with the system's own words before it, "(line,code/error)".
+// Returns the text that is added to each error message. It consists of the reason of the operating system, if
+// there is one, and of numbers for support: "(line,code)" or "(line,code/systemError)", where `line` is the
+// line of source code that reported the error.
 std::string Suffix(int32_t code, int systemError, uint32_t line) {
   const std::string place = std::to_string(line) + ',' + std::to_string(code);
   if (systemError == 0) return "\n\n(" + place + ")";

@@ -1,4 +1,5 @@
-// The one exception of the engine's libraries: a result code and a finished text.
+// The exception that most components use. It contains a result code (common/result_codes.h) and the complete
+// error message.
 #pragma once
 
 #include <cstddef>
@@ -22,16 +23,17 @@ class CException : public std::exception {
   const std::string& GetText() const { return text_; }
   const char* what() const noexcept override { return text_.c_str(); }
 
-  // Throws with the numbered message, its inserts and the suffix that names line and code.
+  // Throws an exception with a numbered message. `inserts` are the values for the placeholders in the
+  // message. A suffix in parentheses is added, which contains the line of source code and the result code.
   [[noreturn]] static void Throw(int32_t code, uint32_t messageId, std::initializer_list<Insert> inserts = {},
                                  std::source_location where = std::source_location::current());
-  // The same, with the system's own text for its error.
+  // Does the same, and adds the operating system's reason for the error `systemError`.
   [[noreturn]] static void ThrowSystem(int32_t code, int systemError, uint32_t messageId,
                                        std::initializer_list<Insert> inserts = {},
                                        std::source_location where = std::source_location::current());
 
-  // The same with a text in place of a number, for what happens before there are numbered messages. A text
-  // that ends with ")" gets no suffix.
+  // Does the same with a text instead of a message number. Use this for errors that occur before the numbered
+  // messages have been loaded. `systemError` can be 0. If the text ends with ")", no suffix is added.
   [[noreturn]] static void ThrowText(int32_t code, int systemError, std::string_view format,
                                      std::initializer_list<Insert> inserts = {},
                                      std::source_location where = std::source_location::current());
@@ -41,20 +43,22 @@ class CException : public std::exception {
   std::string text_;
 };
 
-// Stored bytes that cannot be what was written. Whoever knows the file and the page names them
-// (msg::kDamagedInfobase); until then it is a failure like any other.
+// Thrown if stored data ends too early or contains impossible values. Code that knows the file and the page
+// catches this exception and throws msg::kDamagedInfobase instead, which names them. Otherwise, callers get
+// TAV_FAILED without a message.
 class DamagedBytes : public CException {
  public:
   DamagedBytes() : CException(TAV_FAILED, "") {}
 };
 
-// Writes a numbered message as Throw would into a caller's buffer and gives the code. A message that ends
-// with ")" gets no suffix.
+// Writes a numbered message to a buffer of `size` bytes, in the same form as CException::Throw, and returns
+// `code`. If the message ends with ")", no suffix is added.
 int32_t SetErrorString(char* buffer, size_t size, int32_t code, uint32_t messageId,
                        std::initializer_list<Insert> inserts = {},
                        std::source_location where = std::source_location::current());
 
-// Copies an error text into a caller's buffer of `size` bytes, cut to fit, always ended.
+// Copies an error message to a buffer of `size` bytes. The message is truncated if necessary, and always ends
+// with a zero byte.
 void CopyErrorText(const std::string& text, char* buffer, size_t size);
 
 }  // namespace common

@@ -1,4 +1,4 @@
-// The ciphers that protect an infobase.
+// Encryption, digests and random numbers for the protection of infobases.
 #pragma once
 
 #include <array>
@@ -10,16 +10,18 @@
 
 namespace common {
 
-// RC5 with 32-bit words and 12 rounds in chained blocks of 8 bytes, without padding. Every call is one
-// message that starts from the initialisation vector. It may be called from several threads at once.
+// The cipher RC5 with words of 32 bits, 12 rounds and blocks of 8 bytes. The blocks are chained (CBC), and
+// there is no padding. Each call encrypts or decrypts a complete message, so each starts with the same
+// initialization vector. Several threads can use the same object at the same time.
 class KREng {
  public:
   using Vector = std::array<uint8_t, 8>;
 
-  KREng(Bytes key, const Vector& vector);  // a key of 1 to 255 bytes
-  ~KREng();                                // leaves no key in memory
+  KREng(Bytes key, const Vector& vector);  // the key has 1 to 255 bytes
+  ~KREng();                                // erases the key from memory
 
-  // False, and nothing is written, unless the length is a multiple of 8. Input and output may be the same.
+  // Returns false and writes nothing if the length isn't a multiple of 8. Input and output may be the same
+  // buffer.
   [[nodiscard]] bool EncryptRC5(const uint8_t* input, uint8_t* output, size_t length) const;
   [[nodiscard]] bool DecryptRC5(const uint8_t* input, uint8_t* output, size_t length) const;
 
@@ -30,10 +32,12 @@ class KREng {
 };
 
 using MD5Digest = std::array<uint8_t, 16>;
-// The digest of the pieces one after another. False when the system's library refuses it.
+// Computes the digest of all pieces as if they were a single one. Returns false if OpenSSL reports an error,
+// for example because MD5 is disabled on this system.
 [[nodiscard]] bool ComputeMD5(std::initializer_list<Bytes> pieces, MD5Digest* digest);
 
-// Fit for keys and salts. False when the system has none: then nothing may be encrypted.
+// Generates random bytes that are secure enough for keys and salts. Returns false if the system can't provide
+// any. In this case, the caller must not encrypt anything.
 [[nodiscard]] bool GenerateRandomBytes(uint8_t* bytes, size_t count);
 
 }  // namespace common

@@ -76,7 +76,8 @@ class Writer {
   bool isSound = true;
 };
 
-// The layout, for both directions.
+// Reads or writes the data of a link, depending on whether `codec` is a Reader or a Writer. This way, the
+// layout is defined only once.
 template <class Codec>
 void Pass(Codec& codec, LinkData& link) {
   if (IsInterInfobaseLink(link.type)) {

@@ -1,4 +1,5 @@
-// Where a link leads: reads and writes the data of a tagTAVLINKA (common/txr.h has its form for each type).
+// The data of a link, which says where the link leads. These functions convert it from and to its stored
+// form, which is described at tagTAVLINKA in common/txr.h.
 #pragma once
 
 #include <optional>
@@ -29,22 +30,23 @@ enum class LinkType {
   kOther,
 };
 
-LinkType FindLinkType(std::string_view name);  // without case
+LinkType FindLinkType(std::string_view name);  // ignores case; kOther if the name is unknown
 const char* GetLinkTypeName(LinkType type);    // empty for kOther
 constexpr bool IsInterInfobaseLink(LinkType type) {
   return type == LinkType::kInterJump || type == LinkType::kInterQuery || type == LinkType::kInterObject;
 }
 
-// Which of these members a link has depends on its type: see common/txr.h.
+// Which of these members are used depends on the type of the link. The table at tagTAVLINKA in common/txr.h
+// lists them.
 struct LinkData {
   LinkType type = LinkType::kOther;
-  STAVID id{};  // of the destination or object
+  STAVID id{};  // of the destination or object in the same infobase
   STAVID infobaseId{};
   std::string locator;
   std::string name;       // of the destination or object in another infobase
-  std::string className;  // empty: "Brixa Objects"
-  std::string query;      // encoded; it may hold zero bytes
-  std::string text;       // address, command line, command, script or caption
+  std::string className;  // class of the object; empty for "Brixa Objects"
+  std::string query;      // encoded query, which may contain zero bytes
+  std::string text;       // web address, command line, command, script or caption
   uint16_t width = 0, height = 0;
   bool showsOnlyHits = false, fitsWindow = false;
 
@@ -53,14 +55,15 @@ struct LinkData {
 
 constexpr size_t kMaxLinkName = 127, kMaxLinkLocator = 511;
 
-// None when the data ends early, or has a negative length or an overlong name. A popup without a size gives 0
-// by 0.
+// Returns nothing if the data ends too early, or if it contains a negative length or a name that is too long.
+// If a popup has no size, its width and height are 0.
 std::optional<LinkData> ReadLinkData(LinkType type, Bytes data);
 std::optional<LinkData> ReadLinkData(const tagTAVLINKA& link);
-// None when a name, locator or query is too long for its place. The caption of an end note is cut instead.
+// Returns nothing if a name, locator or query is too long to be stored. Only the caption of an end note is
+// truncated instead.
 std::optional<std::vector<uint8_t>> WriteLinkData(const LinkData& link);
 
-// A link record without content that points to `data`.
+// Returns a link without content. It refers to `data`, so `data` must exist as long as the link is used.
 tagTAVLINKA MakeLink(LinkType type, Bytes data);
 
 }  // namespace common

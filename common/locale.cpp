@@ -15,11 +15,11 @@
 namespace common {
 namespace {
 
-// The code of a locale and, where the environment's names differ by more than the language, the country.
+// The different names of a locale, which is a language as it is used in a certain country.
 struct Locale {
   uint16_t id;
   char code[4];
-  char name[6];  // as in LANG, without the encoding
+  char name[6];  // as in the environment variable LANG, but without the encoding; empty if there is none
 };
 constexpr Locale kLocales[] = {
     {0x0401, "ARA", "ar_SA"}, {0x0801, "ARI", "ar_IQ"}, {0x0c01, "ARE", "ar_EG"}, {0x1001, "ARL", "ar_LY"},
@@ -56,7 +56,8 @@ struct MessageSource {
 };
 std::atomic<const MessageSource*> messages = nullptr;
 
-// Each module is loaded once for the life of the process.
+// Returns the messages of a language module. Each module is loaded only once, and remains loaded until the
+// process exits.
 const MessageSource* OpenLanguageModule(const std::string& file) {
   static std::mutex* mutex = new std::mutex;
   static auto* opened = new std::map<std::string, MessageSource>;
@@ -102,7 +103,8 @@ const MessageSource* Messages() {
   if (const MessageSource* source = messages.load(std::memory_order_acquire)) return source;
   static std::once_flag once;
   std::call_once(once, [] {
-    // Without a module there are no texts, which is no reason to hide the error that asks for one.
+    // If there is no language module, all messages are empty. An exception here would replace the error whose
+    // message is needed.
     static const MessageSource kNone;
     const MessageSource* source = &kNone;
     try {
@@ -120,7 +122,7 @@ std::vector<const MessageSource*> OpenAllModules() {
   for (const Locale& locale : kLocales) {
     try {
       modules.push_back(OpenLanguageModule(GetLocaleFileName(kModulePattern, locale.id)));
-    } catch (const CException&) {  // most locales have none
+    } catch (const CException&) {  // most locales have no module
     }
   }
   return modules;
@@ -164,7 +166,7 @@ uint32_t GetSystemLocale() {
     for (const Locale& known : kLocales) {
       if (name == known.name) return known.id;
     }
-    // A country that isn't in the table has the language's first entry.
+    // If the table doesn't contain this country, use the first entry for the same language.
     std::string_view language = name.substr(0, name.find('_'));
     for (const Locale& known : kLocales) {
       if (language.size() == 2 && std::string_view(known.name).starts_with(language)) return known.id;
@@ -202,7 +204,7 @@ std::string GetMessageText(uint32_t id) {
   const MessageSource* source = Messages();
   size_t size = 0;
   const uint8_t* text = source->find ? source->find(nullptr, id, &size) : nullptr;
-  if (!text) {  // better in English than not at all
+  if (!text) {  // a message that hasn't been translated is shown in English
     try {
       source = OpenLanguageModule(GetLocaleFileName(kModulePattern, kUsEnglish));
       text = source->find(nullptr, id, &size);

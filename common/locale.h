@@ -1,4 +1,5 @@
-// Locales by their 16-bit identifiers, and the language module that gives the messages.
+// Locales, which are identified by 16-bit numbers, and the messages in the user's language. The messages are
+// stored in language modules.
 #pragma once
 
 #include <cstdint>
@@ -11,33 +12,38 @@ namespace common {
 
 constexpr uint32_t kUsEnglish = 0x0409;
 
-// All that have a code.
+// Returns all locales that have a code.
 std::vector<uint32_t> ListLocales();
-// The three-letter code of a locale ("ENU"), and back without regard to case. Empty, or none, when unknown.
+// Converts a locale to its code of three letters, such as "ENU", and back. The case of a code doesn't matter.
+// Returns an empty string or nothing if the locale or code is unknown.
 std::string GetLocaleCode(uint32_t locale);
 std::optional<uint32_t> GetCodeLocale(std::string_view code);
-// The system's name for it, as "en_US". Empty when it has none.
+// Returns the operating system's name for a locale, such as "en_US", or an empty string if it has none.
 std::string GetSystemLocaleName(uint32_t locale);
 
-// The user's locale as the environment names it; US English when it names none that is known.
+// Returns the user's locale, which the first of the environment variables LC_ALL, LC_MESSAGES and LANG that
+// is set specifies. Returns US English if this locale is unknown.
 uint32_t GetSystemLocale();
 
-// The next locale to try when there is no module for this one: the language's default, then US English
-// where it may be used.
+// Returns the locale to try next if `locale` has no module. This is first the default locale of the same
+// language, and then US English if `allowEnglish` is true. After that, returns nothing.
 std::optional<uint32_t> DowngradeLocale(uint32_t locale, bool allowEnglish);
 
-// The name of a locale's module: the pattern "TAV%s4.DLL" with the locale's code. Empty when it has none.
+// Inserts the code of a locale into a pattern for file names: "TAV%s4.DLL" becomes "TAVENU4.DLL". Returns an
+// empty string if the locale has no code.
 std::string GetLocaleFileName(std::string_view pattern, uint32_t locale);
 
-// Takes this process's messages from the module for this locale or for the nearest that there is, and gives
-// the locale found. Until it is called they are US English. Throws when there is no module at all.
+// Sets the language of all messages in this process. If there is no module for this locale, uses the module
+// of the nearest locale that has one, and returns that locale. Throws an exception if there is no module at
+// all. Until this function is called, messages are in US English.
 uint32_t SetMessageLocale(uint32_t locale);
 
-// The language of the texts in use.
+// Returns the locale of the messages that are currently in use.
 uint32_t GetLanguageID();
 
-// A numbered message in each language that has a module, as it may stand in an infobase that others have
-// written. `GetMessageText` gives the one in use.
+// Returns the translations of a message into all languages that have a module. This is needed to recognize a
+// text in an infobase that was written by a program in another language. `GetMessageText` returns only the
+// translation that is currently in use.
 std::vector<std::string> GetMessageTranslations(uint32_t id);
 
 }  // namespace common

@@ -1,4 +1,4 @@
-// Infobase locators: "<server/second/third>path", or just a path.
+// A locator tells where an infobase is: "<server/second/third>path", or just its path.
 #pragma once
 
 #include <optional>
@@ -14,18 +14,21 @@ struct Locator {
   std::string_view path{};
 };
 
-// Parts of the given text. Without a closed bracket at its start the whole text is the path.
+// Splits a locator. The parts refer to the given text. If the text doesn't begin with a prefix in angle
+// brackets, all of it is the path.
 Locator SplitUIL(std::string_view locator);
 
-// Always writes the full prefix; an empty server becomes ".", the local one.
+// Returns a locator that always has the complete prefix. If the server is empty, the prefix contains ".",
+// which is the local server.
 std::string MergeUIL(const Locator& parts);
 
-// The locator with the given parts in place of its own.
+// The parts of a locator that `BuildUIL` replaces. Parts without a value stay as they are.
 struct LocatorChange {
   std::optional<std::string_view> server{}, second{}, third{}, path{};
 };
 std::string BuildUIL(std::string_view locator, const LocatorChange& change);
 
+// Reports whether the locator names a server. Doesn't check whether this server can be reached.
 bool DoesServerExist(std::string_view locator);
 
 }  // namespace common

@@ -6,15 +6,16 @@
 namespace common {
 namespace {
 
-// "%1!08lx!": what stands between the exclamation marks.
+// The format of a value in a message, which is given in exclamation marks. For example, "%1!08lx!" contains
+// the format "08lx".
 struct Conversion {
   bool left = false;
   bool zeros = false;
   size_t width = 0;
   size_t most = std::string::npos;
   bool isWide = false;
-  char kind = 0;      // 0: as the value is
-  size_t length = 0;  // of all this
+  char kind = 0;      // 0 if no format is given
+  size_t length = 0;  // number of characters in the format
 };
 
 Conversion ParseConversion(std::string_view text) {
@@ -36,7 +37,8 @@ Conversion ParseConversion(std::string_view text) {
     conversion.most = number();
   }
   conversion.isWide = text.substr(i).starts_with("ll");
-  while (i < text.size() && (text[i] == 'l' || text[i] == 'h')) ++i;  // a long number has 32 bits too
+  // Long numbers have 32 bits, too, so "l" changes nothing.
+  while (i < text.size() && (text[i] == 'l' || text[i] == 'h')) ++i;
   if (i < text.size()) conversion.kind = text[i++];
   conversion.length = i;
   return conversion;

@@ -1,4 +1,4 @@
-// Numbered message texts and their inserts.
+// Numbered messages, and the values that are inserted into them.
 #pragma once
 
 #include <concepts>
@@ -11,7 +11,7 @@
 
 namespace common {
 
-// One value that a message names as "%1!s!", "%2!lu!" and so on.
+// A value that replaces a placeholder in a message, such as "%1!s!" or "%2!lu!".
 class Insert {
  public:
   Insert(std::string_view text) : text_(text), isText_(true) {}
@@ -34,20 +34,24 @@ class Insert {
   bool isText_ = false, isReal_ = false;
 };
 
-// Fills "%1" to "%99" with their optional "!spec!", "%%", "%n", "%0" and the other escapes. Never fails.
+// Replaces the placeholders "%1" to "%99", which may be followed by a format such as "!08lx!". Also replaces
+// "%%", "%n" (a new line) and the other escape sequences; "%0" ends the text. Never fails.
 std::string FormatText(std::string_view format, std::span<const Insert> inserts);
 
-// Fills %s, %c, %d, %i, %u, %x, %X and %g, with widths and "l", and %%, from the inserts in their order.
-// Whole numbers have 32 bits, with "ll" 64. An insert is never read as a format; a placeholder without a
-// fitting one writes nothing.
+// Formats values in the same way as printf. Supports %s, %c, %d, %i, %u, %x, %X, %g and %%, with widths and
+// the modifier "l". Integers have 32 bits, or 64 bits with "ll". The format may come from outside: if a
+// placeholder has no value of a matching type, nothing is written, and values are never interpreted as
+// formats.
 std::string FormatPrintf(std::string_view format, std::span<const Insert> inserts);
 inline std::string FormatPrintf(std::string_view format, std::initializer_list<Insert> inserts) {
   return FormatPrintf(format, std::span(inserts.begin(), inserts.size()));
 }
-// For each placeholder of such a format, whether it takes a text: for inserts that come as bare words.
+// Returns for each placeholder in such a format whether it requires a string. This is needed if all values
+// are available as strings and some must be converted to numbers first.
 std::vector<bool> FindStringPlaceholders(std::string_view format);
 
-// The text of a numbered message in the process's language, else in US English. Empty when unknown.
+// Returns a numbered message in the language of this process, or in US English if there is no translation.
+// Returns an empty string if the number is unknown.
 std::string GetMessageText(uint32_t id);
 
 }  // namespace common

@@ -1,12 +1,11 @@
-// Scaling whole numbers.
 #pragma once
 
 #include <cstdint>
 
 namespace common {
 
-// value * factor / divisor with 64 bits in between, rounded half away from zero. -1 when the divisor is 0 or
-// the result does not fit.
+// Returns value * factor / divisor. The calculation uses 64 bits, and the result is rounded to the nearest
+// integer (half away from zero). Returns -1 if the divisor is 0 or if the result doesn't fit into 32 bits.
 constexpr int32_t MulDiv(int32_t value, int32_t factor, int32_t divisor) {
   if (divisor == 0) return -1;
   const int64_t product = int64_t{value} * factor;

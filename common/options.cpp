@@ -17,7 +17,8 @@ bool IsAlphanumeric(char c) {
   return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-// The name below which this program's settings live in place of "Brixa"; empty when it has none of its own.
+// Returns the name that replaces "Brixa" in the paths of this program's settings (see options.h), or an empty
+// string if there is no such name.
 const std::string& ReplacementRoot() {
   static const std::string* root = [] {
     constexpr size_t kMost = 63;
@@ -36,7 +37,8 @@ const std::string& ReplacementRoot() {
   return *root;
 }
 
-// Appends the escaped steps of a path. Only a backslash that stands in the path itself separates.
+// Splits a path at its backslashes, and appends the escaped names to `key`. The path must be split before the
+// names are escaped, because an escaped name can contain backslashes that aren't separators.
 void AppendSteps(std::string_view path, SettingsKey* key) {
   while (!path.empty()) {
     const size_t end = path.find('\\');
@@ -51,7 +53,7 @@ SettingsKey MakeKey(std::string_view path, std::string_view name = {}) {
   AppendSteps(name, &key);
   const bool below = key.size() > 2 || (key.size() == 2 && path.ends_with('\\'));
   if (!below || !EqualIgnoringCase(key[0], "software") || ReplacementRoot().empty()) return key;
-  // The name is stored as it is, also when the path has it already.
+  // The replacement name is always stored without escapes, even if the path already contains it.
   if (EqualIgnoringCase(key[1], "brixa") || EqualIgnoringCase(key[1], EscapeOptionName(ReplacementRoot()))) {
     key[1] = ReplacementRoot();
   }

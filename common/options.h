@@ -1,8 +1,9 @@
-// Settings and lists of plug-ins, each a text under a name below a key path such as
-// "Software\Brixa\4\Server\LanguageModules". Names may hold any character.
+// Options: settings and lists of plug-ins. Each option consists of a key path, such as
+// "Software\Brixa\4\Server\LanguageModules", a name, which can contain any characters, and a text.
 //
-// The user's entries come before the installation's of the same name. What lies below "Software\Brixa" may
-// live under another name, which the file "Brixa4.PRX" beside the running program gives.
+// There are options of the user and options of the installation. If both have the same name, the user's
+// option takes precedence. If there is a file "Brixa4.PRX" in the folder of the running program, the name in
+// this file replaces "Brixa" in all paths that begin with "Software\Brixa\".
 #pragma once
 
 #include <cstdint>
@@ -23,22 +24,23 @@ enum OptionRoots : uint32_t {
 
 std::optional<std::string> ReadOption(uint32_t roots, std::string_view path, std::string_view name);
 
-// With both roots the text goes where the key path exists already, the user's first; else to the
-// installation's, and to the user's when that can't be written. False when neither can.
+// Writes an option. If `roots` is kBothRoots, the user's options are changed if they already contain this
+// path, and otherwise those of the installation. If the installation's options can't be written, the user's
+// are changed instead. Returns false if the option couldn't be written.
 bool WriteOption(uint32_t roots, std::string_view path, std::string_view name, std::string_view text);
 
-// Several options written together: all or none.
+// An option for `WriteOptions`, which writes either all of the given options or none of them.
 struct Option {
   std::string path, name, text;
 };
 bool WriteOptions(uint32_t roots, const std::vector<Option>& options);
 
-// Deletes an entry with everything below it, under every root asked for. True when there was one and it is
-// gone; an empty name deletes nothing.
+// Deletes an option and everything below it from all given roots. Returns true if the option existed and was
+// deleted. An empty name deletes nothing.
 bool DeleteOption(uint32_t roots, std::string_view path, std::string_view name);
 
-// The entries below a key path as they are when it is made, in the order of their names: first the user's,
-// then the installation's that no entry of the user hides.
+// Lists the options below a key path. The user's options come first, then those of the installation that the
+// user's options don't override. Both are sorted by name. Later changes of the options don't affect the list.
 //
 //   std::string name, value;
 //   for (CRegistryIterator i(kBothRoots, path); i.GetName(&name, &value); ++i) ...
@@ -46,7 +48,7 @@ class CRegistryIterator {
  public:
   CRegistryIterator(uint32_t roots, std::string_view path);
 
-  // False at the end. An entry without a text of its own has an empty one.
+  // Returns the current option, or false at the end of the list. If the option has no text, `value` is empty.
   bool GetName(std::string* name, std::string* value = nullptr) const;
   CRegistryIterator& operator++() {
     ++index_;
@@ -60,17 +62,19 @@ class CRegistryIterator {
   size_t index_ = 0;
 };
 
-// The path with this program's own name in place of "Brixa", when it lies below "Software\Brixa".
+// If the path is below "Software\Brixa", returns it with the name from "Brixa4.PRX" instead of "Brixa".
+// Returns other paths unchanged.
 std::string ReplaceOptionRoot(std::string_view path);
-// The store's key for a path: replaced, cut at its backslashes and escaped.
+// Converts a path to a key for platform/settings.h. This includes replacing "Brixa", splitting the path at
+// its backslashes and escaping the names.
 platform::SettingsKey MakeOptionKey(std::string_view path);
 
-// No escaped name begins with one of these. Such entries are no options: they are the named values of a key,
-// and the marks that hide an entry of the installation (uikit/base/key.h).
+// Entries that begin with one of these characters aren't options, because escaped names never do. They are
+// the named values of a key, and marks that hide an option of the installation (uikit/base/key.h).
 constexpr char kNamedValuePrefix = '*';
 constexpr char kDeletedPrefix = '?';
 
-// A name as the store keeps it, and back.
+// Convert a name to the form in which it is stored in the settings, and back.
 std::string EscapeOptionName(std::string_view name);
 std::string UnescapeOptionName(std::string_view escaped);
 

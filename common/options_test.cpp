@@ -38,7 +38,8 @@ TEST_F(OptionsTest, NamesAreEscapedAndComeBack) {
     const std::string name = "a" + std::string(1, static_cast<char>(i)) + "b";
     EXPECT_EQ(UnescapeOptionName(EscapeOptionName(name)), name) << i;
   }
-  ASSERT_TRUE(WriteOption(kUserRoot, kPath, "\xDB module", "x.dll"));  // escapes to a name with a backslash
+  // The escaped form of this name contains a backslash.
+  ASSERT_TRUE(WriteOption(kUserRoot, kPath, "\xDB module", "x.dll"));
   EXPECT_EQ(List(kBothRoots, kPath), "\xDB module=x.dll;");
 }
 
@@ -67,10 +68,10 @@ TEST_F(OptionsTest, PlannedMemoryFollowsItsSetting) {
   EXPECT_EQ(HpMaxProcessPhysicalRAM(), real);
 }
 
-// A program with a file of its own beside it has its settings under a name of its own. The program is a copy
-// of this one that runs the next test.
+// If there is a file "Brixa4.PRX" next to a program, this program stores its settings under the name in the
+// file. This test creates such a file next to a copy of the test program, which then runs the next test.
 TEST_F(OptionsTest, AProgramMayHaveARootOfItsOwn) {
-  std::string folder = testing::TempDir() + "program_XXXXXX";  // where programs may run
+  std::string folder = testing::TempDir() + "program_XXXXXX";  // a folder in which programs can be started
   ASSERT_TRUE(mkdtemp(folder.data()));
   const std::string program = folder + "/program";
   std::filesystem::copy_file(platform::GetProgramPath(), program);

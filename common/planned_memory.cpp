@@ -23,7 +23,7 @@ uint64_t HpMaxProcessPhysicalRAM() {
     std::from_chars(text->data(), text->data() + text->size(), wanted);
     if (wanted != 0) return std::min(wanted, real);
   }
-  // Some room stays for the rest of the machine.
+  // Leave some memory for other programs.
   uint64_t usable = std::min(real, 1024 * kMegabyte);
   usable -= usable < 64 * kMegabyte ? usable / 4 : 16 * kMegabyte;
   return std::max(usable / 100 * 75, 2 * kMegabyte);

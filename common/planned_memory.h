@@ -1,14 +1,15 @@
-// How much memory caches and index sessions may plan with, in bytes.
+// The amount of memory, in bytes, that can be used for caches and for updating the index.
 #pragma once
 
 #include <cstdint>
 
 namespace common {
 
-// Three quarters of what the machine, or the process's share of it, has, counting at most 1 GB; or the
-// installation's setting "MaxRAMUsage" below "Software\Brixa", up to all there is.
-uint64_t HpMaxProcessPhysicalRAM();  // measured anew
-uint64_t HpTotalPhysicalRAM();       // measured once and kept
-void HpRefreshMemorySettings();      // measures again and keeps that
+// By default, this is up to three quarters of the memory that is available to the process, of which only the
+// first GB counts. The value "MaxRAMUsage" below "Software\Brixa" in the installation's settings overrides
+// this limit. It can be as high as the available memory.
+uint64_t HpMaxProcessPhysicalRAM();  // measures the memory each time
+uint64_t HpTotalPhysicalRAM();       // returns the stored result of an earlier measurement
+void HpRefreshMemorySettings();      // measures the memory and stores the result
 
 }  // namespace common

@@ -1,17 +1,20 @@
-// Progress of long operations.
+// Functions that report the progress of long operations.
 #pragma once
 
 #include <cstdint>
 
 namespace common {
 
-// Called with the caller's own value, 0 to 100 and the tag of the step; returns nonzero to go on.
+// Called repeatedly during an operation. `user` is a value that the caller of the operation has chosen,
+// `percent` is 0 to 100, and `step` is a tag that identifies the current step. Returns nonzero to continue,
+// and 0 to cancel.
 using CompletionProc = int (*)(void* user, uint32_t percent, const char* step);
 
-// Turns the progress of one step into that of a job of several. A pointer to it is the `user` of
-// MultiCompletionProc, which reports to the caller's procedure a percentage that never falls.
+// Combines the progress of several steps into a single percentage, which never decreases. Pass
+// `MultiCompletionProc` to each step as its callback, and the address of this structure as `user`. The
+// combined progress is then reported to `proc`.
 struct MultiCompletion {
-  CompletionProc proc = nullptr;  // null: nobody listens
+  CompletionProc proc = nullptr;  // null if nobody needs the progress
   void* user = nullptr;
   uint32_t highest = 0;
   uint64_t totalWeight = 0;

@@ -49,7 +49,7 @@ constexpr std::string_view kKeywords[] = {
 };
 static_assert(std::size(kKeywords) == kQueryComment - kQueryRank + 1);
 
-// Sets of tokens, one bit each.
+// Returns the set of all tokens from `first` to `last`. A set of tokens has one bit for each token.
 constexpr uint64_t Tokens(int first, int last) {
   return (2ull << last) - (1ull << first);
 }
@@ -82,7 +82,7 @@ enum class CQueryParser::Set : uint8_t {
 
 namespace {
 
-// By CQueryParser::Set.
+// For each CQueryParser::Set: the tokens that are allowed there, and the error that any other token causes.
 constexpr struct {
   uint64_t accepts;
   int error;
@@ -119,47 +119,47 @@ enum class CQueryParser::Operands : uint8_t {
 
 struct CQueryParser::Form {
   uint32_t required;
-  bool label;  // a name that may follow
+  bool label;  // whether the operator may have a label as an additional parameter
   Operands operands;
 };
 
-// By operator, from kQueryRank on.
+// The parameters and operands of each operator, in the order of PARSEQUERYTOKEN.
 const CQueryParser::Form CQueryParser::kForms[] = {
-    {kParamInteger, false, Operands::kRank},
-    {0, true, Operands::kBeliefs},         // sum; only ever read by rank
-    {0, false, Operands::kOneBooleanSet},  // domain; only ever read by rank
-    {kParamInteger, true, Operands::kBeliefs},
-    {0, true, Operands::kLocations},              // merge
-    {0, true, Operands::kTerms},                  // approxphrase
-    {kParamInteger, true, Operands::kLocations},  // the six window proximities
-    {kParamInteger, true, Operands::kLocations},
-    {kParamInteger, true, Operands::kLocations},
-    {kParamInteger, true, Operands::kLocations},
-    {kParamInteger, true, Operands::kLocations},
-    {kParamInteger, true, Operands::kLocations},
-    {kIdOrName, false, Operands::kField},  // field, highlighter
-    {kIdOrName, false, Operands::kField},
-    {kIdOrName, true, Operands::kNone},  // group, destination, bookmark
-    {kIdOrName, true, Operands::kNone},
-    {kIdOrName, true, Operands::kNone},
-    {0, true, Operands::kBoolean},  // and
-    {0, true, Operands::kOr},
-    {0, true, Operands::kBoolean},        // xor
-    {0, true, Operands::kOneSet},         // not
-    {kIdOrName, false, Operands::kNone},  // headings
-    {kParamInteger, true, Operands::kRecordProximity},
-    {kParamName, true, Operands::kLevelProximity},
-    {kIdOrName, false, Operands::kOneBooleanSet},  // parents, addparents, children
-    {kIdOrName, false, Operands::kOneBooleanSet},
-    {kIdOrName, false, Operands::kOneBooleanSet},
-    {kIdOrName, false, Operands::kNone},  // tocheadings, tocnode
-    {kIdOrName, false, Operands::kNone},
-    {0, true, Operands::kOneText},  // comparisons
-    {0, true, Operands::kOneText},
-    {0, true, Operands::kOneText},
-    {0, true, Operands::kOneText},
-    {kIdOrName, false, Operands::kNone},  // partition
-    {0, false, Operands::kNone},          // selected
+    {kParamInteger, false, Operands::kRank},            // rank
+    {0, true, Operands::kBeliefs},                      // sum, only allowed in rank
+    {0, false, Operands::kOneBooleanSet},               // domain, only allowed in rank
+    {kParamInteger, true, Operands::kBeliefs},          // scalar
+    {0, true, Operands::kLocations},                    // merge
+    {0, true, Operands::kTerms},                        // approxphrase
+    {kParamInteger, true, Operands::kLocations},        // orderedprox
+    {kParamInteger, true, Operands::kLocations},        // windowprox
+    {kParamInteger, true, Operands::kLocations},        // paraorderedprox
+    {kParamInteger, true, Operands::kLocations},        // parawindowprox
+    {kParamInteger, true, Operands::kLocations},        // sentorderedprox
+    {kParamInteger, true, Operands::kLocations},        // sentwindowprox
+    {kIdOrName, false, Operands::kField},               // field
+    {kIdOrName, false, Operands::kField},               // highlighter
+    {kIdOrName, true, Operands::kNone},                 // group
+    {kIdOrName, true, Operands::kNone},                 // destination
+    {kIdOrName, true, Operands::kNone},                 // bookmark
+    {0, true, Operands::kBoolean},                      // and
+    {0, true, Operands::kOr},                           // or
+    {0, true, Operands::kBoolean},                      // xor
+    {0, true, Operands::kOneSet},                       // not
+    {kIdOrName, false, Operands::kNone},                // headings
+    {kParamInteger, true, Operands::kRecordProximity},  // recordprox
+    {kParamName, true, Operands::kLevelProximity},      // levelprox
+    {kIdOrName, false, Operands::kOneBooleanSet},       // parents
+    {kIdOrName, false, Operands::kOneBooleanSet},       // addparents
+    {kIdOrName, false, Operands::kOneBooleanSet},       // children
+    {kIdOrName, false, Operands::kNone},                // tocheadings
+    {kIdOrName, false, Operands::kNone},                // tocnode
+    {0, true, Operands::kOneText},                      // <
+    {0, true, Operands::kOneText},                      // >
+    {0, true, Operands::kOneText},                      // <=
+    {0, true, Operands::kOneText},                      // >=
+    {kIdOrName, false, Operands::kNone},                // partition
+    {0, false, Operands::kNone},                        // selected
 };
 
 uint32_t GetQueryErrorMessage(int error) {
@@ -274,7 +274,8 @@ void CQueryParser::ReadOperands(Operands operands) {
   }
 }
 
-// Inside these operators boolean operators take what the operator itself takes.
+// Inside these operators, boolean operators such as "and" accept the same operands as the surrounding
+// operator.
 void CQueryParser::ReadNestedOperands(Operands operands) {
   if (operands == Operands::kField && ranked_) return ReadSet(Set::kRankedLocation);
   const Set outer = operandSet_;

@@ -1,4 +1,5 @@
-// The query language of the engines: its keywords, and which operator may stand where.
+// The query language of the engines, which docs/server_queries.md describes: its keywords, and where each
+// operator is allowed.
 #pragma once
 
 #include "common/query_parser_base.h"
@@ -45,7 +46,7 @@ enum PARSEQUERYTOKEN : int {
   kQueryComment,
 };
 
-// Errors of the grammar; CParserToolBase has those below.
+// Errors in the grammar of a query. Lower numbers are errors from CParserToolBase.
 enum : int {
   kQueryPartitionOrSetExpected = 12,
   kQuerySetExpected,
@@ -59,24 +60,25 @@ enum : int {
   kQueryBeliefExpected,
   kQueryRankedLocationSetExpected,
   kQueryRankedTermSetExpected,
-  kQueryGrammarErrors,  // derived parsers number their own errors from here
+  kQueryGrammarErrors,  // derived classes use numbers from here on for their own errors
 };
 
-// The numbered message of an error below kQueryGrammarErrors; its insert is the error's position.
+// Returns the number of the message for an error below kQueryGrammarErrors. The message has a placeholder for
+// the position of the error.
 uint32_t GetQueryErrorMessage(int error);
 
 class CQueryParser : public CParserToolBase {
  public:
   explicit CQueryParser(size_t parameterLimit);
 
-  // Empty for an id that is no keyword.
+  // Returns the keyword of an operator, or an empty string if there is no operator with this ID.
   static std::string_view GetOperatorText(int id);
 
  protected:
   void Reset() override;
   void Start() override;
 
-  bool IsRanked() const { return ranked_; }  // from the sum of a "rank" on
+  bool IsRanked() const { return ranked_; }  // true from the operator "sum" of a ranked query onwards
 
  private:
   enum class Set : uint8_t;
@@ -92,7 +94,7 @@ class CQueryParser : public CParserToolBase {
   void ReadRank();
   void ReadNestedOperands(Operands operands);
 
-  Set operandSet_{};  // what the operands of boolean operators are
+  Set operandSet_{};  // what boolean operators currently accept as operands
   bool ranked_ = false;
 };
 

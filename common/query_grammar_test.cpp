@@ -7,7 +7,8 @@
 namespace common {
 namespace {
 
-// Writes every event down: "<id parameters ... id>" for an operator, quotes for a text.
+// Records everything that the parser reports as a string: "<id parameters ... id>" for an operator, and
+// quoted text for an operand.
 template <typename Parser>
 class Told : public Parser {
  public:
@@ -21,7 +22,7 @@ class Told : public Parser {
     return told_;
   }
 
-  // All spans of begins, texts and ends, which must come in the order of the query.
+  // The end of the last event. Events must be reported in the order of the query text.
   size_t last = 0;
 
  protected:
@@ -114,7 +115,7 @@ TEST(QueryGrammar, GivesTextWithoutEscapes) {
   EXPECT_EQ(parser.GetSection(0, 4, 99), "\\[c*\\");
 }
 
-// Whatever stands in a query, the events keep to its order and its bounds, and the parse ends.
+// For any text, the parser must finish, and must report events that are inside the text and in its order.
 TEST(QueryGrammar, TakesAnyText) {
   const std::string_view pieces[] = {"[",
                                      "]",

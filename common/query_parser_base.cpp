@@ -22,7 +22,8 @@ bool ReadNumber(std::string_view text, int base, size_t maxDigits, T& value) {
   return error == std::errc() && end == text.data() + text.size();
 }
 
-// Four hexadecimal numbers with dots between them. What follows a fourth dot doesn't count.
+// Reads an ID, which consists of four hexadecimal numbers separated by dots. A fourth dot and everything
+// after it are ignored.
 bool ReadId(std::string_view text, STAVID& id) {
   for (uint32_t* word : {&id.serial, &id.second, &id.replicaLow, &id.replicaHigh}) {
     const size_t dot = text.find('.');
@@ -129,7 +130,8 @@ void CParserToolBase::Anything() {
   }
 }
 
-// The begin is told before the scan goes on, so that the events come in the order of the text.
+// Reads an operator up to its operands. `Message` must be called before the next token is scanned, because
+// scanning can report a comment, and events must be reported in the order of the text.
 int CParserToolBase::BeginOperator(const OperatorForm& form) {
   if (++depth_ > kMaxDepth) SyntaxError(kQueryTooLarge);
   const int id = token_;
@@ -163,7 +165,8 @@ void CParserToolBase::SkipBlanks() {
   while (position_ < text_.size() && IsBlank(text_[position_])) ++position_;
 }
 
-// Whether another parameter of the operator at hand follows. Moves to its first character.
+// Reports whether the current operator has another parameter. If it has one, the position is then at its
+// first character.
 bool CParserToolBase::IsAtParameter() {
   if (inOperands_) return false;
   SkipBlanks();
@@ -217,7 +220,7 @@ void CParserToolBase::ScanToken() {
 
 void CParserToolBase::ScanText() {
   const size_t start = position_;
-  size_t end = start;  // behind the last character that is no blank
+  size_t end = start;  // position after the last character that isn't a blank
   while (position_ < text_.size()) {
     const char c = text_[position_];
     if (c == '[' || c == ']' || (!inOperands_ && (c == ',' || c == ':'))) break;
@@ -253,7 +256,8 @@ bool CParserToolBase::ScanKeyword() {
   return true;
 }
 
-// "[keyword,N:" and N characters of any kind, then "]". Leaves the scan as it was.
+// Reads the rest of "[keyword,N:...]", where the text after the colon consists of N arbitrary characters. The
+// scanner then continues in the state that it had before this operator.
 void CParserToolBase::ReadEmbedded(int id, size_t start) {
   const bool inOperands = std::exchange(inOperands_, false);
   const bool separatorDue = std::exchange(separatorDue_, true);

@@ -1,6 +1,6 @@
-// Scanner and operator parser of the query language: "[keyword,parameter,...:operands]", where an operand is
-// a text or another operator. What stands where is the derived parser's grammar; what it means is up to
-// whoever takes the events.
+// Scans and parses the query language, which consists of operators "[keyword,parameter,...:operands]". An
+// operand is a text or another operator. Derived classes define the grammar, that is, which operators are
+// allowed where. They also implement `Message`, which receives everything that the parser finds.
 #pragma once
 
 #include <span>
@@ -17,24 +17,25 @@ enum PARAMTYPE : uint32_t { kParamId = 1, kParamInteger = 2, kParamName = 4 };
 
 struct PARAMINFO {
   PARAMTYPE type;
-  size_t start;  // in the query text, as are all positions
+  size_t start;  // position in the query text, like all positions here
   size_t length;
   STAVID id{};           // kParamId
   uint32_t integer = 0;  // kParamInteger
 };
 
-// Tokens below the first operator.
+// Tokens that aren't operators.
 enum : int {
   kQueryText = 0,
   kQueryParameter = 1,
   kQueryClose = 2,
   kQueryEnd = 3,
-  kQueryEmbedded = 4,  // the raw text of an embedded operator; only ever seen by Message
+  kQueryEmbedded = 4,  // the text in an embedded operator; only passed to `Message`
   kQueryNone = 5,
   kQueryFirstOperator = 6,
 };
 
-// Errors of scanner and operators. A bad parameter of allowed types m is error m + 1.
+// Errors of the scanner, and errors in operators. If a parameter is missing or has the wrong type, the error
+// is the sum of the allowed PARAMTYPEs, plus 1.
 enum : int {
   kQueryTextExpected = 1,
   kQueryCloseExpected = 9,
@@ -47,37 +48,42 @@ class CParserToolBase {
   explicit CParserToolBase(size_t parameterLimit) : parameterLimit_(parameterLimit) {}
   virtual ~CParserToolBase() = default;
 
-  // An embedded operator holds raw text of a stated length and may stand anywhere.
+  // Adds an operator to the language. An embedded operator, such as a comment, can be used anywhere in a
+  // query. It contains any characters, and its parameter is their number.
   void AddOperator(std::string_view keyword, int id, bool embedded = false);
-  int NextOperatorId() const { return nextId_; }  // also the id of every unknown keyword
+  int NextOperatorId() const { return nextId_; }  // all unknown keywords have this ID, too
 
-  // 0, or the error that ended it. The text must stay until the results have been read.
+  // Returns 0, or the error that ended the parse. The text must exist until all results have been read.
   int Parse(std::string_view text);
   int GetError() const { return error_; }
   size_t GetErrorStart() const { return errorStart_; }
   size_t GetErrorLength() const { return errorLength_; }
 
-  // A piece of the query without its escaping backslashes, each character of `from` replaced by the one at
-  // the same place in `to`.
+  // Returns a part of the query text without its escape characters (backslashes). Characters in `from` that
+  // aren't escaped are replaced by the character at the same position in `to`.
   std::string GetText(size_t start, size_t length, std::string_view from = {},
                       std::string_view to = {}) const;
-  // The source of `count` characters from the character `first` of the text at `start`, as GetText counts
-  // them.
+  // Returns the source of `count` characters of the text that begins at `start`. The first one is character
+  // number `first`. Characters are counted as in the result of `GetText`, so an escaped character and its
+  // backslash count as one.
   std::string_view GetSection(size_t start, size_t first, size_t count) const;
   std::string_view GetSource(size_t start, size_t length) const { return text_.substr(start, length); }
 
  protected:
-  // Called at an operator's begin and end, and for each operand text (`id` kQueryText, begin only).
-  // Only a begin has parameters. May end the parse with SyntaxError.
+  // Called at the start and at the end of each operator, and once for each text (`id` is then kQueryText or
+  // kQueryEmbedded, and `end` is false). Parameters are only passed at the start of an operator. This
+  // function can call `SyntaxError` to end the parse.
   virtual void Message(int id, bool end, size_t start, size_t length,
                        std::span<const PARAMINFO> parameters) = 0;
-  virtual void Reset() {}  // before each parse
-  virtual void Start();    // the grammar; here any texts and operators
+  virtual void Reset() {}  // called before each parse
+  // Parses a query. This implementation accepts any sequence of texts and operators.
+  virtual void Start();
 
-  // Ends the parse. Without a position the current token is to blame.
+  // End the parse with an error. If no position is given, the error is at the current token.
   [[noreturn]] void SyntaxError(int code);
   [[noreturn]] void SyntaxError(int code, size_t start, size_t length);
-  // The same in two steps, where code of another library stands between them.
+  // The two steps of `SyntaxError`. Use them if a function of another library must return between these
+  // steps.
   void SetError(int code, size_t start, size_t length);
   [[noreturn]] void ThrowError();
 
@@ -86,13 +92,14 @@ class CParserToolBase {
   void ScanToken();
   void Match(int token, int error);
 
-  // The parameters of an operator, as allowed PARAMTYPEs.
+  // The parameters that an operator accepts. Each type is a combination of PARAMTYPEs.
   struct OperatorForm {
-    uint32_t required = 0;      // the one that must be there; 0: none
-    uint32_t optional[2] = {};  // then these, as far as there are parameters
-    size_t names = 0;           // then up to so many names
+    uint32_t required = 0;      // types of the required parameter, which comes first; 0 if there is none
+    uint32_t optional[2] = {};  // types of the optional parameters that come next
+    size_t names = 0;           // maximum number of names that can follow
   };
-  // Reads the operator at the current token. `operands` is called between its begin and its end.
+  // Reads the operator at the current token. Calls `operands` to read everything between the start and the
+  // end of the operator.
   template <typename Operands>
   void Operator(const OperatorForm& form, Operands operands) {
     const int id = BeginOperator(form);
@@ -122,17 +129,18 @@ class CParserToolBase {
   PARAMINFO ReadParameter(uint32_t types);
   void SetToken(int token, size_t start, size_t length);
   void ScanText();
-  bool ScanKeyword();  // false for an embedded operator, which is then behind us
+  bool ScanKeyword();  // returns false if it has read a complete embedded operator
   void ReadEmbedded(int id, size_t start);
 
   size_t parameterLimit_;
   int nextId_ = kQueryFirstOperator;
-  std::unordered_map<std::string, OperatorInfo> operators_;  // by lower-case keyword
+  std::unordered_map<std::string, OperatorInfo> operators_;  // the keywords are in lower case
 
   std::string_view text_;
   size_t position_ = 0;
-  bool inOperands_ = true;     // commas and colons are text
-  bool separatorDue_ = false;  // among parameters: the next comma or colon ends none
+  bool inOperands_ = true;     // here, commas and colons are part of the text
+  bool separatorDue_ = false;  // between parameters: the next comma or colon only separates them, and doesn't
+                               // mean that a parameter is empty
   size_t depth_ = 0;
   int token_ = kQueryNone;
   size_t tokenStart_ = 0;

@@ -1,4 +1,4 @@
-/* What functions of the manager and of the engines answer, and the codes of their exceptions. */
+/* Results of the functions of the manager and of the engines, and codes of their exceptions. */
 #ifndef COMMON_RESULT_CODES_H
 #define COMMON_RESULT_CODES_H
 
@@ -6,16 +6,18 @@ enum {
   TAV_OK = 0,
   TAV_FAILED = 1,
   TAV_END_OF_DATA = 2,
-  TAV_REFUSED = 3, /* a missing privilege, or an outside library that said no */
+  TAV_REFUSED = 3, /* access was denied, the call isn't allowed during a query, or an external library
+                      rejected it */
   TAV_EXISTS = 4,
   TAV_NOT_FOUND = 5,
-  TAV_NOT_POSSIBLE = 6, /* with this engine */
-  TAV_CHANGED = 7,      /* the infobase changed under the call */
-  TAV_PASS_PHRASE = 8,  /* a pass phrase is needed, or it is wrong */
-  TAV_FILE_LOST = 10,   /* while its access was being changed */
+  TAV_NOT_POSSIBLE = 6, /* this engine doesn't support the operation */
+  TAV_CHANGED = 7,      /* the infobase was changed during the call */
+  TAV_PASS_PHRASE = 8,  /* the pass phrase is missing or wrong */
+  TAV_FILE_LOST = 10,   /* the file was lost while the access to it was being changed */
   TAV_NOT_STARTED = 11,
-  TAV_BEING_SAVED = 12, /* on another computer, and the program does not wait for it */
-  TAV_IN_USE = 13 /* another user has the item or its name, unsaved, or the infobase that is needed alone */
+  TAV_BEING_SAVED = 12, /* another computer is saving the infobase, and the program doesn't wait for it */
+  TAV_IN_USE = 13       /* another user has unsaved changes to the item or its name, or exclusive access isn't
+                           possible */
 };
 
 #endif

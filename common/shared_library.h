@@ -1,4 +1,5 @@
-// A library loaded by name whose missing parts are errors.
+// A library that is loaded at run time. If the library or one of its functions is missing, an exception is
+// thrown.
 #pragma once
 
 #include <string>
@@ -8,8 +9,9 @@ namespace common {
 class CSharedLibrary {
  public:
   CSharedLibrary() = default;
-  // Loads the library beside the one that holds the address `beside` (null: the caller's own), then by the
-  // system's search when asked. Throws `kCannotLoadLibrary` when there is none.
+  // Loads a library from the folder of the library or program that contains the address `nearAddress` (null:
+  // the calling code). If it isn't there and `searchSystem` is true, searches the system's library folders.
+  // Throws `kCannotLoadLibrary` if the library isn't found.
   explicit CSharedLibrary(const std::string& name, const void* nearAddress = nullptr,
                           bool searchSystem = true);
   ~CSharedLibrary();
@@ -19,7 +21,8 @@ class CSharedLibrary {
   bool IsLoaded() const { return module_ != nullptr; }
   const std::string& GetPath() const { return path_; }
 
-  // Null, or `kMissingProcedure`, when the library doesn't export the procedure.
+  // Returns the address of an exported function. If the library doesn't export this function,
+  // `TryFindProcedure` returns null, and `FindProcedure` throws `kMissingProcedure`.
   template <typename Procedure>
   Procedure* TryFindProcedure(const char* name) const {
     return reinterpret_cast<Procedure*>(Find(name));

@@ -1,4 +1,5 @@
-// Record text: tokens to stored bytes and back, and a walk over the stored bytes.
+// Record text, which is the stored form of a record's content: conversion to and from tokens, and an iterator
+// over the stored codes.
 #pragma once
 
 #include "common/sif_iterator.h"

@@ -8,7 +8,7 @@ namespace {
 constexpr uint8_t kBegin = 0;
 constexpr uint8_t kEnd = 1;
 constexpr size_t kEndSize = 5;
-constexpr size_t kUnknownLength = 0xFFFF;  // too long for its place
+constexpr size_t kUnknownLength = 0xFFFF;  // stored instead of a length that doesn't fit into 16 bits
 
 uint8_t Low(size_t value) {
   return static_cast<uint8_t>(value);
@@ -39,8 +39,9 @@ std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes following) {
   SifContent mark(begin.content);
   const uint16_t number = mark.ReadU16();
   const size_t length = mark.ReadU16();
-  // The length is right only when the end mark stands where it says: text from elsewhere can carry blocks
-  // whose content has shrunk since.
+  // The stored length is only correct if it leads to the end mark of this block. Text from other programs can
+  // contain blocks that have become shorter since the length was stored. In this case, search for the end
+  // mark.
   if (length != kUnknownLength && length <= following.size() &&
       EndsWithMark(following.first(length), number)) {
     return SifBlock{number, following.first(length - kEndSize), following.data() + length};

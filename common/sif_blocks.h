@@ -1,4 +1,5 @@
-// Out-of-line blocks of record text: the content of links and notes behind the record's own text.
+// Blocks of record text. They contain the text of links and notes, and are stored after the record's own
+// text.
 #pragma once
 
 #include <optional>
@@ -11,17 +12,19 @@ namespace common {
 struct SifBlock {
   uint16_t number;
   Bytes content;
-  const uint8_t* endMark;  // its end mark
+  const uint8_t* endMark;  // position after the end mark of the block
 };
 
-// The block that `begin` opens, with `rest` behind it; nothing when its end is missing.
+// Returns the block that starts with the item `begin`. `following` is everything after this item. Returns
+// nothing if the block has no end mark.
 std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes following);
 
-// Whether the text holds a hit anywhere, blocks included.
+// Reports whether the text or any of its blocks contains a hit.
 bool HasHit(Bytes text);
 
-// A copy of record text as the content of a block: balanced, cut behind its last whole item, with the lengths
-// of its own blocks set anew, and without transient codes unless they are asked for.
+// Copies record text so that it can become the content of a block. The copy ends after the last complete
+// item. Blocks without an end mark get one, and the lengths of all blocks are updated. Transient codes (see
+// `IsTransient`) are only copied if `keepTransient` is true.
 std::vector<uint8_t> CopyAsBlockContent(Bytes text, bool keepTransient);
 
 void AppendBlock(std::vector<uint8_t>& out, uint16_t number, Bytes content);

@@ -69,7 +69,7 @@ constexpr SifCodeInfo kRows[] = {
 };
 constexpr SifCodeInfo kNoRow{0, 0, 0, SifForm::kNone};
 
-constexpr size_t kKinds = 128;  // no row has a kind above that
+constexpr size_t kKinds = 128;  // no kind in the table is higher
 
 constexpr auto kByCode = [] {
   std::array<uint8_t, 32 * kKinds> places{};
@@ -92,7 +92,7 @@ constexpr std::string_view kLinkNames[] = {"Jump",   "Inter Infobase Jump",   "Q
 
 const SifCodeInfo& GetInfoForCode(uint8_t code, uint8_t kind) {
   if (code >= kSifText || kind >= kKinds) return kNoRow;
-  if (code == kSifParagraph && kind > 0) kind = 1;  // one row for all members of the format
+  if (code == kSifParagraph && kind > 0) kind = 1;  // all members of the paragraph format share one row
   const size_t place = kByCode[code * kKinds + kind];
   return place == 0 ? kNoRow : kRows[place - 1];
 }

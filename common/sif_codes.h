@@ -1,5 +1,6 @@
-// Which stored code stands for which token, and in which form its argument is kept. Reader and writer both
-// follow this table; what is not a plain argument they know by its form.
+// A table that assigns the codes in record text to tokens, and specifies the form in which a token's
+// arguments are stored. The reader and the writer of record text both use this table. Forms that are used by
+// a single token are implemented there.
 #pragma once
 
 #include <array>
@@ -14,16 +15,16 @@ namespace common {
 enum class SifForm : uint8_t {
   kNone,  // not in the table
   kPlain,
-  kTableMark,  // plain, and only inside a table
-  kToggle,     // each one turns it over
+  kTableMark,  // like kPlain, but only allowed inside a table
+  kToggle,     // alternately starts and ends something
   kByte,
   kShort,
   kLong,
   kId,
   kData,
-  kBegin,  // an ID; the token says whether it begins or ends
+  kBegin,  // an ID; the first argument of the token distinguishes kBegin from kEnd
   kEnd,
-  // Forms of one token alone
+  // Forms that are used by a single token
   kTab,
   kHeading,
   kProximity,
@@ -43,7 +44,8 @@ enum class SifForm : uint8_t {
   kCellFormat,
 };
 
-// Kinds of character attributes: for each attribute in turn on, off and not given; the one that is left over.
+// The kind of a character attribute specifies the attribute, such as bold, and one of the states on, off and
+// "not set". The only exception is this kind, which turns on double underlining.
 constexpr uint8_t kSifDoubleUnderline = 30;
 
 struct SifCodeInfo {
@@ -53,13 +55,14 @@ struct SifCodeInfo {
   SifForm form;
 };
 
-// Form kNone for what stands for no token.
+// Returns a row with the form kNone if the code has no token.
 const SifCodeInfo& GetInfoForCode(uint8_t code, uint8_t kind);
-// The first of a token's rows; the one that ends what it begins follows it.
+// Returns the first row of a token. If the token can also mark the end of something, the code for this has
+// the next row.
 const SifCodeInfo& GetInfoForToken(uint32_t token);
 
-// Types of links that are stored as a number.
-int GetLinkType(std::string_view name);  // -1 when it is none of them
-std::string_view GetLinkName(int type);  // empty when it is none of them
+// The types of links that are stored as a number instead of a name.
+int GetLinkType(std::string_view name);  // -1 if the type is stored as a name
+std::string_view GetLinkName(int type);  // empty if the number is unknown
 
 }  // namespace common

@@ -11,7 +11,8 @@ size_t GetTextRunLength(const uint8_t* begin, const uint8_t* end) {
   constexpr uint64_t kHigh = 0x8080808080808080;
   constexpr uint64_t kText = 0x2020202020202020;
   while (end - begin >= 8) {
-    // The high bit of each byte below 32. Only bytes above the first such one can be wrong.
+    // In `codes`, the high bit of each byte below 32 is set. In the bytes above the first one, this bit can
+    // be wrong, but only the first one is needed.
     const auto bytes = LoadLittleEndian<uint64_t>(begin);
     const uint64_t codes = (bytes - kText) & ~bytes & kHigh;
     if (codes != 0)
@@ -26,8 +27,8 @@ bool SifIterator::Next(SifItem& item) {
   const size_t left = static_cast<size_t>(end_ - position_);
   if (left == 0) return false;
   const uint8_t code = position_[0];
-  size_t size = 1;    // of the whole item
-  size_t header = 1;  // before its content
+  size_t size = 1;    // size of the whole item
+  size_t header = 1;  // size of the part before the content
   uint8_t kind = 0;
   if (code >= kSifText) {
     size = GetTextRunLength(position_, end_);

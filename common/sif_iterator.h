@@ -1,14 +1,16 @@
-// The codes of stored record text (SIF), and a walk over them.
+// The format of record text (SIF), and an iterator over its items. The first byte of an item specifies what
+// it is:
 //
-//   32-255    a text character
-//   0-13, 15  a code of its own
-//   14        a character attribute, and one byte that says which
-//   16-31     a record: code, kind, length (one byte below 128, or two: 0x80 | length >> 8, length & 0xFF),
-//             then so many bytes
+//   32-255    a character of the text
+//   0-13, 15  a code without content
+//   14        a character attribute; the next byte specifies its kind
+//   16-31     a code with content: one byte for its kind, the length of the content, and the content.
+//             A length below 128 has one byte. Others have two: 0x80 | length >> 8, length & 0xFF
 //
-// The pop-up content of links and notes follows the record's own text as numbered blocks: a record 23 0 with
-// the block's number and length (16 bits each), the content, which may hold blocks of its own, and a record
-// 23 1 with the number.
+// The text that links and notes display in a popup is stored after the record's own text, in numbered blocks.
+// A block begins with the code 23, kind 0. This code contains the number of the block and the length of
+// everything after it (16 bits each). The block ends with the code 23, kind 1, which contains its number. A
+// block can contain other blocks.
 #pragma once
 
 #include <algorithm>
@@ -36,7 +38,8 @@ enum SifCode : uint8_t {
   kSifKeyWords = 13,
   kSifAttribute = 14,
   kSifNothing = 15,
-  kSifField = 16,  // kinds 0 and 1 fields, 2 and 3 highlighters, 4 bookmark, 6 destination
+  kSifField = 16,  // 0 and 1: start and end of a field; 2 and 3: start and end of a highlighter; 4: bookmark;
+                   // 6: destination
   kSifCharacter = 17,
   kSifParagraph = 18,
   kSifLink = 19,
@@ -44,44 +47,45 @@ enum SifCode : uint8_t {
   kSifTable = 21,
   kSifGroups = 22,
   kSifBlock = 23,
-  kSifText = 32,  // stands for a run of characters in SifItem
+  kSifText = 32,  // used in SifItem for a sequence of characters; not stored
 };
 
 struct SifItem {
-  uint8_t code;   // kSifText for a run of characters
-  uint8_t kind;   // of an attribute or a record; 0 otherwise
-  Bytes content;  // the characters of a run, the content of a record
-  Bytes stored;   // everything, as stored
+  uint8_t code;   // kSifText for a sequence of characters
+  uint8_t kind;   // kind of a character attribute or of a code with content; otherwise 0
+  Bytes content;  // the characters, or the content of the code
+  Bytes stored;   // the complete item as it is stored
 };
 
-// Steps through record text item by item. Blocks are not skipped: their marks come as records, their content
-// as items of its own.
+// Iterates over the items of record text. Blocks aren't skipped: the codes at their start and end are
+// returned as items, and so are all items between them.
 class SifIterator {
  public:
   explicit SifIterator(Bytes text) : position_(text.data()), end_(text.data() + text.size()) {}
 
-  // False at the end, and where the text ends inside an item.
+  // Returns false at the end of the text, and also if the text ends within an item.
   bool Next(SifItem& item);
-  bool IsTruncated() const { return position_ != end_; }  // after Next gave false
+  bool IsTruncated() const { return position_ != end_; }  // call this after Next has returned false
   Bytes Remaining() const { return {position_, end_}; }
-  void GoTo(const uint8_t* position) { position_ = position; }  // inside the text
+  void GoTo(const uint8_t* position) { position_ = position; }  // must be a position in the text
 
  private:
   const uint8_t* position_;
   const uint8_t* end_;
 };
 
-// The number of characters before the next code, `end` - `at` when there is none.
+// Returns the number of characters before the next code, or before `end` if there is no code.
 size_t GetTextRunLength(const uint8_t* begin, const uint8_t* end);
 
-// Codes that only mark text on its way to a reader; stored text never holds them.
+// Reports whether a code is only added when text is read, for example to mark a hit. Stored text never
+// contains such codes.
 constexpr bool IsTransient(uint8_t code, uint8_t kind) {
   if (code == kSifAttribute) return kind == 25 || kind == 31 || kind == 32;
   if (code == kSifSpecial) return kind >= 112;
   return (code >= kSifPieceEnd && code <= kSifNothing) || (code > kSifBlock && code < kSifText);
 }
 
-// The IDs of a field or group record, up to the first that its content cuts.
+// Returns the IDs in the content of a field or group code. If the last one is incomplete, it is left out.
 std::vector<STAVID> ReadIds(Bytes content);
 
 }  // namespace common

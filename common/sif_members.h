@@ -1,4 +1,4 @@
-// The members of format records as stored record text holds them.
+// The members of format structures such as tagTAVCHARA, in the form in which record text contains them.
 #pragma once
 
 #include <span>
@@ -10,13 +10,13 @@
 
 namespace common {
 
-// Reads the content of one stored record. What the content is too short for reads as zero.
+// Reads the content of a single code in record text. If the content ends too early, the missing values are 0.
 class SifContent {
  public:
   explicit SifContent(Bytes content) : remaining_(content) {}
 
   size_t Remaining() const { return remaining_.size(); }
-  Bytes ReadBytes(size_t count);  // fewer when there are no more
+  Bytes ReadBytes(size_t count);  // returns fewer bytes if the content ends before
   uint8_t ReadU8() { return static_cast<uint8_t>(ReadNumber(1)); }
   uint16_t ReadU16() { return static_cast<uint16_t>(ReadNumber(2)); }
   int32_t ReadI16() { return static_cast<int16_t>(ReadNumber(2)); }
@@ -35,9 +35,9 @@ class SifContentWriter : public ByteWriter {
 
 enum class SifMemberType : uint8_t {
   kFlag,   // a byte, stored as 0 or 1
-  kByte,   // a 32-bit member stored as its low byte
-  kShort,  // a 32-bit member stored as its low 16 bits, read back with its sign
-  kWord,   // the same without a sign
+  kByte,   // 32 bits, of which only the lowest byte is stored
+  kShort,  // 32 bits, of which the lowest 16 are stored as a signed number
+  kWord,   // 32 bits, of which the lowest 16 are stored as an unsigned number
   kLong,
   kBorder,
   kShade,
@@ -49,28 +49,29 @@ enum class SifMemberType : uint8_t {
 struct SifMember {
   uint32_t mask;
   SifMemberType type;
-  uint16_t offset;   // in the format record
-  uint8_t kind = 0;  // of the stored record, where a member has one of its own
+  uint16_t offset;   // in the format structure
+  uint8_t kind = 0;  // kind of the code in record text, if each member is stored in a code of its own
 };
 
-// Each in the order in which it is stored.
+// The members in the order in which they are stored.
 extern const std::span<const SifMember> kCharMembers;
 extern const std::span<const SifMember> kParaMembers;
 extern const std::span<const SifMember> kTableMembers;
 extern const std::span<const SifMember> kCellMembers;
-// Members of a picture or control are given when they are not zero; the mask is in the stored form alone.
+// The structures for pictures and controls have no mask. When they are stored, a mask is added, which selects
+// the members that aren't zero.
 extern const std::span<const SifMember> kPictureMembers;
 extern const std::span<const SifMember> kControlMembers;
 
 void WriteMember(SifContentWriter& out, const SifMember& member, const void* record);
 void ReadMember(SifContent& in, const SifMember& member, void* record);
 
-// The members that the mask selects.
+// Write or read the members that are selected by `mask`.
 void WriteMembers(SifContentWriter& out, std::span<const SifMember> members, uint32_t mask,
                   const void* record);
 void ReadMembers(SifContent& in, std::span<const SifMember> members, uint32_t mask, void* record);
 
-// The mask in one byte, then the members that are not zero.
+// Writes a mask of one byte that selects the members that aren't zero, and then these members.
 void WriteNonzeroMembers(SifContentWriter& out, std::span<const SifMember> members, const void* record);
 
 }  // namespace common

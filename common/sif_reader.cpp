@@ -39,7 +39,7 @@ class Reader {
     paraFormat_.size = sizeof paraFormat_;
   }
 
-  // False when the procedure stopped it.
+  // Returns false if the callback function has stopped the reader.
   bool Run() {
     for (SifItem item; !stopped_ && walk_.Next(item);) Item(item);
     if (!stopped_) SendParaFormat();
@@ -80,19 +80,19 @@ class Reader {
   bool stopped_ = false;
 
   tagTAVCHARA charFormat_{};
-  tagTAVPARA paraFormat_{};  // its mask: members read since it was last sent
+  tagTAVPARA paraFormat_{};  // `mask` contains the members that were read after this format was last sent
   int headingMarks_ = 0;
   bool inHit_ = false;
   bool inKeyWords_ = false;
 
   bool contentsKnown_ = false;
-  std::vector<Content> contents_;  // by block number
+  std::vector<Content> contents_;  // the index is the number of the block
 };
 
 void Reader::Item(const SifItem& item) {
   if (item.code == kSifText) return Text(item.content);
   if (item.code == kSifBlock) return SkipBlock(item);
-  // A reserved record whose content is text like that around it.
+  // This code is reserved. Its content is ordinary record text, so continue with the first item in it.
   if (item.code == kSifBlock + 1) return walk_.GoTo(item.content.data());
 
   const SifCodeInfo& row = GetInfoForCode(item.code, item.kind);
@@ -180,7 +180,7 @@ void Reader::Toggle(const SifCodeInfo& row) {
   Send(row.token, on);
 }
 
-// Only the first begin and its end count.
+// A record has only one heading, so additional codes are ignored.
 void Reader::Heading() {
   if (headingMarks_ == 2) return;
   ++headingMarks_;
@@ -189,7 +189,7 @@ void Reader::Heading() {
 
 void Reader::Attribute(uint8_t kind) {
   int bit = (kind - 1) / 3;
-  int state = (kind - 1) % 3;  // on, off, not given
+  int state = (kind - 1) % 3;  // 0 on, 1 off, 2 not set
   if (kind == kSifDoubleUnderline) {
     bit = 2;
     state = 0;
@@ -265,7 +265,7 @@ void Reader::Link(const SifCodeInfo& row, SifContent content) {
     link.content = text->text.data();
   }
 
-  // A hit inside the content shows as a hit on what opens it.
+  // If the content contains a hit, the link or note itself is marked as a hit.
   const bool hasHit = text && text->hasHit;
   if (hasHit && !inHit_) Send(TXR_SPAN_A, 1);
   Send(row.token, Word(&link), IsNone(style) ? 0 : Word(&style));
@@ -301,7 +301,7 @@ void Reader::SkipBlock(const SifItem& item) {
 
 const Reader::Content* Reader::FindContent(uint16_t number) {
   if (!std::exchange(contentsKnown_, true)) {
-    SifIterator walk = walk_;  // blocks stand behind the links that name them
+    SifIterator walk = walk_;  // blocks are stored after the links that refer to them
     for (SifItem item; walk.Next(item);) {
       if (item.code != kSifBlock || item.kind != 0) continue;
       const std::optional<SifBlock> block = ReadBlock(item, walk.Remaining());

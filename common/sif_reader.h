@@ -1,4 +1,4 @@
-// Turns the stored text of one record back into record-content tokens.
+// Converts the stored text of a record to tokens (common/txr.h).
 #pragma once
 
 #include "common/sif_iterator.h"
@@ -8,10 +8,10 @@ namespace common {
 
 class CReadSIF {
  public:
-  // Sends every token of the record to `proc`, until it returns 0. Text comes as pointers into `text`.
-  // Throws `kDamagedText` where the text ends inside a code; what stands before it has been sent.
+  // Sends all tokens of the record to `proc` until it returns 0. Tokens with text point into `text`. If the
+  // text ends within a code, sends everything before this code and then throws `kDamagedText`.
   CReadSIF(TXRPROC proc, void* context, Bytes text);
-  // The same for text that lies in several buffers.
+  // Does the same for a text that is split into several buffers.
   CReadSIF(TXRPROC proc, void* context, std::span<const Bytes> buffers);
 
   bool WasStopped() const { return stopped_; }  // `proc` returned 0

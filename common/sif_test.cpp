@@ -18,7 +18,7 @@ Text Of(std::string_view text) {
   return {text.begin(), text.end()};
 }
 
-// A writer into memory.
+// Collects the written bytes in memory.
 struct Target : tagTAVWRITE {
   Target() {
     write = [](tagTAVWRITE* self, const void* bytes, uint32_t count) {
@@ -53,7 +53,7 @@ Text Rewrite(const Text& text, SifMode mode = SifMode::kStored) {
   };
   try {
     CReadSIF(write, &out.writer, Bytes(text));
-  } catch (const CException&) {  // cut inside a code: what stands before it has come
+  } catch (const CException&) {  // the text ends within a code, but everything before it has been read
   }
   return out.Finish();
 }
@@ -69,7 +69,8 @@ std::string_view Name(uint32_t token) {
   return kNames[token];
 }
 
-// Everything that tokens say, as text. Touches every byte that they point to.
+// Describes a token as text. This function reads all bytes that the token refers to, so that a memory checker
+// finds invalid pointers.
 int Tell(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
   std::string& told = *static_cast<std::string*>(context);
   const auto id = [](uintptr_t word) {
@@ -165,19 +166,19 @@ TEST(SifWriter, WritesTheStoredBytes) {
     out.writer.WriteTxr(token, a, b);
   };
 
-  write(TXR_PARA_PROXIMITY);    // nothing to end yet
-  write(TXR_CELL, 0x02010003);  // no table
+  write(TXR_PARA_PROXIMITY);    // ignored: there is no text yet
+  write(TXR_CELL, 0x02010003);  // ignored: this is not in a table
   format.mask = TAVCHAR_BOLD | TAVCHAR_UNDERLINE | TAVCHAR_FONT;
   format.bold = 1;
   format.underline = 2;
   std::strcpy(format.fontName, "Ab");
   format.charSet = 1;
   write(TXR_CHARFORMAT, Word(&format));
-  std::strcpy(format.fontName, "AB");  // the same font
+  std::strcpy(format.fontName, "AB");  // still the same font, because case doesn't matter
   write(TXR_CHARFORMAT, Word(&format));
   write(TXR_FIELD, 1, Word(&field));
   write(TXR_FIELD, 1, Word(&field));
-  write(TXR_TEXT, Word("a\tb"), 3);  // no code may slip in as text
+  write(TXR_TEXT, Word("a\tb"), 3);  // the tab must not become a code
   write(TXR_FIELD, 0, Word(&field));
   write(TXR_FIELD, 0, Word(&field));
   write(TXR_PARA_PROXIMITY);
@@ -205,7 +206,7 @@ TEST(SifWriter, WritesTheStoredBytes) {
 TEST(SifWriter, PutsPopupContentBehindTheText) {
   Written out;
   Text content(2000, 'x');
-  content.insert(content.begin() + 5, kSifHit);  // only for a reader
+  content.insert(content.begin() + 5, kSifHit);  // a mark for readers, which must not be stored
   const std::string data(300, 'd');
   tagTAVLINKA link{};
   std::strcpy(link.typeName, "POPUP");
@@ -239,7 +240,7 @@ TEST(SifWriter, RefusesWhatARecordCannotHold) {
   link.contentLength = 1;
   EXPECT_THROW(out.writer.WriteTxr(TXR_LINK, Word(&link)), CException);
   EXPECT_THROW(out.writer.WriteTxr(TXR_SCRIPT, Word(data.data()), data.size()), CException);
-  out.writer.WriteTxr(TXR_COMMENT, Word(data.data()), data.size());  // dropped
+  out.writer.WriteTxr(TXR_COMMENT, Word(data.data()), data.size());  // ignored because it is too long
   EXPECT_EQ(out.Finish(), Text());
   out.writer.WriteTxr(TXR_COMMENT, Word(data.data()), 200);
   EXPECT_THAT(Text(out.Finish().begin(), out.Finish().begin() + 4), testing::ElementsAre(17, 6, 0x80, 200));
@@ -297,13 +298,13 @@ TEST(SifReader, SendsWhatStoredTextSays) {
       {{22, 0, 4, 2, 5, 2, 6, 20, 's', 2, 2, 7}, "group 5 6;group 7;"},
       {{21, 2, 6, 2, 0, 1, 0, 1, 1, 21, 1, 5, 1, 0, 0, 0, 99}, "cell 33619971;tableformat 1 32 0 0;"},
       {{20, 0, 5, 2, 8, 3, 7, 0}, "picture 8 7;"},
-      // Links: an unknown type number, data that claims too much, content with a hit, a block that is not
-      // there
+      // Links and notes: with an unknown number as type, with a length greater than the data, with a hit in
+      // the content, and with a block that doesn't exist
       {{19, 1, 9, 2, 3, 0x81, 8, 0, 0, 200, 0, 'd'}, "link 3  'd'{''};"},
       {{19, 1, 7,  0, 0x81, 6, 1, 0, 0, 0,  19,  2,  5, 0x80, 2, 0,
         0,  0, 23, 0, 4,    1, 0, 7, 0, 12, 'h', 23, 1, 2,    1, 0},
        "hit 1;link none Popup ''{'\fh'};hit;note none Popup ''{''};"},
-      // A block whose length is stale is found by its end
+      // A block with a wrong length, which therefore ends at its end mark
       {{19, 2, 5, 0x80, 1, 0, 0, 0, 23, 0, 4, 1, 0, 99, 0, 'p', 23, 1, 2, 1, 0, 'z'},
        "note none Popup ''{'p'};text'z';"},
       {{'a', 16, 0, 9, 2}, "text'a';error"},
@@ -325,7 +326,7 @@ TEST(SifReader, CutsLongTextAndStopsWhenTold) {
   EXPECT_THAT(sizes, testing::ElementsAre(512, 512, 276, 512, 512));
 }
 
-// Lengths of blocks inside a popup's content follow what is dropped from them.
+// When codes are removed from the content of a popup, the lengths of the blocks in it must be updated.
 TEST(Sif, KeepsNestedBlocksWhole) {
   Written inner(SifMode::kFull);
   Text marked = {12, 'i', 12, 11};
@@ -353,7 +354,7 @@ TEST(Sif, KeepsEveryMemberOfAFormat) {
     auto* words = reinterpret_cast<uint8_t*>(&format);
     for (size_t i = 0; i < sizeof format; i += 4) words[i] = static_cast<uint8_t>(1 + i % 100);
     format.size = sizeof format;
-    StoreLittleEndian(words + 4, second);  // the mask, where there is one
+    StoreLittleEndian(words + 4, second);  // the mask, if the structure has one
     return format;
   };
   auto table = filled(tagTAVTABLE{}, 0x1FFF5);
@@ -391,12 +392,14 @@ TEST(Sif, KeepsEveryMemberOfAFormat) {
   EXPECT_THAT(records, testing::ElementsAre(bytes(table), bytes(cell), bytes(picture), bytes(para)));
 }
 
-// Any bytes at all: reading ends, stays inside them, says the same from one buffer as from many, and what is
-// written from it does not change any more.
+// For any sequence of bytes, the reader must finish without reading past the end, and the result must not
+// depend on how the text is split into buffers. When the result is written and read again, the text must soon
+// stop changing.
 TEST(Sif, TakesAnyBytes) {
   std::mt19937 random(3);
   const auto below = [&](size_t end) { return random() % end; };
-  // Grows plausible text: codes with contents of about the right size, links with blocks behind them.
+  // Creates text that is mostly valid: codes whose content has about the right size, and links that are
+  // followed by their blocks.
   const auto make = [&](auto&& self, int depth) -> Text {
     Text text;
     uint8_t blocks = 0;
@@ -433,7 +436,7 @@ TEST(Sif, TakesAnyBytes) {
         text.erase(text.begin() + static_cast<ptrdiff_t>(at), text.end());
       }
     }
-    text.shrink_to_fit();  // a step past the end shows
+    text.shrink_to_fit();  // so that a memory checker detects any access past the end
     SCOPED_TRACE(testing::PrintToString(text));
 
     const std::string told = Told(text);

@@ -55,7 +55,7 @@ void PutName(SifContentWriter& out, std::string_view name) {
   out.Append(name);
 }
 
-// Behind the type: the block with the content, and the data.
+// Writes the part of a link that follows its type: the number of the block with its content, and its data.
 void PutTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link) {
   const Bytes data = Data(reinterpret_cast<uintptr_t>(link.data), link.dataLength);
   out.WriteU16(block);
@@ -63,7 +63,7 @@ void PutTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link) {
   out.Append(data);
 }
 
-// Off, on and, for an underline, double.
+// Returns 0 for off and 1 for on. For a double underline, returns 2.
 int AttributeState(const tagTAVCHARA& format, int bit) {
   const uint8_t value = reinterpret_cast<const uint8_t*>(&format)[offsetof(tagTAVCHARA, bold) + bit];
   return 1 << bit == TAVCHAR_UNDERLINE && value == 2 ? 2 : value != 0;
@@ -151,7 +151,8 @@ void CWriteSIF::WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b) {
       content.WriteId(*Pointer<STAVID>(a));
       break;
     case SifForm::kData:
-      if (row.code == kSifCharacter && static_cast<uint32_t>(b) > kMaxContent) return;  // a comment
+      // Ignore comments that are too long.
+      if (row.code == kSifCharacter && static_cast<uint32_t>(b) > kMaxContent) return;
       content.Append(Data(a, b));
       break;
 
@@ -219,7 +220,8 @@ void CWriteSIF::RecordBreak() {
 void CWriteSIF::Text(Bytes text) {
   if (text.empty()) return;
   record_.textSinceParagraph = record_.textSinceSentence = true;
-  // A byte below 32 would be read as a code, and what follows as its content.
+  // Replace control characters by blanks. They would be read as codes, and the following characters as their
+  // content.
   const uint8_t* at = text.data();
   const uint8_t* const end = at + text.size();
   while (true) {
@@ -365,11 +367,11 @@ void CWriteSIF::Flush() {
   Send(1);
 }
 
-// Hands out pieces as long as `least` bytes are there.
+// Sends pieces to the target until less than `minSize` bytes are left.
 void CWriteSIF::Send(size_t minSize) {
   while (out_.size() - sent_ >= minSize) {
     const size_t count = std::min(out_.size() - sent_, kPiece);
-    canceled_ = true;  // also when the target throws
+    canceled_ = true;  // remains true if the target throws an exception
     if (target_->write(target_, &out_[sent_], static_cast<uint32_t>(count)) == 0)
       CException::Throw(TAV_FAILED, msg::kCanceled);
     canceled_ = false;

@@ -1,4 +1,4 @@
-// Turns record-content tokens into stored record text.
+// Converts tokens (common/txr.h) to the stored text of a record.
 #pragma once
 
 #include <vector>
@@ -12,34 +12,35 @@ struct SifCodeInfo;
 class SifContentWriter;
 
 enum class SifMode {
-  kStored,  // drops what only marks text on its way to a reader
-  kFull,
+  kStored,  // ignores tokens that are only needed for reading, such as marks around hits
+  kFull,    // writes all tokens
 };
 
 class CWriteSIF {
  public:
-  // Bytes go to `target` in pieces of at most 512. With `records` one writer can carry several records;
-  // without, a record break does nothing.
+  // Passes the text to `target` in pieces of at most 512 bytes. If `records` is given, the writer can write
+  // several records, one after another. Otherwise, record breaks are ignored.
   CWriteSIF(tagTAVWRITE* target, tagTAVRECORDFUNC* records, SifMode mode);
   CWriteSIF(const CWriteSIF&) = delete;
   CWriteSIF& operator=(const CWriteSIF&) = delete;
 
-  // Throws `kCanceled` when the target cancels: what it refused waits and is offered again with the next
-  // token. Throws `kInvalidData`, with nothing written, for data that a record cannot hold (32767 bytes).
+  // Throws `kCanceled` if `target` cancels. The rejected bytes are kept, and offered again with the next
+  // token. Throws `kInvalidData` and writes nothing if a record can't store the data of this token, which can
+  // have up to 32,767 bytes.
   void WriteTxr(uint32_t token, uintptr_t a = 0, uintptr_t b = 0);
 
-  // Bytes that are record text already.
+  // Writes bytes that already are record text.
   void WriteBlock(Bytes sif);
   void WriteChar(uint8_t code) { WriteBlock({&code, 1}); }
 
-  // Writes out what is pending. Text is whole only after this; a writer destroyed without it drops the rest.
-  // Throws `kCanceled` when the target cancels now or had cancelled last.
+  // Writes everything that is still pending. Call this at the end, because the destructor doesn't write the
+  // rest. Throws `kCanceled` if `target` cancels now, or if it canceled the last time.
   void Finish();
 
  private:
-  // What one record has seen so far.
+  // The state of the current record.
   struct Record {
-    tagTAVCHARA format{};  // as the text says so far
+    tagTAVCHARA format{};  // the character format at this point in the text
     std::vector<uint8_t> blocks;
     uint32_t lastBlock = 0;
     bool headingBegun = false;
@@ -70,7 +71,7 @@ class CWriteSIF {
   tagTAVRECORDFUNC* records_;
   SifMode mode_;
   std::vector<uint8_t> out_;
-  size_t sent_ = 0;  // bytes of out_ that the target has taken
+  size_t sent_ = 0;  // the number of bytes in `out_` that `target` has accepted
   bool canceled_ = false;
   std::vector<STAVID> fields_;
   std::vector<STAVID> highlighters_;

@@ -1,4 +1,5 @@
-/* The identity of a record and of every other item of an infobase. All words zero means none. */
+/* The ID of a record or of any other item in an infobase, such as a field or a style. If all four words are
+   zero, it means "no item". */
 #ifndef COMMON_TAVID_H
 #define COMMON_TAVID_H
 
@@ -6,7 +7,7 @@
 
 typedef struct tagTAVID {
   uint32_t serial;
-  uint32_t second; /* 0 in every ID that the engine gives out */
+  uint32_t second; /* 0 in all IDs that the engine creates */
   uint32_t replicaLow;
   uint32_t replicaHigh;
 } tagTAVID;

@@ -21,7 +21,7 @@ void RunQuietly(const std::function<void()>& job) {
   try {
     job();
   } catch (...) {
-    // Nobody stands above this thread who could be told.
+    // Ignore the exception, because this thread has no caller that could handle it.
   }
 }
 
@@ -72,7 +72,7 @@ void CThreadPoolThread::RunJobs() {
       running_ = true;
       lock.unlock();
       RunQuietly(job);
-    }  // what the job holds is let go before anybody hears that it has ended
+    }  // destroys the job and everything that it has captured before `Wait` returns
     lock.lock();
     running_ = false;
     if (jobs_.empty()) idle_.notify_all();

@@ -1,4 +1,4 @@
-// Threads that run a job, once or again and again.
+// Threads that run a single job or several jobs one after another.
 #pragma once
 
 #include <atomic>
@@ -11,15 +11,15 @@
 
 namespace common {
 
-// Runs its job once on a thread of its own and waits for it when destroyed. Throws `kCannotStartThread` when
-// no thread can be had.
+// Runs a job once in its own thread. The destructor waits until the job has finished. `Start` throws
+// `kCannotStartThread` if the system can't create a thread.
 class CThread {
  public:
   explicit CThread(std::function<void()> run) : run_(std::move(run)) {}
   ~CThread();
 
   void Start();
-  // The job asks for this now and then and ends early when it is set.
+  // Requests that the job ends early. The job must call `IsTerminateRequested` from time to time.
   void SignalTerminate() { terminate_ = true; }
   bool IsTerminateRequested() const { return terminate_; }
 
@@ -29,18 +29,18 @@ class CThread {
   std::thread thread_;
 };
 
-// Keeps its thread between jobs. A job that throws ends like any other: what it has to say it must keep
-// itself.
+// A thread that waits for more jobs when it has finished one. Exceptions from jobs are ignored, so a job must
+// store its errors itself.
 class CThreadPoolThread {
  public:
   CThreadPoolThread() = default;
-  ~CThreadPoolThread();  // waits until the current job has ended
+  ~CThreadPoolThread();  // waits until all jobs have finished
 
-  // Runs a job; one that was given before and still runs is finished first. Throws `kCannotStartThread` when
-  // no thread can be had.
+  // Runs a job as soon as all previous ones have finished. Throws `kCannotStartThread` if the system can't
+  // create a thread.
   void Start(std::function<void()> job);
   bool IsRunning() const;
-  void Wait();  // until no job is left
+  void Wait();  // waits until all jobs have finished
 
  private:
   void RunJobs();
@@ -53,10 +53,10 @@ class CThreadPoolThread {
   std::thread thread_;
 };
 
-// The idle threads. Any thread may take and release.
+// Threads that are currently idle and can be used again. All functions can be called from any thread.
 class CThreadPool {
  public:
-  std::unique_ptr<CThreadPoolThread> GetThread();  // a new one when none is idle
+  std::unique_ptr<CThreadPoolThread> GetThread();  // creates a thread if none is idle
   void ReleaseThread(std::unique_ptr<CThreadPoolThread> thread);
 
  private:

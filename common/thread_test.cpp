@@ -20,7 +20,7 @@ TEST(Thread, PoolThreadsKeepTheirThreadBetweenJobs) {
     thread->Start([&] {
       threads.insert(std::this_thread::get_id());
       ++runs;
-      throw 1;  // ends the job, not the program
+      throw 1;  // must end only the job, not the program
     });
     thread->Wait();
     EXPECT_FALSE(thread->IsRunning());

@@ -1,7 +1,8 @@
-/* Record content as a stream of tokens, and the format records that tokens carry.
- *
- * A token is a code and two words, a and b. Pointers in them, and inside the records they lead to, are valid
- * only during the call that carries the token. Lengths and positions in text are twips (1/1440 inch). */
+/* The content of records as a sequence of tokens, and the structures that tokens refer to.
+
+   A token consists of a code and two values, a and b. If a value is a pointer, it is valid only during the
+   call that passes the token. The same is true for pointers in the structure that it points to. Lengths and
+   positions in the text are in twips (1/1440 inch). */
 #ifndef COMMON_TXR_H
 #define COMMON_TXR_H
 
@@ -14,20 +15,21 @@
 extern "C" {
 #endif
 
-/* Tokens marked "full" live only on the way to a reader; stored text never holds them.
- *
- * Text is Windows-1252 without control characters: a writer makes a blank of each, also of line ends. End a
- * paragraph with TXR_END_PARA, a line within it with TXR_NEW_LINE and a record with TXR_RECORD_BREAK, and
- * write TXR_TAB for a tab. */
+/* Tokens that are marked as "full" are only created when records are read, for example to mark hits. They are
+   never part of the stored text.
+
+   Text is in Windows-1252 and has no control characters: when text is written, each control character is
+   replaced by a blank, even a line break. Instead, use TXR_TAB for tabs, TXR_NEW_LINE for a line break within
+   a paragraph, TXR_END_PARA to end a paragraph, and TXR_RECORD_BREAK to end a record. */
 enum {
   TXR_RECORD_BREAK = 0, /* the next record begins */
-  TXR_MARK_A = 1,       /* end of a piece of text; full */
+  TXR_MARK_A = 1,       /* end of a part of the requested data, such as a heading or a field; full */
   TXR_RECORD_ID = 2,    /* a: const tagTAVID*; full */
-  TXR_VALUE_A = 3,      /* a: record version; full */
+  TXR_VALUE_A = 3,      /* a: version of the record; full */
   TXR_SPAN_A = 4,       /* a: 1 at the start of a hit, 0 at its end; full */
-  TXR_SPAN_B = 5,       /* a: 1 or 0 around key words in context; full */
-  TXR_TEXT = 6,         /* a: const char*, b: count, at most 512 from a reader */
-  TXR_TAB = 7,          /* a: count */
+  TXR_SPAN_B = 5,       /* a: 1 at the start of an excerpt with hits, 0 at its end; full */
+  TXR_TEXT = 6,         /* a: const char*, b: length, which is at most 512 when reading */
+  TXR_TAB = 7,          /* a: number of tabs */
   TXR_NEW_LINE = 8,
   TXR_END_PARA = 9,
   TXR_COLBRK = 10, /* end of a cell */
@@ -36,68 +38,73 @@ enum {
   TXR_PAGE_BREAK = 13,
   TXR_COMMENT = 14,        /* a: const char*, b: length */
   TXR_LEVEL_ID = 15,       /* a: const tagTAVID*; full */
-  TXR_CUSTOM_HEADING = 16, /* a: 1 begin, 0 end; once in a record */
-  TXR_GROUP = 17,          /* a: const tagTAVID[], b: count */
-  TXR_FIELD = 18,          /* a: 1 begin, 0 end, b: const tagTAVID* */
-  TXR_HIGHLIGHTER = 19,    /* a: 1 begin, 0 end, b: const tagTAVID* */
+  TXR_CUSTOM_HEADING = 16, /* a: 1 at the start of the heading, 0 at its end; only one heading in a record */
+  TXR_GROUP = 17,          /* a: const tagTAVID[] with the groups of the record, b: count */
+  TXR_FIELD = 18,          /* a: 1 at the start, 0 at the end, b: const tagTAVID* */
+  TXR_HIGHLIGHTER = 19,    /* a: 1 at the start, 0 at the end, b: const tagTAVID* */
   TXR_CHAR_STYLE = 20,     /* a: const tagTAVID*, or null for none */
-  TXR_CHARFORMAT = 21,     /* a: const tagTAVCHARA*, the whole format that holds from here */
+  TXR_CHARFORMAT = 21,     /* a: const tagTAVCHARA*, the complete format of the text that follows */
   TXR_PARA_STYLE = 22,     /* a: const tagTAVID* */
-  TXR_PARAFORMAT = 23,     /* a: const tagTAVPARA*, the members given for this paragraph */
+  TXR_PARAFORMAT = 23, /* a: const tagTAVPARA*, in which only the formats set for this paragraph are valid */
   TXR_BEGIN_TABLE = 24,
   TXR_TABLEFORMAT = 25, /* a: const tagTAVTABLE* */
-  TXR_CELL = 26,        /* a: further columns << 24 | further rows << 16 | header column << 1 | header row */
+  TXR_CELL = 26,        /* a: additional columns << 24 | additional rows << 16 | header column << 1 | header
+                           row */
   TXR_CELLFORMAT = 27,  /* a: const tagTAVCELL* */
-  TXR_LINK = 28,     /* a: const tagTAVLINKA*, or null at its end, b: const tagTAVID* of its style, or null */
-  TXR_NOTE = 29,     /* a: const tagTAVLINKA* */
-  TXR_JUMPDEST = 30, /* a: const tagTAVID* */
-  TXR_BOOKMARK = 31, /* a: const tagTAVID* */
-  TXR_PICTURE = 32,  /* a: const tagTAVID* of the object, b: const tagTAVXPICTURE* */
-  TXR_GENERATE = 33, /* a: kind of generated text, 0 to 255 */
-  TXR_SHORT_A = 34,  /* a: 0 no children, 1 collapsed, 2 expanded; full */
-  TXR_VALUE_B = 35,  /* a: number of hits; full */
-  TXR_PARA_PROXIMITY = 36, /* a paragraph ends for proximity searches */
+  TXR_LINK = 28,        /* a: const tagTAVLINKA*, or null at the end of the link, b: const tagTAVID* of the
+                           link's style, or null */
+  TXR_NOTE = 29,        /* a: const tagTAVLINKA* */
+  TXR_JUMPDEST = 30,    /* a: const tagTAVID* */
+  TXR_BOOKMARK = 31,    /* a: const tagTAVID* */
+  TXR_PICTURE = 32,     /* a: const tagTAVID* of the object, b: const tagTAVXPICTURE* */
+  TXR_GENERATE = 33,    /* a: kind of generated text, 0 to 255 */
+  TXR_SHORT_A = 34, /* a: 0 if the heading has no children, 1 if it is collapsed, 2 if it is expanded; full */
+  TXR_VALUE_B = 35, /* a: number of hits; full */
+  TXR_PARA_PROXIMITY = 36, /* end of a paragraph for proximity searches */
   TXR_HARD_SPACE = 37,
-  TXR_FLAG_B = 38,        /* the record is tagged; full */
-  TXR_SCRIPT = 39,        /* a: const void*, b: length */
-  TXR_CONTROL = 40,       /* a: const tagTAVCONTROLA* */
-  TXR_VALUE_C = 41,       /* a: relevance; full */
-  TXR_MARK_C = 42,        /* full */
-  TXR_DATA_BLOCK = 43,    /* a: const void*, b: length; full */
-  TXR_FLAG_C = 45,        /* full */
-  TXR_SHORT_B = 46,       /* a: 1 checked, 0 partly checked; full */
-  TXR_SENT_PROXIMITY = 47 /* a sentence ends for proximity searches */
+  TXR_FLAG_B = 38,     /* the record is tagged; full */
+  TXR_SCRIPT = 39,     /* a: const void*, b: length */
+  TXR_CONTROL = 40,    /* a: const tagTAVCONTROLA* */
+  TXR_VALUE_C = 41,    /* a: relevance; full */
+  TXR_MARK_C = 42,     /* the record needs to be reconciled; full */
+  TXR_DATA_BLOCK = 43, /* a: const void* to the path of headings above the record, b: length; full */
+  TXR_FLAG_C = 45,     /* the record has been reconciled; full */
+  TXR_SHORT_B = 46,    /* a: 1 if everything below the heading is selected, 0 if only a part of it is; full */
+  TXR_SENT_PROXIMITY = 47 /* end of a sentence for proximity searches */
 };
 #define TXR_TOKEN_COUNT 48
 
-/* Takes one token; returns nonzero to go on. */
+/* Receives one token. Returns nonzero to continue, and 0 to stop. */
 typedef int (*TXRPROC)(void* context, uint32_t token, uintptr_t a, uintptr_t b);
 
-/* Where bytes come from and go to. The owner's own data may follow the procedure. */
+/* A source and a target for bytes. To pass data to your function, make one of these structures the first
+   member of your own structure. */
 typedef struct tagTAVREAD {
   uint32_t (*read)(struct tagTAVREAD* reader, void* buffer,
-                   uint32_t size); /* bytes delivered; fewer at the end */
+                   uint32_t size); /* returns the number of bytes read; less than `size` only at the end */
 } tagTAVREAD;
 typedef struct tagTAVWRITE {
-  int (*write)(struct tagTAVWRITE* writer, const void* bytes, uint32_t count); /* 0 cancels */
+  int (*write)(struct tagTAVWRITE* writer, const void* bytes, uint32_t count); /* returns 0 to cancel */
 } tagTAVWRITE;
 
-/* Told about the records of one token stream. Any procedure may be null. */
+/* Called for the records in a sequence of tokens. Each function can be null. */
 typedef struct tagTAVRECORDFUNC {
   void (*recordBreak)(struct tagTAVRECORDFUNC* records);
   void (*setLevel)(struct tagTAVRECORDFUNC* records, const tagTAVID* level);
   void (*setId)(struct tagTAVRECORDFUNC* records, const tagTAVID* id);
 } tagTAVRECORDFUNC;
 
-/* Every format record begins with its size; a member counts when its bit of the mask is set. */
+/* Each of the following structures for formats begins with its size. A member is valid only if its bit in
+   `mask` is set. */
 
-/* A colour has red in its low byte, then green and blue: 0 is black, in a background too. With this bit it is
-   the usual one instead: ink for text and lines, paper behind them. */
+/* In a color, the lowest byte is red, followed by green and blue, so 0 is black, even in a background. If
+   this bit is set, the default color is used instead: the default text color for text and lines, and the
+   default background color for backgrounds. */
 #define TAVCOLOR_SPECIAL 0x01000000u
 
 typedef struct tagTAVBORDER {
-  int32_t space; /* between line and text */
-  int32_t width; /* 0: no line */
+  int32_t space; /* distance between line and text */
+  int32_t width; /* 0 for no line */
   uint32_t color;
   int32_t reserved;
 } tagTAVBORDER;
@@ -141,12 +148,12 @@ typedef struct tagTAVCHARA {
   int32_t fontSize;
   uint32_t textColor;
   uint32_t backColor;
-  int32_t offset; /* from the baseline; positive lowers the text */
+  int32_t offset; /* distance from the baseline; positive values lower the text */
 } tagTAVCHARA;
 
 typedef struct tagTAVTAB {
-  int32_t position; /* 32766 the middle of the line, 32767 its right edge */
-  uint8_t kind;     /* low four bits: left, centre, right, decimal; high four bits: the leader */
+  int32_t position; /* 32766 for the middle of the line, 32767 for its right edge */
+  uint8_t kind;     /* low four bits: 0 left, 1 center, 2 right, 3 decimal; high four bits: the leader */
   uint8_t reserved[3];
 } tagTAVTAB;
 
@@ -173,10 +180,10 @@ enum {
 typedef struct tagTAVPARA {
   uint32_t size;
   uint32_t mask;
-  uint32_t alignment;  /* 0 left, 1 centred, 2 right, 3 justified */
-  int32_t lineHeight;  /* at least */
-  int32_t lineSpacing; /* whole lines in the low byte, 256ths of a line above it */
-  int32_t width;       /* 0: that of the window */
+  uint32_t alignment;  /* 0 left, 1 centered, 2 right, 3 justified */
+  int32_t lineHeight;  /* minimum */
+  int32_t lineSpacing; /* whole lines in the low byte, 1/256 lines in the next one */
+  int32_t width;       /* 0 for the width of the window */
   int32_t spaceBefore;
   int32_t spaceAfter;
   int32_t leftIndent;
@@ -194,14 +201,15 @@ typedef struct tagTAVPARA {
   uint8_t reserved[2];
 } tagTAVPARA;
 
-/* What follows a paragraph of a style or a level. */
+/* For a style or a level: what comes after a paragraph with this style or level. */
 typedef struct tagTAVSTYLE {
   uint32_t size;
   uint32_t nextMode; /* 0, 1 or 2 */
   tagTAVID next;
 } tagTAVSTYLE;
 
-/* In tables and cells the borders lie in the order left, top, right, bottom; their bits do not. */
+/* Tables and cells have their borders in the order left, top, right, bottom. Their bits are in a different
+   order. */
 #define TAVTABLE_MAX_COLUMNS 32
 enum {
   TAVTABLE_COLUMNS = 0x1,
@@ -224,8 +232,9 @@ typedef struct tagTAVTABLE {
   uint32_t size;
   uint32_t mask;
   uint32_t columnCount;
-  int32_t columnWidths[TAVTABLE_MAX_COLUMNS]; /* negative: hundredths of a percent of what is left */
-  uint32_t alignment;                         /* 0 left, 1 right, 2 centred */
+  int32_t columnWidths[TAVTABLE_MAX_COLUMNS]; /* if negative: share of the width that the other columns leave,
+                                                 in 1/10000 */
+  uint32_t alignment;                         /* 0 left, 1 right, 2 centered */
   int32_t gap;
   int32_t padding;
   int32_t spaceBefore;
@@ -255,8 +264,8 @@ enum {
 typedef struct tagTAVCELL {
   uint32_t size;
   uint32_t mask;
-  int32_t height;     /* of the row, at least */
-  uint32_t alignment; /* 0 top, 1 bottom, 2 centred */
+  int32_t height;     /* minimum height of the row */
+  uint32_t alignment; /* 0 top, 1 bottom, 2 centered */
   tagTAVBORDER leftBorder;
   tagTAVBORDER topBorder;
   tagTAVBORDER rightBorder;
@@ -267,10 +276,10 @@ typedef struct tagTAVCELL {
   uint8_t reserved[2];
 } tagTAVCELL;
 
-/* How an object stands in the text. Members that are all zero are not given. */
+/* The appearance of an object in the text. There is no mask: members that contain only zeros aren't set. */
 typedef struct tagTAVXPICTURE {
   uint32_t size;
-  int32_t width; /* 0: the object's own */
+  int32_t width; /* 0 for the object's own width */
   int32_t height;
   tagTAVBORDER leftBorder;
   tagTAVBORDER topBorder;
@@ -279,23 +288,24 @@ typedef struct tagTAVXPICTURE {
   tagTAVSHADE shade;
 } tagTAVXPICTURE;
 
-/* A link or a note. The content is record text of its own that opens in place. The data says where it leads,
- * and looks so for each type name:
- *
- *   Jump                   destination ID
- *   Query                  1 byte "show only records with hits", encoded query
- *   Object                 object ID, 1 byte "fit to the window"
- *   Inter Infobase Jump    infobase, 8-bit length and name of the destination
- *   Inter Infobase Query   infobase, 16-bit length and encoded query, 1 byte as above
- *   Inter Infobase Object  infobase, 8-bit length and class, 8-bit length and name, 1 byte as above
- *   Popup                  size, caption
- *   End Note               size, 8-bit length and caption, encoded query
- *   Named Popup, Data      object ID
- *   Web, Program, Command, Script, and types of others' own      a text, such as the address
- *
- * IDs have the short form that Tav_CompressID makes. "infobase" is its ID, a 16-bit length and its locator, a
- * size a 16-bit width and height in twips. Numbers are little-endian, lengths of 16 bits have a sign, and a
- * text without a length runs to the end. Query_EncodeQueryA (query/component.h) encodes a query. */
+/* A link or a note. `content` is record text that is displayed when the user opens the link or note. `data`
+   specifies where it leads. The format of `data` depends on the type name:
+
+      Jump                   destination ID
+      Query                  1 byte "show only records with hits", encoded query
+      Object                 object ID, 1 byte "fit to the window"
+      Inter Infobase Jump    infobase, 8-bit length and name of the destination
+      Inter Infobase Query   infobase, 16-bit length and encoded query, 1 byte as for Query
+      Inter Infobase Object  infobase, 8-bit length and class, 8-bit length and name, 1 byte as for Object
+      Popup                  size, caption
+      End Note               size, 8-bit length and caption, encoded query
+      Named Popup, Data      object ID
+      Web, Program, Command, Script, and any other type      a text, such as the address
+
+   IDs are compressed with Tav_CompressID. "infobase" means the ID of the infobase, the 16-bit length of its
+   locator, and the locator. "size" means a width and a height of 16 bits each, in twips. Numbers are
+   little-endian, and 16-bit lengths are signed. A text without a length continues to the end of the data. To
+   encode a query, call Query_EncodeQueryA (query/component.h). */
 typedef struct tagTAVLINKA {
   uint32_t size;
   char typeName[128];
