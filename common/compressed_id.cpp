@@ -8,7 +8,7 @@ constexpr uint32_t kFirstFullWord = 0x204080;  // needs more than three groups o
 // Writes a number in groups of seven bits, starting with the highest group. All groups except the last have
 // the high bit set. Each length continues where the shorter one ends: one group stores 0 to 127, two groups
 // store 128 to 16511, and so on.
-uint8_t* PutNumber(uint8_t* out, uint32_t value) {
+uint8_t* WriteNumber(uint8_t* out, uint32_t value) {
   uint8_t groups[3];
   size_t count = 0;
   groups[count++] = value & 0x7F;
@@ -20,7 +20,7 @@ uint8_t* PutNumber(uint8_t* out, uint32_t value) {
   return out;
 }
 
-bool TakeNumber(Bytes& in, uint32_t& value) {
+bool ReadNumber(Bytes& in, uint32_t& value) {
   value = 0;
   for (bool first = true;; first = false) {
     if (in.empty()) return false;
@@ -31,9 +31,9 @@ bool TakeNumber(Bytes& in, uint32_t& value) {
   }
 }
 
-bool TakeWord(Bytes& in, int code, uint32_t& word) {
+bool ReadWord(Bytes& in, int code, uint32_t& word) {
   word = 0;
-  if (code == 2) return TakeNumber(in, word);
+  if (code == 2) return ReadNumber(in, word);
   if (code != 1) return true;
   if (in.size() < 4) return false;
   word = LoadLittleEndian<uint32_t>(in.data());
@@ -54,7 +54,7 @@ uint8_t* Srv_CompressID(uint8_t* out, const STAVID& id) {
       out += 4;
     } else if (word != 0) {
       codes = static_cast<uint8_t>(codes | 2 << shift);
-      out = PutNumber(out, word);
+      out = WriteNumber(out, word);
     }
     shift += 2;
   }
@@ -65,8 +65,8 @@ bool Srv_DecompressID(Bytes& in, STAVID& id) {
   if (!in.empty()) {
     const uint8_t codes = in.front();
     in = in.subspan(1);
-    if (TakeWord(in, codes & 3, id.serial) && TakeWord(in, codes >> 2 & 3, id.second) &&
-        TakeWord(in, codes >> 4 & 3, id.replicaLow) && TakeWord(in, codes >> 6, id.replicaHigh)) {
+    if (ReadWord(in, codes & 3, id.serial) && ReadWord(in, codes >> 2 & 3, id.second) &&
+        ReadWord(in, codes >> 4 & 3, id.replicaLow) && ReadWord(in, codes >> 6, id.replicaHigh)) {
       return true;
     }
   }

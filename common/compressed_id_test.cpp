@@ -12,7 +12,7 @@ std::vector<uint8_t> Compress(const STAVID& id) {
   return {bytes, Srv_CompressID(bytes, id)};
 }
 
-TEST(CompressedId, HasTheStoredForm) {
+TEST(CompressedId, UsesStoredFormat) {
   const struct {
     STAVID id;
     std::vector<uint8_t> bytes;
@@ -29,7 +29,7 @@ TEST(CompressedId, HasTheStoredForm) {
   for (const auto& [id, bytes] : cases) EXPECT_EQ(Compress(id), bytes) << id.serial;
 }
 
-TEST(CompressedId, ComesBackWholeAndIsNoneWhenCut) {
+TEST(CompressedId, SurvivesRoundTripAndRejectsTruncatedData) {
   std::mt19937 random(7);
   for (int i = 0; i < 20000; ++i) {
     const auto word = [&] { return static_cast<uint32_t>(random()) >> random() % 33 % 32; };

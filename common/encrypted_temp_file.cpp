@@ -46,11 +46,11 @@ class UnitCipher {
                                              nullptr, encrypts) == 1;
   }
   bool Apply(uint64_t unit, const uint8_t* in, uint8_t* out) {
-    std::array<uint8_t, 16> place;
-    StoreLittleEndian(&place[0], unit);
-    StoreLittleEndian(&place[8], file_);
+    std::array<uint8_t, 16> tweak;
+    StoreLittleEndian(&tweak[0], unit);
+    StoreLittleEndian(&tweak[8], file_);
     int done = 0;
-    return isReady_ && EVP_CipherInit_ex(context_.get(), nullptr, nullptr, nullptr, place.data(), -1) == 1 &&
+    return isReady_ && EVP_CipherInit_ex(context_.get(), nullptr, nullptr, nullptr, tweak.data(), -1) == 1 &&
            EVP_CipherUpdate(context_.get(), out, &done, in, kUnit) == 1 && done == kUnit;
   }
 

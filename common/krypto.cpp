@@ -54,19 +54,19 @@ bool KREng::EncryptRC5(const uint8_t* input, uint8_t* output, size_t length) con
 
 bool KREng::DecryptRC5(const uint8_t* input, uint8_t* output, size_t length) const {
   if (length % 8 != 0) return false;
-  uint32_t before = first_, beforeToo = second_;
+  uint32_t previousA = first_, previousB = second_;
   for (size_t at = 0; at < length; at += 8) {
-    const auto coded = LoadLittleEndian<uint32_t>(input + at),
-               codedToo = LoadLittleEndian<uint32_t>(input + at + 4);
-    uint32_t a = coded, b = codedToo;
+    const auto encryptedA = LoadLittleEndian<uint32_t>(input + at),
+               encryptedB = LoadLittleEndian<uint32_t>(input + at + 4);
+    uint32_t a = encryptedA, b = encryptedB;
     for (size_t i = schedule_.size() - 2; i >= 2; i -= 2) {
       b = std::rotr(b - schedule_[i + 1], static_cast<int>(a & 31)) ^ a;
       a = std::rotr(a - schedule_[i], static_cast<int>(b & 31)) ^ b;
     }
-    StoreLittleEndian(output + at, (a - schedule_[0]) ^ before);
-    StoreLittleEndian(output + at + 4, (b - schedule_[1]) ^ beforeToo);
-    before = coded;
-    beforeToo = codedToo;
+    StoreLittleEndian(output + at, (a - schedule_[0]) ^ previousA);
+    StoreLittleEndian(output + at + 4, (b - schedule_[1]) ^ previousB);
+    previousA = encryptedA;
+    previousB = encryptedB;
   }
   return true;
 }

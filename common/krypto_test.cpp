@@ -19,15 +19,15 @@ std::string Hex(Bytes bytes) {
 TEST(Krypto, MatchesPublishedVectors) {
   const struct {
     std::vector<uint8_t> key, plain;
-    const char* coded;
+    const char* encrypted;
   } cases[] = {
       {{1, 2, 3, 4, 5}, std::vector<uint8_t>(8, 0xff), "97e0787837ed317f"},
       {std::vector<uint8_t>(16), std::vector<uint8_t>(8), "21a5dbee154b8f6d"},
   };
   for (const auto& c : cases) {
-    uint8_t coded[8];
-    ASSERT_TRUE(KREng(c.key, {}).EncryptRC5(c.plain.data(), coded, 8));
-    EXPECT_EQ(Hex(coded), c.coded);
+    uint8_t encrypted[8];
+    ASSERT_TRUE(KREng(c.key, {}).EncryptRC5(c.plain.data(), encrypted, 8));
+    EXPECT_EQ(Hex(encrypted), c.encrypted);
   }
   MD5Digest digest;
   const uint8_t abc[] = {'a', 'b', 'c'};
@@ -35,7 +35,7 @@ TEST(Krypto, MatchesPublishedVectors) {
   EXPECT_EQ(Hex(digest), "900150983cd24fb0d6963f7d28e17f72");
 }
 
-TEST(Krypto, PagesComeBackInPlace) {
+TEST(Krypto, DecryptsPagesInPlace) {
   std::vector<uint8_t> plain(4088), page;
   std::iota(plain.begin(), plain.end(), 0);
   const uint8_t key[8] = {8, 7, 6, 5, 4, 3, 2, 1};

@@ -6,38 +6,38 @@
 namespace common {
 namespace {
 
-constexpr const char* kNames[] = {"Jump",
-                                  "Query",
-                                  "Object",
-                                  "Inter Infobase Jump",
-                                  "Inter Infobase Query",
-                                  "Inter Infobase Object",
-                                  "Popup",
-                                  "End Note",
-                                  "Named Popup",
-                                  "Data",
-                                  "Web",
-                                  "Program",
-                                  "Command",
-                                  "Script",
-                                  ""};
+constexpr const char* kTypeNames[] = {"Jump",
+                                      "Query",
+                                      "Object",
+                                      "Inter Infobase Jump",
+                                      "Inter Infobase Query",
+                                      "Inter Infobase Object",
+                                      "Popup",
+                                      "End Note",
+                                      "Named Popup",
+                                      "Data",
+                                      "Web",
+                                      "Program",
+                                      "Command",
+                                      "Script",
+                                      ""};
 constexpr size_t kMaxQuery = INT16_MAX, kMaxCaption = UINT8_MAX, kSizeBytes = 4;
 
 class Reader {
  public:
   explicit Reader(Bytes data) : in_(data) {}
 
-  void Id(STAVID& id) { isSound &= Srv_DecompressID(in_, id); }
+  void Id(STAVID& id) { isValid &= Srv_DecompressID(in_, id); }
   void Flag(bool& flag) { flag = Number(1) != 0; }
   void Short(uint16_t& number) { number = static_cast<uint16_t>(Number(2)); }
-  void Counted(std::string& text, size_t lengthBytes, size_t most) {
+  void TextWithLength(std::string& text, size_t lengthBytes, size_t maxLength) {
     const size_t length = Number(lengthBytes);
-    isSound &= length <= most;
+    isValid &= length <= maxLength;
     Take(text, length);
   }
-  void Rest(std::string& text) { Take(text, in_.size()); }
+  void RemainingText(std::string& text) { Take(text, in_.size()); }
 
-  bool isSound = true;
+  bool isValid = true;
 
  private:
   size_t Number(size_t bytes) {
@@ -47,8 +47,8 @@ class Reader {
     return LoadLittleEndian<uint16_t>(reinterpret_cast<const uint8_t*>(taken.data()));
   }
   void Take(std::string& text, size_t length) {
-    isSound &= length <= in_.size();
-    if (!isSound) return;
+    isValid &= length <= in_.size();
+    if (!isValid) return;
     text.assign(in_.begin(), in_.begin() + static_cast<ptrdiff_t>(length));
     in_ = in_.subspan(length);
   }
@@ -64,25 +64,25 @@ class Writer {
   }
   void Flag(bool flag) { out.WriteU8(flag); }
   void Short(uint16_t number) { out.WriteU16(number); }
-  void Counted(const std::string& text, size_t lengthBytes, size_t most) {
-    isSound &= text.size() <= most;
+  void TextWithLength(const std::string& text, size_t lengthBytes, size_t maxLength) {
+    isValid &= text.size() <= maxLength;
     lengthBytes == 1 ? out.WriteU8(static_cast<uint8_t>(text.size()))
                      : out.WriteU16(static_cast<uint16_t>(text.size()));
     out.Append(text);
   }
-  void Rest(const std::string& text) { out.Append(text); }
+  void RemainingText(const std::string& text) { out.Append(text); }
 
   ByteWriter out;
-  bool isSound = true;
+  bool isValid = true;
 };
 
 // Reads or writes the data of a link, depending on whether `codec` is a Reader or a Writer. This way, the
 // layout is defined only once.
 template <class Codec>
-void Pass(Codec& codec, LinkData& link) {
+void ProcessFields(Codec& codec, LinkData& link) {
   if (IsInterInfobaseLink(link.type)) {
     codec.Id(link.infobaseId);
-    codec.Counted(link.locator, 2, kMaxLinkLocator);
+    codec.TextWithLength(link.locator, 2, kMaxLinkLocator);
   }
   switch (link.type) {
     case LinkType::kJump:
@@ -91,51 +91,51 @@ void Pass(Codec& codec, LinkData& link) {
       return codec.Id(link.id);
     case LinkType::kQuery:
       codec.Flag(link.showsOnlyHits);
-      return codec.Rest(link.query);
+      return codec.RemainingText(link.query);
     case LinkType::kObject:
       codec.Id(link.id);
       return codec.Flag(link.fitsWindow);
     case LinkType::kInterJump:
-      return codec.Counted(link.name, 1, kMaxLinkName);
+      return codec.TextWithLength(link.name, 1, kMaxLinkName);
     case LinkType::kInterQuery:
-      codec.Counted(link.query, 2, kMaxQuery);
+      codec.TextWithLength(link.query, 2, kMaxQuery);
       return codec.Flag(link.showsOnlyHits);
     case LinkType::kInterObject:
-      codec.Counted(link.className, 1, kMaxLinkName);
-      codec.Counted(link.name, 1, kMaxLinkName);
+      codec.TextWithLength(link.className, 1, kMaxLinkName);
+      codec.TextWithLength(link.name, 1, kMaxLinkName);
       return codec.Flag(link.fitsWindow);
     case LinkType::kPopup:
       codec.Short(link.width);
       codec.Short(link.height);
-      return codec.Rest(link.text);
+      return codec.RemainingText(link.text);
     case LinkType::kEndNote:
       codec.Short(link.width);
       codec.Short(link.height);
-      codec.Counted(link.text, 1, kMaxCaption);
-      return codec.Rest(link.query);
+      codec.TextWithLength(link.text, 1, kMaxCaption);
+      return codec.RemainingText(link.query);
     default:
-      return codec.Rest(link.text);
+      return codec.RemainingText(link.text);
   }
 }
 
 }  // namespace
 
 LinkType FindLinkType(std::string_view name) {
-  for (size_t i = 0; i < std::size(kNames); ++i)
-    if (EqualIgnoringCase(name, kNames[i])) return static_cast<LinkType>(i);
+  for (size_t i = 0; i < std::size(kTypeNames); ++i)
+    if (EqualIgnoringCase(name, kTypeNames[i])) return static_cast<LinkType>(i);
   return LinkType::kOther;
 }
 
 const char* GetLinkTypeName(LinkType type) {
-  return kNames[static_cast<size_t>(type)];
+  return kTypeNames[static_cast<size_t>(type)];
 }
 
 std::optional<LinkData> ReadLinkData(LinkType type, Bytes data) {
   LinkData link{type};
   if (type == LinkType::kPopup && data.size() < kSizeBytes) return link;
   Reader reader(data);
-  Pass(reader, link);
-  if (!reader.isSound) return std::nullopt;
+  ProcessFields(reader, link);
+  if (!reader.isValid) return std::nullopt;
   return link;
 }
 
@@ -148,8 +148,8 @@ std::optional<std::vector<uint8_t>> WriteLinkData(const LinkData& link) {
   LinkData written = link;
   if (link.type == LinkType::kEndNote) written.text = link.text.substr(0, kMaxCaption);
   Writer writer;
-  Pass(writer, written);
-  if (!writer.isSound) return std::nullopt;
+  ProcessFields(writer, written);
+  if (!writer.isValid) return std::nullopt;
   return writer.out.TakeBytes();
 }
 

@@ -12,7 +12,7 @@ Bytes BytesOf(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-TEST(LinkData, HasTheStoredBytesOfEachTypeAndRefusesWhatEndsEarly) {
+TEST(LinkData, UsesStoredFormatAndRejectsTruncatedData) {
   const struct {
     LinkData link;
     std::string fixed, rest;  // the data, of which only the rest may be cut
@@ -41,11 +41,11 @@ TEST(LinkData, HasTheStoredBytesOfEachTypeAndRefusesWhatEndsEarly) {
   }
 }
 
-TEST(LinkData, RefusesLengthsThatCannotBe) {
-  const std::string plenty(70000, 'x');
-  EXPECT_FALSE(ReadLinkData(kInterJump, BytesOf("\0\xFF\xFF"s + plenty)));
-  EXPECT_FALSE(ReadLinkData(kInterJump, BytesOf("\0\0\0\x80"s + plenty)));
-  EXPECT_FALSE(WriteLinkData({.type = kInterQuery, .query = plenty}));
+TEST(LinkData, RejectsInvalidLengths) {
+  const std::string longText(70000, 'x');
+  EXPECT_FALSE(ReadLinkData(kInterJump, BytesOf("\0\xFF\xFF"s + longText)));
+  EXPECT_FALSE(ReadLinkData(kInterJump, BytesOf("\0\0\0\x80"s + longText)));
+  EXPECT_FALSE(WriteLinkData({.type = kInterQuery, .query = longText}));
   EXPECT_EQ(FindLinkType("END note"), kEndNote);
 }
 

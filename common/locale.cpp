@@ -71,10 +71,10 @@ const MessageSource* OpenLanguageModule(const std::string& file) {
   auto find = reinterpret_cast<platform::FindResourceProc>(
       platform::FindModuleProcedure(module, platform::kFindResource));
   size_t size = 0;
-  const uint8_t* words = find ? find("600", 0, &size) : nullptr;
-  const uint32_t language =
-      words && size >= 4 ? LoadLittleEndian<uint16_t>(words + 2) << 10 | LoadLittleEndian<uint16_t>(words)
-                         : 0;
+  const uint8_t* languageData = find ? find("600", 0, &size) : nullptr;
+  const uint32_t language = languageData && size >= 4 ? LoadLittleEndian<uint16_t>(languageData + 2) << 10 |
+                                                            LoadLittleEndian<uint16_t>(languageData)
+                                                      : 0;
   if (language == 0) {
     platform::FreeModule(module);
     CException::ThrowText(TAV_FAILED, 0, "%1!s! must have a IDN_MODULE_LANGUAGEID", {file});
@@ -99,7 +99,7 @@ const MessageSource* OpenNearestModule(uint32_t* locale) {
   }
 }
 
-const MessageSource* Messages() {
+const MessageSource* GetMessageSource() {
   if (const MessageSource* source = messages.load(std::memory_order_acquire)) return source;
   static std::once_flag once;
   std::call_once(once, [] {
@@ -197,11 +197,11 @@ uint32_t SetMessageLocale(uint32_t locale) {
 }
 
 uint32_t GetLanguageID() {
-  return Messages()->language;
+  return GetMessageSource()->language;
 }
 
 std::string GetMessageText(uint32_t id) {
-  const MessageSource* source = Messages();
+  const MessageSource* source = GetMessageSource();
   size_t size = 0;
   const uint8_t* text = source->find ? source->find(nullptr, id, &size) : nullptr;
   if (!text) {  // a message that hasn't been translated is shown in English

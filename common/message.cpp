@@ -9,10 +9,10 @@ namespace {
 // The format of a value in a message, which is given in exclamation marks. For example, "%1!08lx!" contains
 // the format "08lx".
 struct Conversion {
-  bool left = false;
-  bool zeros = false;
+  bool alignLeft = false;
+  bool padWithZeros = false;
   size_t width = 0;
-  size_t most = std::string::npos;
+  size_t precision = std::string::npos;
   bool isWide = false;
   char kind = 0;      // 0 if no format is given
   size_t length = 0;  // number of characters in the format
@@ -29,12 +29,12 @@ Conversion ParseConversion(std::string_view text) {
     return value;
   };
   for (; i < text.size() && (text[i] == '-' || text[i] == '0'); ++i) {
-    (text[i] == '-' ? conversion.left : conversion.zeros) = true;
+    (text[i] == '-' ? conversion.alignLeft : conversion.padWithZeros) = true;
   }
   conversion.width = number();
   if (i < text.size() && text[i] == '.') {
     ++i;
-    conversion.most = number();
+    conversion.precision = number();
   }
   conversion.isWide = text.substr(i).starts_with("ll");
   // Long numbers have 32 bits, too, so "l" changes nothing.
@@ -47,7 +47,7 @@ Conversion ParseConversion(std::string_view text) {
 std::string Convert(const Insert& insert, const Conversion& conversion) {
   std::string text;
   if (insert.IsText()) {
-    text = insert.Text().substr(0, conversion.most);
+    text = insert.Text().substr(0, conversion.precision);
   } else {
     char digits[40];
     const auto word = static_cast<uint64_t>(insert.Number()) & (conversion.isWide ? UINT64_MAX : UINT32_MAX);
@@ -69,9 +69,9 @@ std::string Convert(const Insert& insert, const Conversion& conversion) {
         break;
       case 'g':
         end = std::to_chars(digits, digits + sizeof digits, insert.Real(), std::chars_format::general,
-                            conversion.most == std::string::npos
+                            conversion.precision == std::string::npos
                                 ? 6
-                                : static_cast<int>(std::min<size_t>(conversion.most, 17)));
+                                : static_cast<int>(std::min<size_t>(conversion.precision, 17)));
         break;
       default:
         end = std::to_chars(digits, digits + sizeof digits, insert.Number());
@@ -84,25 +84,25 @@ std::string Convert(const Insert& insert, const Conversion& conversion) {
     }
   }
   if (text.size() < conversion.width) {
-    const size_t missing = conversion.width - text.size();
-    if (conversion.left) {
-      text.append(missing, ' ');
-    } else if (conversion.zeros && !insert.IsText()) {
-      text.insert(text.starts_with('-') ? 1 : 0, missing, '0');
+    const size_t padding = conversion.width - text.size();
+    if (conversion.alignLeft) {
+      text.append(padding, ' ');
+    } else if (conversion.padWithZeros && !insert.IsText()) {
+      text.insert(text.starts_with('-') ? 1 : 0, padding, '0');
     } else {
-      text.insert(0, missing, ' ');
+      text.insert(0, padding, ' ');
     }
   }
   return text;
 }
 
-bool Fits(const Insert& insert, char kind) {
+bool CanConvert(const Insert& insert, char kind) {
   if (insert.IsText()) return kind == 's';
   return kind == 'g' || (!insert.IsReal() && std::string_view("cdiuxX").find(kind) != std::string_view::npos);
 }
 
 template <class TakeText, class TakePlaceholder>
-void WalkPrintf(std::string_view format, TakeText text, TakePlaceholder placeholder) {
+void ParsePrintf(std::string_view format, TakeText text, TakePlaceholder placeholder) {
   for (size_t at; (at = format.find('%')) != std::string_view::npos;) {
     text(format.substr(0, at));
     const Conversion conversion = ParseConversion(format.substr(at + 1));
@@ -121,10 +121,10 @@ void WalkPrintf(std::string_view format, TakeText text, TakePlaceholder placehol
 std::string FormatPrintf(std::string_view format, std::span<const Insert> inserts) {
   std::string out;
   size_t next = 0;
-  WalkPrintf(
+  ParsePrintf(
       format, [&](std::string_view text) { out += text; },
       [&](const Conversion& conversion) {
-        if (next < inserts.size() && Fits(inserts[next], conversion.kind))
+        if (next < inserts.size() && CanConvert(inserts[next], conversion.kind))
           out += Convert(inserts[next], conversion);
         ++next;
       });
@@ -132,11 +132,11 @@ std::string FormatPrintf(std::string_view format, std::span<const Insert> insert
 }
 
 std::vector<bool> FindStringPlaceholders(std::string_view format) {
-  std::vector<bool> areTexts;
-  WalkPrintf(
+  std::vector<bool> areStrings;
+  ParsePrintf(
       format, [](std::string_view) {},
-      [&](const Conversion& conversion) { areTexts.push_back(conversion.kind == 's'); });
-  return areTexts;
+      [&](const Conversion& conversion) { areStrings.push_back(conversion.kind == 's'); });
+  return areStrings;
 }
 
 std::string FormatText(std::string_view format, std::span<const Insert> inserts) {

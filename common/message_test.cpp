@@ -10,7 +10,7 @@
 namespace common {
 namespace {
 
-TEST(Message, InsertsFollowTheirConversions) {
+TEST(Message, FormatsInsertedValues) {
   const struct {
     const char* format;
     const char* expected;
@@ -28,7 +28,7 @@ TEST(Message, InsertsFollowTheirConversions) {
   for (const auto& c : cases) EXPECT_EQ(FormatText(c.format, inserts), c.expected) << c.format;
 }
 
-TEST(Message, ExceptionCarriesCodeTextAndPlace) {
+TEST(Message, ExceptionContainsCodeTextAndLine) {
   try {
     CException::Throw(5, 4120, {"Field", "Title"});
     FAIL();
@@ -50,7 +50,7 @@ TEST(Message, ExceptionCarriesCodeTextAndPlace) {
   EXPECT_EQ(strlen(buffer), 511u);
 }
 
-TEST(Message, TheSystemsReasonIsInTheMessagesLanguage) {
+TEST(Message, TranslatesReasonsOfOperatingSystem) {
   ASSERT_EQ(SetMessageLocale(0x0407), 0x0407u);
   char buffer[512];
   try {
@@ -62,7 +62,7 @@ TEST(Message, TheSystemsReasonIsInTheMessagesLanguage) {
   EXPECT_THAT(buffer, testing::HasSubstr("nicht genug Platz"));
 }
 
-TEST(Message, LocalesFallBackToTheNearestModule) {
+TEST(Message, UsesModuleOfNearestLocale) {
   EXPECT_EQ(GetLocaleCode(0x0807), "DES");
   EXPECT_EQ(GetCodeLocale("deu"), 0x0407u);
   EXPECT_FALSE(GetCodeLocale("XYZ"));
@@ -77,7 +77,7 @@ TEST(Message, LocalesFallBackToTheNearestModule) {
   EXPECT_EQ(GetMessageText(12345), "");
 }
 
-TEST(Message, SystemLocaleComesFromTheEnvironment) {
+TEST(Message, ReadsSystemLocaleFromEnvironment) {
   const std::pair<const char*, uint32_t> cases[] = {{"de_CH.UTF-8", 0x0807},
                                                     {"C", kUsEnglish},
                                                     {"es_AR", 0x040a},
@@ -89,7 +89,7 @@ TEST(Message, SystemLocaleComesFromTheEnvironment) {
   }
 }
 
-TEST(FormatPrintf, FillsWhatFitsAndNeverReadsAnInsertAsAFormat) {
+TEST(FormatPrintf, FormatsMatchingValuesAndNeverUsesThemAsFormats) {
   EXPECT_EQ(FormatPrintf("%s: %d%% of %lu", {"%s%n", -5, -1}), "%s%n: -5% of 4294967295");
   EXPECT_EQ(FormatPrintf("%04X|%-4i|%3s|%.2s|%c|%llu", {255, 7, "a", "oak", 'x', 1ull << 40}),
             "00FF|7   |  a|oa|x|1099511627776");

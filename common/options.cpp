@@ -19,13 +19,13 @@ bool IsAlphanumeric(char c) {
 
 // Returns the name that replaces "Brixa" in the paths of this program's settings (see options.h), or an empty
 // string if there is no such name.
-const std::string& ReplacementRoot() {
+const std::string& GetReplacementRoot() {
   static const std::string* root = [] {
-    constexpr size_t kMost = 63;
+    constexpr size_t kMaxLength = 63;
     auto* name = new std::string;
     std::ifstream file(platform::FindFileAnyCase(platform::GetDir(platform::GetProgramPath()), "Brixa4.PRX"),
                        std::ios::binary);
-    for (char c; file.get(c) && name->size() < kMost;) {
+    for (char c; file.get(c) && name->size() < kMaxLength;) {
       if (IsAlphanumeric(c) || (c == ' ' && !name->empty())) {
         *name += c;
       } else if (!name->empty()) {
@@ -39,7 +39,7 @@ const std::string& ReplacementRoot() {
 
 // Splits a path at its backslashes, and appends the escaped names to `key`. The path must be split before the
 // names are escaped, because an escaped name can contain backslashes that aren't separators.
-void AppendSteps(std::string_view path, SettingsKey* key) {
+void AppendNames(std::string_view path, SettingsKey* key) {
   while (!path.empty()) {
     const size_t end = path.find('\\');
     if (end != 0) key->push_back(EscapeOptionName(path.substr(0, end)));
@@ -49,13 +49,15 @@ void AppendSteps(std::string_view path, SettingsKey* key) {
 
 SettingsKey MakeKey(std::string_view path, std::string_view name = {}) {
   SettingsKey key;
-  AppendSteps(path, &key);
-  AppendSteps(name, &key);
-  const bool below = key.size() > 2 || (key.size() == 2 && path.ends_with('\\'));
-  if (!below || !EqualIgnoringCase(key[0], "software") || ReplacementRoot().empty()) return key;
+  AppendNames(path, &key);
+  AppendNames(name, &key);
+  const bool isBelowSecondName = key.size() > 2 || (key.size() == 2 && path.ends_with('\\'));
+  if (!isBelowSecondName || !EqualIgnoringCase(key[0], "software") || GetReplacementRoot().empty())
+    return key;
   // The replacement name is always stored without escapes, even if the path already contains it.
-  if (EqualIgnoringCase(key[1], "brixa") || EqualIgnoringCase(key[1], EscapeOptionName(ReplacementRoot()))) {
-    key[1] = ReplacementRoot();
+  if (EqualIgnoringCase(key[1], "brixa") ||
+      EqualIgnoringCase(key[1], EscapeOptionName(GetReplacementRoot()))) {
+    key[1] = GetReplacementRoot();
   }
   return key;
 }
@@ -82,23 +84,23 @@ bool WriteOption(uint32_t roots, std::string_view path, std::string_view name, s
 
 bool WriteOptions(uint32_t roots, const std::vector<Option>& options) {
   std::vector<platform::SettingsChange> changes;
-  bool usersOwn = false;
+  bool userHasPath = false;
   for (const Option& option : options) {
-    const SettingsKey place = MakeKey(option.path);
+    const SettingsKey parentKey = MakeKey(option.path);
     changes.push_back({MakeKey(option.path, option.name), option.text});
     if ((roots & kBothRoots) != kBothRoots) continue;
-    usersOwn |= !platform::ListSettings(SettingsRoot::kUser, place).empty();
+    userHasPath |= !platform::ListSettings(SettingsRoot::kUser, parentKey).empty();
   }
   if ((roots & kBothRoots) == kUserRoot) return platform::ChangeSettings(SettingsRoot::kUser, changes);
   if ((roots & kBothRoots) != kBothRoots) return platform::ChangeSettings(SettingsRoot::kMachine, changes);
-  if (usersOwn) return platform::ChangeSettings(SettingsRoot::kUser, changes);
+  if (userHasPath) return platform::ChangeSettings(SettingsRoot::kUser, changes);
   return platform::ChangeSettings(SettingsRoot::kMachine, changes) ||
          platform::ChangeSettings(SettingsRoot::kUser, changes);
 }
 
 bool DeleteOption(uint32_t roots, std::string_view path, std::string_view name) {
-  const SettingsKey place = MakeKey(path), key = MakeKey(path, name);
-  if (key.size() == place.size()) return false;
+  const SettingsKey parentKey = MakeKey(path), key = MakeKey(path, name);
+  if (key.size() == parentKey.size()) return false;
   bool deleted = false;
   for (const auto& [flag, root] : kRoots) {
     if (!(roots & flag)) continue;
@@ -114,13 +116,13 @@ CRegistryIterator::CRegistryIterator(uint32_t roots, std::string_view path) {
   const SettingsKey key = MakeKey(path);
   for (const auto& [flag, root] : kRoots) {
     if (!(roots & flag)) continue;
-    const size_t listed = entries_.size();
+    const size_t previousCount = entries_.size();
     for (auto& entry : platform::ListSettings(root, key)) {
       if (entry.first.starts_with(kNamedValuePrefix) || entry.first.starts_with(kDeletedPrefix)) continue;
-      const bool hidden =
-          std::any_of(entries_.begin(), entries_.begin() + static_cast<ptrdiff_t>(listed),
+      const bool isHidden =
+          std::any_of(entries_.begin(), entries_.begin() + static_cast<ptrdiff_t>(previousCount),
                       [&](const auto& other) { return EqualIgnoringCase(other.first, entry.first); });
-      if (!hidden) entries_.push_back(std::move(entry));
+      if (!isHidden) entries_.push_back(std::move(entry));
     }
   }
 }
@@ -134,10 +136,10 @@ bool CRegistryIterator::GetName(std::string* name, std::string* value) const {
 
 std::string ReplaceOptionRoot(std::string_view path) {
   constexpr std::string_view kRoot = "Software\\Brixa\\";
-  if (!EqualIgnoringCase(path.substr(0, kRoot.size()), kRoot) || ReplacementRoot().empty()) {
+  if (!EqualIgnoringCase(path.substr(0, kRoot.size()), kRoot) || GetReplacementRoot().empty()) {
     return std::string(path);
   }
-  return "Software\\" + ReplacementRoot() + "\\" + std::string(path.substr(kRoot.size()));
+  return "Software\\" + GetReplacementRoot() + "\\" + std::string(path.substr(kRoot.size()));
 }
 
 SettingsKey MakeOptionKey(std::string_view path) {

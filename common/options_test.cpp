@@ -24,7 +24,7 @@ class OptionsTest : public platform::TestFolder {
   }
 };
 
-TEST_F(OptionsTest, NamesAreEscapedAndComeBack) {
+TEST_F(OptionsTest, EscapesAndUnescapesNames) {
   const std::pair<const char*, const char*> cases[] = {
       {"My Module #1", "My_Module_##1"},
       {"*.tav?", "#0.tav#1"},
@@ -43,7 +43,7 @@ TEST_F(OptionsTest, NamesAreEscapedAndComeBack) {
   EXPECT_EQ(List(kBothRoots, kPath), "\xDB module=x.dll;");
 }
 
-TEST_F(OptionsTest, TheUsersEntriesHideTheInstallations) {
+TEST_F(OptionsTest, UserOptionsOverrideInstallation) {
   ASSERT_TRUE(WriteOptions(kMachineRoot, {{kPath, "b", "machine"}, {kPath, "c", "machine"}}));
   EXPECT_TRUE(WriteOption(kBothRoots, kPath, "d", "where the key is"));
   EXPECT_EQ(ReadOption(kUserRoot, kPath, "d"), std::nullopt);
@@ -59,18 +59,18 @@ TEST_F(OptionsTest, TheUsersEntriesHideTheInstallations) {
   EXPECT_EQ(List(kBothRoots, kPath), "z=user;c=machine;d=where the key is;");
 }
 
-TEST_F(OptionsTest, PlannedMemoryFollowsItsSetting) {
-  const uint64_t real = platform::GetPhysicalMemory();
+TEST_F(OptionsTest, MemoryLimitCanBeConfigured) {
+  const uint64_t physicalMemory = platform::GetPhysicalMemory();
   EXPECT_LE(HpMaxProcessPhysicalRAM(), uint64_t{1} << 30);
   ASSERT_TRUE(WriteOption(kMachineRoot, "Software\\Brixa", "MaxRAMUsage", "50000000"));
   EXPECT_EQ(HpMaxProcessPhysicalRAM(), 50000000u);
   ASSERT_TRUE(WriteOption(kMachineRoot, "Software\\Brixa", "MaxRAMUsage", "99999999999999"));
-  EXPECT_EQ(HpMaxProcessPhysicalRAM(), real);
+  EXPECT_EQ(HpMaxProcessPhysicalRAM(), physicalMemory);
 }
 
 // If there is a file "Brixa4.PRX" next to a program, this program stores its settings under the name in the
 // file. This test creates such a file next to a copy of the test program, which then runs the next test.
-TEST_F(OptionsTest, AProgramMayHaveARootOfItsOwn) {
+TEST_F(OptionsTest, UsesNameFromFileNextToProgram) {
   std::string folder = testing::TempDir() + "program_XXXXXX";  // a folder in which programs can be started
   ASSERT_TRUE(mkdtemp(folder.data()));
   const std::string program = folder + "/program";

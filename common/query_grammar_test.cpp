@@ -10,53 +10,53 @@ namespace {
 // Records everything that the parser reports as a string: "<id parameters ... id>" for an operator, and
 // quoted text for an operand.
 template <typename Parser>
-class Told : public Parser {
+class RecordingParser : public Parser {
  public:
   using Parser::Parser;
 
-  std::string Of(std::string_view query) {
-    told_.clear();
+  std::string GetEvents(std::string_view query) {
+    events_.clear();
     if (const int error = this->Parse(query)) {
-      told_ += "error " + std::to_string(error) + " at " + std::to_string(this->GetErrorStart());
+      events_ += "error " + std::to_string(error) + " at " + std::to_string(this->GetErrorStart());
     }
-    return told_;
+    return events_;
   }
 
   // The end of the last event. Events must be reported in the order of the query text.
-  size_t last = 0;
+  size_t lastEnd = 0;
 
  protected:
   void Reset() override {
     Parser::Reset();
-    last = 0;
+    lastEnd = 0;
   }
   void Message(int id, bool end, size_t start, size_t length,
                std::span<const PARAMINFO> parameters) override {
-    EXPECT_GE(start, last);
-    last = start + length;
-    EXPECT_LE(last, this->GetSource(0, std::string_view::npos).size());
+    EXPECT_GE(start, lastEnd);
+    lastEnd = start + length;
+    EXPECT_LE(lastEnd, this->GetSource(0, std::string_view::npos).size());
     if (id == kQueryText || id == kQueryEmbedded) {
-      told_ += "'" + this->GetText(start, length) + "' ";
+      events_ += "'" + this->GetText(start, length) + "' ";
       return;
     }
-    told_ += end ? std::to_string(id) + "> " : "<" + std::to_string(id);
+    events_ += end ? std::to_string(id) + "> " : "<" + std::to_string(id);
     for (const PARAMINFO& p : parameters) {
       if (p.type == kParamId) {
-        told_ += " ID " + std::to_string(p.id.serial) + "." + std::to_string(p.id.replicaHigh);
+        events_ += " ID " + std::to_string(p.id.serial) + "." + std::to_string(p.id.replicaHigh);
       } else if (p.type == kParamInteger) {
-        told_ += " " + std::to_string(p.integer);
+        events_ += " " + std::to_string(p.integer);
       } else {
-        told_ += " \"" + this->GetText(p.start, p.length) + "\"";
+        events_ += " \"" + this->GetText(p.start, p.length) + "\"";
       }
     }
-    if (!end) told_ += " ";
+    if (!end) events_ += " ";
   }
 
  private:
-  std::string told_;
+  std::string events_;
 };
 
-TEST(QueryGrammar, TellsWhatAQueryHolds) {
+TEST(QueryGrammar, ReportsOperatorsAndErrors) {
   const std::pair<std::string_view, std::string_view> cases[] = {
       {"cat dog", "'cat dog' "},
       {"[Field , Title : cat]", "<18 \"Title\" 'cat' 18> "},
@@ -92,22 +92,22 @@ TEST(QueryGrammar, TellsWhatAQueryHolds) {
       {"[comment,4294967295:x]", "<42 4294967295 error 9 at 22"},
       {"", "error 12 at 0"},
   };
-  Told<CQueryParser> parser(255);
-  for (const auto& [query, events] : cases) EXPECT_EQ(parser.Of(query), events) << query;
+  RecordingParser<CQueryParser> parser(255);
+  for (const auto& [query, events] : cases) EXPECT_EQ(parser.GetEvents(query), events) << query;
 }
 
-TEST(QueryGrammar, RefusesEndlessNesting) {
+TEST(QueryGrammar, LimitsNesting) {
   std::string query;
   for (int i = 0; i < 1000; ++i) query += "[and:";
   const std::string closed(1000, ']');
-  Told<CQueryParser> parser(255);
+  RecordingParser<CQueryParser> parser(255);
   EXPECT_EQ(parser.Parse(query + "x" + closed), 0);
   EXPECT_EQ(parser.Parse(query + "[and:x]" + closed), kQueryTooLarge);
   EXPECT_EQ(parser.Parse(std::string(5'000'000, '[')), kQueryPartitionOrSetExpected);
 }
 
-TEST(QueryGrammar, GivesTextWithoutEscapes) {
-  Told<CQueryParser> parser(255);
+TEST(QueryGrammar, RemovesEscapeCharacters) {
+  RecordingParser<CQueryParser> parser(255);
   const std::string_view query = "a\\?b?\\[c*\\";
   parser.Parse(query);
   EXPECT_EQ(parser.GetText(0, query.size(), "?*", "\2\3"), "a?b\2[c\3\\");
@@ -116,7 +116,7 @@ TEST(QueryGrammar, GivesTextWithoutEscapes) {
 }
 
 // For any text, the parser must finish, and must report events that are inside the text and in its order.
-TEST(QueryGrammar, TakesAnyText) {
+TEST(QueryGrammar, HandlesRandomText) {
   const std::string_view pieces[] = {"[",
                                      "]",
                                      ",",
@@ -139,10 +139,10 @@ TEST(QueryGrammar, TakesAnyText) {
                                      "[recordprox,1:",
                                      "[<:",
                                      "\xFF"};
-  Told<CQueryParser> strict(255);
-  Told<CParserToolBase> loose(3);
+  RecordingParser<CQueryParser> strict(255);
+  RecordingParser<CParserToolBase> loose(3);
   std::mt19937 random(11);
-  int whole = 0;
+  int validCount = 0;
   for (int i = 0; i < 100000; ++i) {
     std::string query;
     int open = 0;
@@ -154,10 +154,10 @@ TEST(QueryGrammar, TakesAnyText) {
     if (random() % 2) query += "x" + std::string(static_cast<size_t>(open), ']');
     SCOPED_TRACE(query);
     loose.Parse(query);
-    whole += strict.Parse(query) == 0;
+    validCount += strict.Parse(query) == 0;
     if (HasFailure()) return;
   }
-  EXPECT_GT(whole, 1000);
+  EXPECT_GT(validCount, 1000);
 }
 
 }  // namespace

@@ -73,20 +73,20 @@ std::string CParserToolBase::GetText(size_t start, size_t length, std::string_vi
     if (source[i] == '\\' && i + 1 < source.size()) {
       text += source[++i];
     } else {
-      const size_t place = from.find(source[i]);
-      text += place < to.size() ? to[place] : source[i];
+      const size_t index = from.find(source[i]);
+      text += index < to.size() ? to[index] : source[i];
     }
   }
   return text;
 }
 
 std::string_view CParserToolBase::GetSection(size_t start, size_t first, size_t count) const {
-  const auto behind = [this](size_t at, size_t characters) {
+  const auto skipCharacters = [this](size_t at, size_t characters) {
     for (; characters > 0 && at < text_.size(); --characters) at += text_[at] == '\\' ? 2 : 1;
     return std::min(at, text_.size());
   };
-  const size_t begin = behind(start, first);
-  return text_.substr(begin, behind(begin, count) - begin);
+  const size_t begin = skipCharacters(start, first);
+  return text_.substr(begin, skipCharacters(begin, count) - begin);
 }
 
 void CParserToolBase::SyntaxError(int code) {

@@ -12,7 +12,7 @@ namespace common {
 struct SifBlock {
   uint16_t number;
   Bytes content;
-  const uint8_t* endMark;  // position after the end mark of the block
+  const uint8_t* end;  // position after the end mark of the block
 };
 
 // Returns the block that starts with the item `begin`. `following` is everything after this item. Returns

@@ -92,11 +92,11 @@ void Store(uint8_t* at, T value) {
   std::memcpy(at, &value, sizeof(T));
 }
 
-void PutShort(SifContentWriter& out, int32_t value) {
+void WriteShort(SifContentWriter& out, int32_t value) {
   out.WriteU16(static_cast<uint16_t>(value));
 }
 
-void PutFont(SifContentWriter& out, const uint8_t* font) {
+void WriteFont(SifContentWriter& out, const uint8_t* font) {
   const auto* name = reinterpret_cast<const char*>(font);
   out.Append(std::string_view(name, strnlen(name, sizeof(tagTAVCHARA::fontName) - 1)));
   const uint8_t* family = font + sizeof(tagTAVCHARA::fontName);
@@ -104,7 +104,7 @@ void PutFont(SifContentWriter& out, const uint8_t* font) {
   out.WriteU8(family[1]);
 }
 
-void TakeFont(SifContent& in, uint8_t* font) {
+void ReadFont(SifContent& in, uint8_t* font) {
   constexpr size_t kName = sizeof(tagTAVCHARA::fontName);
   const Bytes content = in.ReadBytes(SIZE_MAX);
   std::memset(font, 0, kName + 2);
@@ -156,29 +156,29 @@ void WriteMember(SifContentWriter& out, const SifMember& member, const void* rec
       return out.WriteU8(static_cast<uint8_t>(Load<uint32_t>(at)));
     case kShort:
     case kWord:
-      return PutShort(out, Load<int32_t>(at));
+      return WriteShort(out, Load<int32_t>(at));
     case kLong:
       return out.WriteU32(Load<uint32_t>(at));
     case kBorder: {
       const auto border = Load<tagTAVBORDER>(at);
-      PutShort(out, border.space);
-      PutShort(out, border.width);
+      WriteShort(out, border.space);
+      WriteShort(out, border.width);
       out.WriteU32(border.color);
-      return PutShort(out, border.reserved);
+      return WriteShort(out, border.reserved);
     }
     case kShade: {
       const auto shade = Load<tagTAVSHADE>(at);
-      PutShort(out, shade.pattern);
+      WriteShort(out, shade.pattern);
       out.WriteU32(shade.color);
       return out.WriteU32(shade.reserved);
     }
     case kFont:
-      return PutFont(out, at);
+      return WriteFont(out, at);
     case kTabs: {
       const size_t count = std::min<size_t>(Load<uint32_t>(at) & 0xFF, TAVPARA_MAX_TABS);
       for (size_t i = 0; i < count; ++i) {
         const auto tab = Load<tagTAVTAB>(at + 4 + i * sizeof(tagTAVTAB));
-        PutShort(out, tab.position);
+        WriteShort(out, tab.position);
         out.WriteU8(tab.kind);
       }
       return;
@@ -186,7 +186,7 @@ void WriteMember(SifContentWriter& out, const SifMember& member, const void* rec
     case kColumns: {
       const size_t count = std::min<size_t>(Load<uint32_t>(at) & 0xFF, TAVTABLE_MAX_COLUMNS);
       out.WriteU8(static_cast<uint8_t>(count));
-      for (size_t i = 0; i < count; ++i) PutShort(out, Load<int32_t>(at + 4 + 4 * i));
+      for (size_t i = 0; i < count; ++i) WriteShort(out, Load<int32_t>(at + 4 + 4 * i));
       return;
     }
   }
@@ -221,7 +221,7 @@ void ReadMember(SifContent& in, const SifMember& member, void* record) {
       return Store(at, shade);
     }
     case kFont:
-      return TakeFont(in, at);
+      return ReadFont(in, at);
     case kTabs: {
       const size_t count = std::min<size_t>(in.Remaining() / 3, TAVPARA_MAX_TABS);
       Store(at, static_cast<uint32_t>(count));

@@ -17,14 +17,14 @@ constexpr size_t kMaxText = 512;
 constexpr size_t kMaxGroups = 128;
 
 template <typename T>
-uintptr_t Word(const T* pointer) {
+uintptr_t ToArgument(const T* pointer) {
   return reinterpret_cast<uintptr_t>(pointer);
 }
-uintptr_t Word(int32_t number) {
+uintptr_t ToArgument(int32_t number) {
   return static_cast<uintptr_t>(static_cast<intptr_t>(number));
 }
 
-uint32_t CellWord(SifContent& content) {
+uint32_t ReadCell(SifContent& content) {
   uint32_t cell = static_cast<uint32_t>(content.ReadU16()) << 24;
   cell |= (content.ReadU16() & 0xFFu) << 16;
   if (content.ReadU8()) cell |= 2;
@@ -41,7 +41,7 @@ class Reader {
 
   // Returns false if the callback function has stopped the reader.
   bool Run() {
-    for (SifItem item; !stopped_ && walk_.Next(item);) Item(item);
+    for (SifItem item; !stopped_ && walk_.Next(item);) HandleItem(item);
     if (!stopped_) SendParaFormat();
     if (!stopped_ && walk_.IsTruncated()) CException::Throw(TAV_FAILED, msg::kDamagedText);
     return !stopped_;
@@ -51,19 +51,19 @@ class Reader {
   void Send(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
     if (!stopped_) stopped_ = proc_(context_, token, a, b) == 0;
   }
-  void Send(uint32_t token, Bytes data) { Send(token, Word(data.data()), data.size()); }
+  void Send(uint32_t token, Bytes data) { Send(token, ToArgument(data.data()), data.size()); }
 
-  void Item(const SifItem& item);
-  void Text(Bytes text);
-  void Toggle(const SifCodeInfo& row);
-  void Heading();
-  void Attribute(uint8_t kind);
-  void CharFormat(const SifItem& item);
-  void ParaFormat(const SifItem& item);
+  void HandleItem(const SifItem& item);
+  void SendText(Bytes text);
+  void SendToggle(const SifCodeInfo& row);
+  void SendHeading();
+  void ReadAttribute(uint8_t kind);
+  void ReadCharFormat(const SifItem& item);
+  void ReadParaFormat(const SifItem& item);
   void SendParaFormat();
-  void Groups(Bytes content);
-  void Link(const SifCodeInfo& row, SifContent content);
-  void Picture(SifContent content);
+  void SendGroups(Bytes content);
+  void SendLink(const SifCodeInfo& row, SifContent content);
+  void SendPicture(SifContent content);
   template <typename Format>
   void SendFormat(uint32_t token, std::span<const SifMember> members, SifContent content);
   void SkipBlock(const SifItem& item);
@@ -85,12 +85,12 @@ class Reader {
   bool inHit_ = false;
   bool inKeyWords_ = false;
 
-  bool contentsKnown_ = false;
+  bool areContentsKnown_ = false;
   std::vector<Content> contents_;  // the index is the number of the block
 };
 
-void Reader::Item(const SifItem& item) {
-  if (item.code == kSifText) return Text(item.content);
+void Reader::HandleItem(const SifItem& item) {
+  if (item.code == kSifText) return SendText(item.content);
   if (item.code == kSifBlock) return SkipBlock(item);
   // This code is reserved. Its content is ordinary record text, so continue with the first item in it.
   if (item.code == kSifBlock + 1) return walk_.GoTo(item.content.data());
@@ -100,7 +100,7 @@ void Reader::Item(const SifItem& item) {
   switch (row.form) {
     case SifForm::kNone:
     case SifForm::kControl:
-      if (item.code == kSifAttribute) Attribute(item.kind);
+      if (item.code == kSifAttribute) ReadAttribute(item.kind);
       return;
     case SifForm::kTableMark:
       SendParaFormat();
@@ -113,60 +113,60 @@ void Reader::Item(const SifItem& item) {
     case SifForm::kTab:
       return Send(row.token, 1);
     case SifForm::kToggle:
-      return Toggle(row);
+      return SendToggle(row);
     case SifForm::kHeading:
-      return Heading();
+      return SendHeading();
     case SifForm::kByte:
       return Send(row.token, content.ReadU8());
     case SifForm::kShort:
-      return Send(row.token, Word(content.ReadI16()));
+      return Send(row.token, ToArgument(content.ReadI16()));
     case SifForm::kLong:
       return Send(row.token, content.ReadU32());
     case SifForm::kData:
       return Send(row.token, item.content);
     case SifForm::kId: {
       const STAVID id = content.ReadId();
-      return Send(row.token, Word(&id));
+      return Send(row.token, ToArgument(&id));
     }
     case SifForm::kBegin:
     case SifForm::kEnd: {
       const STAVID id = content.ReadId();
-      return Send(row.token, row.form == SifForm::kBegin, Word(&id));
+      return Send(row.token, row.form == SifForm::kBegin, ToArgument(&id));
     }
     case SifForm::kGroups:
-      return Groups(item.content);
+      return SendGroups(item.content);
     case SifForm::kSingleGroup: {
       const STAVID id = content.ReadId();
-      return Send(row.token, Word(&id), 1);
+      return Send(row.token, ToArgument(&id), 1);
     }
     case SifForm::kCharStyle: {
       if (content.Remaining() == 0) return Send(row.token);
       const STAVID id = content.ReadId();
-      return Send(row.token, Word(&id));
+      return Send(row.token, ToArgument(&id));
     }
     case SifForm::kCharFormat:
-      return CharFormat(item);
+      return ReadCharFormat(item);
     case SifForm::kParaFormat:
-      return ParaFormat(item);
+      return ReadParaFormat(item);
     case SifForm::kLinkEnd:
       return Send(row.token);
     case SifForm::kLinkBegin:
     case SifForm::kNote:
-      return Link(row, content);
+      return SendLink(row, content);
     case SifForm::kPicture:
-      return Picture(content);
+      return SendPicture(content);
     case SifForm::kBeginTable:
       return Send(row.token);
     case SifForm::kTableFormat:
       return SendFormat<tagTAVTABLE>(row.token, kTableMembers, content);
     case SifForm::kCell:
-      return Send(row.token, CellWord(content));
+      return Send(row.token, ReadCell(content));
     case SifForm::kCellFormat:
       return SendFormat<tagTAVCELL>(row.token, kCellMembers, content);
   }
 }
 
-void Reader::Text(Bytes text) {
+void Reader::SendText(Bytes text) {
   while (!text.empty() && !stopped_) {
     const Bytes part = text.first(std::min(text.size(), kMaxText));
     Send(TXR_TEXT, part);
@@ -174,20 +174,20 @@ void Reader::Text(Bytes text) {
   }
 }
 
-void Reader::Toggle(const SifCodeInfo& row) {
+void Reader::SendToggle(const SifCodeInfo& row) {
   bool& on = row.token == TXR_SPAN_A ? inHit_ : inKeyWords_;
   on = !on;
   Send(row.token, on);
 }
 
 // A record has only one heading, so additional codes are ignored.
-void Reader::Heading() {
+void Reader::SendHeading() {
   if (headingMarks_ == 2) return;
   ++headingMarks_;
   Send(TXR_CUSTOM_HEADING, headingMarks_ == 1);
 }
 
-void Reader::Attribute(uint8_t kind) {
+void Reader::ReadAttribute(uint8_t kind) {
   int bit = (kind - 1) / 3;
   int state = (kind - 1) % 3;  // 0 on, 1 off, 2 not set
   if (kind == kSifDoubleUnderline) {
@@ -200,10 +200,10 @@ void Reader::Attribute(uint8_t kind) {
   value = kind == kSifDoubleUnderline ? 2 : state == 0;
   const uint32_t mask = 1u << bit;
   charFormat_.mask = state == 2 ? charFormat_.mask & ~mask : charFormat_.mask | mask;
-  Send(TXR_CHARFORMAT, Word(&charFormat_));
+  Send(TXR_CHARFORMAT, ToArgument(&charFormat_));
 }
 
-void Reader::CharFormat(const SifItem& item) {
+void Reader::ReadCharFormat(const SifItem& item) {
   const SifMember& member = kCharMembers[item.kind - 1u];
   if (item.content.empty()) {
     charFormat_.mask &= ~member.mask;
@@ -212,10 +212,10 @@ void Reader::CharFormat(const SifItem& item) {
     ReadMember(content, member, &charFormat_);
     charFormat_.mask |= member.mask;
   }
-  Send(TXR_CHARFORMAT, Word(&charFormat_));
+  Send(TXR_CHARFORMAT, ToArgument(&charFormat_));
 }
 
-void Reader::ParaFormat(const SifItem& item) {
+void Reader::ReadParaFormat(const SifItem& item) {
   for (const SifMember& member : kParaMembers) {
     if (member.kind != item.kind) continue;
     SifContent content(item.content);
@@ -226,18 +226,18 @@ void Reader::ParaFormat(const SifItem& item) {
 
 void Reader::SendParaFormat() {
   if (paraFormat_.mask == 0) return;
-  Send(TXR_PARAFORMAT, Word(&paraFormat_));
+  Send(TXR_PARAFORMAT, ToArgument(&paraFormat_));
   paraFormat_.mask = 0;
 }
 
-void Reader::Groups(Bytes content) {
+void Reader::SendGroups(Bytes content) {
   const std::vector<STAVID> ids = ReadIds(content);
   for (size_t i = 0; i < ids.size(); i += kMaxGroups) {
-    Send(TXR_GROUP, Word(&ids[i]), std::min(ids.size() - i, kMaxGroups));
+    Send(TXR_GROUP, ToArgument(&ids[i]), std::min(ids.size() - i, kMaxGroups));
   }
 }
 
-void Reader::Link(const SifCodeInfo& row, SifContent content) {
+void Reader::SendLink(const SifCodeInfo& row, SifContent content) {
   const bool isNote = row.form == SifForm::kNote;
   const STAVID style = isNote ? STAVID{} : content.ReadId();
 
@@ -268,18 +268,18 @@ void Reader::Link(const SifCodeInfo& row, SifContent content) {
   // If the content contains a hit, the link or note itself is marked as a hit.
   const bool hasHit = text && text->hasHit;
   if (hasHit && !inHit_) Send(TXR_SPAN_A, 1);
-  Send(row.token, Word(&link), IsNone(style) ? 0 : Word(&style));
+  Send(row.token, ToArgument(&link), IsNone(style) ? 0 : ToArgument(&style));
   if (hasHit) Send(TXR_SPAN_A, 0);
   if (hasHit && inHit_) Send(TXR_SPAN_A, 1);
 }
 
-void Reader::Picture(SifContent content) {
+void Reader::SendPicture(SifContent content) {
   const STAVID id = content.ReadId();
   tagTAVXPICTURE picture{};
   picture.size = sizeof picture;
   const uint32_t mask = content.ReadU8();
   ReadMembers(content, kPictureMembers, mask, &picture);
-  Send(TXR_PICTURE, Word(&id), Word(&picture));
+  Send(TXR_PICTURE, ToArgument(&id), ToArgument(&picture));
 }
 
 template <typename Format>
@@ -288,7 +288,7 @@ void Reader::SendFormat(uint32_t token, std::span<const SifMember> members, SifC
   format.size = sizeof format;
   format.mask = content.ReadU32();
   ReadMembers(content, members, format.mask, &format);
-  Send(token, Word(&format));
+  Send(token, ToArgument(&format));
 }
 
 void Reader::SkipBlock(const SifItem& item) {
@@ -296,11 +296,11 @@ void Reader::SkipBlock(const SifItem& item) {
   if (item.kind != 0) return;
   const std::optional<SifBlock> block = ReadBlock(item, walk_.Remaining());
   if (!block) CException::Throw(TAV_FAILED, msg::kDamagedText);
-  walk_.GoTo(block->endMark);
+  walk_.GoTo(block->end);
 }
 
 const Reader::Content* Reader::FindContent(uint16_t number) {
-  if (!std::exchange(contentsKnown_, true)) {
+  if (!std::exchange(areContentsKnown_, true)) {
     SifIterator walk = walk_;  // blocks are stored after the links that refer to them
     for (SifItem item; walk.Next(item);) {
       if (item.code != kSifBlock || item.kind != 0) continue;
@@ -309,7 +309,7 @@ const Reader::Content* Reader::FindContent(uint16_t number) {
       if (contents_.size() <= block->number) contents_.resize(block->number + 1u);
       Content& content = contents_[block->number];
       if (!content.text.data()) content = {block->content, HasHit(block->content)};
-      walk.GoTo(block->endMark);
+      walk.GoTo(block->end);
     }
   }
   const bool known = number < contents_.size() && contents_[number].text.data();

@@ -14,7 +14,7 @@ using Text = std::vector<uint8_t>;
 uintptr_t Word(const void* pointer) {
   return reinterpret_cast<uintptr_t>(pointer);
 }
-Text Of(std::string_view text) {
+Text ToBytes(std::string_view text) {
   return {text.begin(), text.end()};
 }
 
@@ -23,7 +23,7 @@ struct Target : tagTAVWRITE {
   Target() {
     write = [](tagTAVWRITE* self, const void* bytes, uint32_t count) {
       auto* target = static_cast<Target*>(self);
-      if (target->refuse) return 0;
+      if (target->cancels) return 0;
       EXPECT_LE(count, 512u);
       const auto* from = static_cast<const uint8_t*>(bytes);
       target->text.insert(target->text.end(), from, from + count);
@@ -31,11 +31,11 @@ struct Target : tagTAVWRITE {
     };
   }
   Text text;
-  bool refuse = false;
+  bool cancels = false;
 };
 
-struct Written {
-  explicit Written(SifMode mode = SifMode::kStored) : writer(&target, nullptr, mode) {}
+struct MemoryWriter {
+  explicit MemoryWriter(SifMode mode = SifMode::kStored) : writer(&target, nullptr, mode) {}
   const Text& Finish() {
     writer.Finish();
     return target.text;
@@ -46,7 +46,7 @@ struct Written {
 
 // Reads record text and writes it again.
 Text Rewrite(const Text& text, SifMode mode = SifMode::kStored) {
-  Written out(mode);
+  MemoryWriter out(mode);
   const auto write = [](void* writer, uint32_t token, uintptr_t a, uintptr_t b) {
     static_cast<CWriteSIF*>(writer)->WriteTxr(token, a, b);
     return 1;
@@ -71,8 +71,8 @@ std::string_view Name(uint32_t token) {
 
 // Describes a token as text. This function reads all bytes that the token refers to, so that a memory checker
 // finds invalid pointers.
-int Tell(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
-  std::string& told = *static_cast<std::string*>(context);
+int DescribeToken(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
+  std::string& description = *static_cast<std::string*>(context);
   const auto id = [](uintptr_t word) {
     if (!word) return std::string("none");
     const auto& id = *reinterpret_cast<const STAVID*>(word);
@@ -81,13 +81,13 @@ int Tell(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
   const auto bytes = [](uintptr_t data, size_t count) {
     return "'" + std::string(reinterpret_cast<const char*>(data), count) + "'";
   };
-  told += Name(token);
+  description += Name(token);
   switch (token) {
     case TXR_TEXT:
     case TXR_COMMENT:
     case TXR_SCRIPT:
     case TXR_DATA_BLOCK:
-      told += bytes(a, b);
+      description += bytes(a, b);
       break;
     case TXR_RECORD_ID:
     case TXR_LEVEL_ID:
@@ -95,70 +95,70 @@ int Tell(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
     case TXR_PARA_STYLE:
     case TXR_JUMPDEST:
     case TXR_BOOKMARK:
-      told += " " + id(a);
+      description += " " + id(a);
       break;
     case TXR_FIELD:
     case TXR_HIGHLIGHTER:
-      told += (a ? "+" : "-") + id(b);
+      description += (a ? "+" : "-") + id(b);
       break;
     case TXR_GROUP:
-      for (size_t i = 0; i < b; ++i) told += " " + id(a + i * sizeof(STAVID));
+      for (size_t i = 0; i < b; ++i) description += " " + id(a + i * sizeof(STAVID));
       break;
     case TXR_CHARFORMAT: {
       const auto& format = *reinterpret_cast<const tagTAVCHARA*>(a);
-      told += " " + std::to_string(format.mask);
-      if (format.mask & TAVCHAR_BOLD) told += format.bold ? " b1" : " b0";
-      if (format.mask & TAVCHAR_UNDERLINE) told += " u" + std::to_string(format.underline);
-      if (format.mask & TAVCHAR_FONT) told += std::string(" ") + format.fontName;
-      if (format.mask & TAVCHAR_OFFSET) told += " " + std::to_string(format.offset);
+      description += " " + std::to_string(format.mask);
+      if (format.mask & TAVCHAR_BOLD) description += format.bold ? " b1" : " b0";
+      if (format.mask & TAVCHAR_UNDERLINE) description += " u" + std::to_string(format.underline);
+      if (format.mask & TAVCHAR_FONT) description += std::string(" ") + format.fontName;
+      if (format.mask & TAVCHAR_OFFSET) description += " " + std::to_string(format.offset);
       break;
     }
     case TXR_PARAFORMAT: {
       const auto& format = *reinterpret_cast<const tagTAVPARA*>(a);
-      told += " " + std::to_string(format.mask);
-      if (format.mask & TAVPARA_FIRSTINDENT) told += " " + std::to_string(format.firstIndent);
-      if (format.mask & TAVPARA_TABS) told += " tabs" + std::to_string(format.tabCount);
+      description += " " + std::to_string(format.mask);
+      if (format.mask & TAVPARA_FIRSTINDENT) description += " " + std::to_string(format.firstIndent);
+      if (format.mask & TAVPARA_TABS) description += " tabs" + std::to_string(format.tabCount);
       break;
     }
     case TXR_TABLEFORMAT: {
       const auto& format = *reinterpret_cast<const tagTAVTABLE*>(a);
-      told += " " + std::to_string(format.mask) + " " + std::to_string(format.columnCount) + " " +
-              std::to_string(format.topBorder.width) + " " + std::to_string(format.shade.color);
+      description += " " + std::to_string(format.mask) + " " + std::to_string(format.columnCount) + " " +
+                     std::to_string(format.topBorder.width) + " " + std::to_string(format.shade.color);
       break;
     }
     case TXR_CELLFORMAT:
-      told += " " + std::to_string(reinterpret_cast<const tagTAVCELL*>(a)->mask);
+      description += " " + std::to_string(reinterpret_cast<const tagTAVCELL*>(a)->mask);
       break;
     case TXR_LINK:
     case TXR_NOTE:
       if (a) {
         const auto& link = *reinterpret_cast<const tagTAVLINKA*>(a);
-        told += " " + id(b) + " " + link.typeName + " " + bytes(Word(link.data), link.dataLength) + "{" +
-                bytes(Word(link.content), link.contentLength) + "}";
+        description += " " + id(b) + " " + link.typeName + " " + bytes(Word(link.data), link.dataLength) +
+                       "{" + bytes(Word(link.content), link.contentLength) + "}";
       }
       break;
     case TXR_PICTURE:
-      told += " " + id(a) + " " + std::to_string(reinterpret_cast<const tagTAVXPICTURE*>(b)->width);
+      description += " " + id(a) + " " + std::to_string(reinterpret_cast<const tagTAVXPICTURE*>(b)->width);
       break;
     default:
-      if (a) told += " " + std::to_string(static_cast<intptr_t>(a));
+      if (a) description += " " + std::to_string(static_cast<intptr_t>(a));
   }
-  told += ";";
+  description += ";";
   return 1;
 }
 
-std::string Told(Bytes text) {
-  std::string told;
+std::string DescribeTokens(Bytes text) {
+  std::string description;
   try {
-    CReadSIF(Tell, &told, text);
+    CReadSIF(DescribeToken, &description, text);
   } catch (const CException& error) {
-    told += "error";
+    description += "error";
   }
-  return told;
+  return description;
 }
 
-TEST(SifWriter, WritesTheStoredBytes) {
-  Written out;
+TEST(SifWriter, UsesStoredFormat) {
+  MemoryWriter out;
   tagTAVCHARA format{};
   format.size = sizeof format;
   const STAVID field{5, 0, 0, 0};
@@ -203,8 +203,8 @@ TEST(SifWriter, WritesTheStoredBytes) {
                                 14, 3, 14, 7,  17, 1,   0,   3,   3,   4}));
 }
 
-TEST(SifWriter, PutsPopupContentBehindTheText) {
-  Written out;
+TEST(SifWriter, StoresPopupContentAfterText) {
+  MemoryWriter out;
   Text content(2000, 'x');
   content.insert(content.begin() + 5, kSifHit);  // a mark for readers, which must not be stored
   const std::string data(300, 'd');
@@ -229,8 +229,8 @@ TEST(SifWriter, PutsPopupContentBehindTheText) {
   EXPECT_EQ(out.Finish(), expected);
 }
 
-TEST(SifWriter, RefusesWhatARecordCannotHold) {
-  Written out;
+TEST(SifWriter, RejectsDataThatIsTooLong) {
+  MemoryWriter out;
   const std::string data(32768, 'd');
   tagTAVLINKA link{};
   std::strcpy(link.typeName, "Jump");
@@ -246,24 +246,24 @@ TEST(SifWriter, RefusesWhatARecordCannotHold) {
   EXPECT_THAT(Text(out.Finish().begin(), out.Finish().begin() + 4), testing::ElementsAre(17, 6, 0x80, 200));
 }
 
-TEST(SifWriter, OffersRefusedBytesAgainAndNeverPassesThemAsWritten) {
-  Written out;
+TEST(SifWriter, OffersRejectedBytesAgain) {
+  MemoryWriter out;
   const std::string text(700, 'a');
-  out.target.refuse = true;
+  out.target.cancels = true;
   EXPECT_THROW(out.writer.WriteTxr(TXR_TEXT, Word(text.data()), 700), CException);
   EXPECT_THROW(out.writer.Finish(), CException);
-  out.target.refuse = false;
+  out.target.cancels = false;
   out.writer.WriteTxr(TXR_TEXT, Word("b"), 1);
-  EXPECT_EQ(out.Finish(), Of(text + "b"));
+  EXPECT_EQ(out.Finish(), ToBytes(text + "b"));
 }
 
-TEST(SifWriter, CarriesSeveralRecords) {
+TEST(SifWriter, WritesSeveralRecords) {
   struct Records : tagTAVRECORDFUNC {
     Target* target;
     std::vector<Text> texts;
     uint32_t id = 0;
   } records{};
-  Written out;
+  MemoryWriter out;
   records.target = &out.target;
   records.recordBreak = [](tagTAVRECORDFUNC* self) {
     auto& records = *static_cast<Records*>(self);
@@ -284,7 +284,7 @@ TEST(SifWriter, CarriesSeveralRecords) {
   EXPECT_EQ(records.id, 9u);
 }
 
-TEST(SifReader, SendsWhatStoredTextSays) {
+TEST(SifReader, ConvertsStoredTextToTokens) {
   const std::pair<Text, std::string> cases[] = {
       {{'a', 'b', 3, 5, 15, 'c'}, "text'ab';tab 1;line;text'c';"},
       {{18, 1, 1, 2, 18, 10, 2, 0xFF, 0xFF, 'x', 18, 16, 1, 1, 4}, "text'x';paraformat 33025 -1;para;"},
@@ -310,10 +310,10 @@ TEST(SifReader, SendsWhatStoredTextSays) {
       {{'a', 16, 0, 9, 2}, "text'a';error"},
       {{'a', 23, 0, 4, 1, 0, 7, 0, 'b'}, "text'a';error"},
   };
-  for (const auto& [text, tokens] : cases) EXPECT_EQ(Told(text), tokens);
+  for (const auto& [text, tokens] : cases) EXPECT_EQ(DescribeTokens(text), tokens);
 }
 
-TEST(SifReader, CutsLongTextAndStopsWhenTold) {
+TEST(SifReader, SplitsLongTextAndStopsOnRequest) {
   const Text text(1300, 'a');
   std::vector<size_t> sizes;
   const auto collect = [](void* sizes, uint32_t, uintptr_t, uintptr_t count) {
@@ -327,8 +327,8 @@ TEST(SifReader, CutsLongTextAndStopsWhenTold) {
 }
 
 // When codes are removed from the content of a popup, the lengths of the blocks in it must be updated.
-TEST(Sif, KeepsNestedBlocksWhole) {
-  Written inner(SifMode::kFull);
+TEST(Sif, UpdatesLengthsOfNestedBlocks) {
+  MemoryWriter inner(SifMode::kFull);
   Text marked = {12, 'i', 12, 11};
   tagTAVLINKA note{};
   std::strcpy(note.typeName, "Popup");
@@ -337,7 +337,7 @@ TEST(Sif, KeepsNestedBlocksWhole) {
   inner.writer.WriteTxr(TXR_NOTE, Word(&note));
   const Text content = inner.Finish();
 
-  Written outer;
+  MemoryWriter outer;
   note.content = content.data();
   note.contentLength = static_cast<uint32_t>(content.size());
   outer.writer.WriteTxr(TXR_NOTE, Word(&note));
@@ -349,7 +349,7 @@ TEST(Sif, KeepsNestedBlocksWhole) {
   EXPECT_EQ(outer.Finish(), expected);
 }
 
-TEST(Sif, KeepsEveryMemberOfAFormat) {
+TEST(Sif, PreservesAllMembersOfFormats) {
   const auto filled = [](auto format, uint32_t second) {
     auto* words = reinterpret_cast<uint8_t*>(&format);
     for (size_t i = 0; i < sizeof format; i += 4) words[i] = static_cast<uint8_t>(1 + i % 100);
@@ -367,7 +367,7 @@ TEST(Sif, KeepsEveryMemberOfAFormat) {
   para.flag1 = para.flag2 = 1;
   const auto picture = filled(tagTAVXPICTURE{}, 9);
 
-  Written out;
+  MemoryWriter out;
   const STAVID id{1, 2, 3, 4};
   out.writer.WriteTxr(TXR_BEGIN_TABLE);
   out.writer.WriteTxr(TXR_TABLEFORMAT, Word(&table));
@@ -395,7 +395,7 @@ TEST(Sif, KeepsEveryMemberOfAFormat) {
 // For any sequence of bytes, the reader must finish without reading past the end, and the result must not
 // depend on how the text is split into buffers. When the result is written and read again, the text must soon
 // stop changing.
-TEST(Sif, TakesAnyBytes) {
+TEST(Sif, HandlesRandomBytes) {
   std::mt19937 random(3);
   const auto below = [&](size_t end) { return random() % end; };
   // Creates text that is mostly valid: codes whose content has about the right size, and links that are
@@ -439,20 +439,20 @@ TEST(Sif, TakesAnyBytes) {
     text.shrink_to_fit();  // so that a memory checker detects any access past the end
     SCOPED_TRACE(testing::PrintToString(text));
 
-    const std::string told = Told(text);
+    const std::string description = DescribeTokens(text);
     const size_t cut = below(text.size() + 1);
     const Bytes parts[] = {Bytes(text).first(cut), Bytes(text).subspan(cut)};
-    std::string toldFromParts;
+    std::string descriptionOfParts;
     try {
-      CReadSIF(Tell, &toldFromParts, parts);
+      CReadSIF(DescribeToken, &descriptionOfParts, parts);
     } catch (const CException&) {
-      toldFromParts += "error";
+      descriptionOfParts += "error";
     }
-    ASSERT_EQ(toldFromParts, told);
+    ASSERT_EQ(descriptionOfParts, description);
 
     const Text once = Rewrite(text);
     const Text twice = Rewrite(once);
-    ASSERT_EQ(Told(once).find("error"), std::string::npos);
+    ASSERT_EQ(DescribeTokens(once).find("error"), std::string::npos);
     ASSERT_EQ(Rewrite(twice), twice);
     Rewrite(text, SifMode::kFull);
   }

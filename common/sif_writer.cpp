@@ -14,9 +14,9 @@
 namespace common {
 namespace {
 
-constexpr size_t kPiece = 512;
+constexpr size_t kPieceSize = 512;
 constexpr size_t kMaxContent = 0x7FFF;
-constexpr size_t kGroupContent = 0x7F;
+constexpr size_t kMaxGroupContent = 0x7F;
 constexpr tagTAVXPICTURE kNoPicture{};
 
 template <typename T>
@@ -28,14 +28,14 @@ Bytes Data(uintptr_t data, uintptr_t count) {
   return data == 0 ? Bytes() : Bytes(Pointer<uint8_t>(data), static_cast<uint32_t>(count));
 }
 
-void PutCell(SifContentWriter& out, uint32_t cell) {
+void WriteCell(SifContentWriter& out, uint32_t cell) {
   out.WriteU16(static_cast<uint16_t>(cell >> 24));
   out.WriteU16(cell >> 16 & 0xFF);
   out.WriteU8(cell >> 1 & 1);
   out.WriteU8(cell & 1);
 }
 
-void PutControl(SifContentWriter& out, const tagTAVCONTROLA& control) {
+void WriteControl(SifContentWriter& out, const tagTAVCONTROLA& control) {
   WriteNonzeroMembers(out, kControlMembers, &control);
   out.WriteU32(control.value);
   out.WriteU16(control.short1);
@@ -46,17 +46,17 @@ void PutControl(SifContentWriter& out, const tagTAVCONTROLA& control) {
   out.Append(data);
 }
 
-std::string_view TypeName(const tagTAVLINKA& link) {
+std::string_view GetTypeName(const tagTAVLINKA& link) {
   return {link.typeName, strnlen(link.typeName, sizeof link.typeName - 1)};
 }
 
-void PutName(SifContentWriter& out, std::string_view name) {
+void WriteName(SifContentWriter& out, std::string_view name) {
   out.WriteU8(static_cast<uint8_t>(name.size()));
   out.Append(name);
 }
 
 // Writes the part of a link that follows its type: the number of the block with its content, and its data.
-void PutTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link) {
+void WriteTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link) {
   const Bytes data = Data(reinterpret_cast<uintptr_t>(link.data), link.dataLength);
   out.WriteU16(block);
   out.WriteU16(static_cast<uint16_t>(data.size()));
@@ -64,24 +64,24 @@ void PutTarget(SifContentWriter& out, uint16_t block, const tagTAVLINKA& link) {
 }
 
 // Returns 0 for off and 1 for on. For a double underline, returns 2.
-int AttributeState(const tagTAVCHARA& format, int bit) {
+int GetAttributeState(const tagTAVCHARA& format, int bit) {
   const uint8_t value = reinterpret_cast<const uint8_t*>(&format)[offsetof(tagTAVCHARA, bold) + bit];
   return 1 << bit == TAVCHAR_UNDERLINE && value == 2 ? 2 : value != 0;
 }
 
-uint8_t AttributeKind(int bit, int state) {
+uint8_t GetAttributeKind(int bit, int state) {
   return state == 2 ? kSifDoubleUnderline : static_cast<uint8_t>(1 + 3 * bit + (state == 0));
 }
 
-bool SameFont(const tagTAVCHARA& a, const tagTAVCHARA& b) {
+bool IsSameFont(const tagTAVCHARA& a, const tagTAVCHARA& b) {
   const auto name = [](const tagTAVCHARA& format) {
     return std::string_view(format.fontName, strnlen(format.fontName, sizeof format.fontName - 1));
   };
   return EqualIgnoringCase(name(a), name(b)) && a.fontFamily == b.fontFamily && a.charSet == b.charSet;
 }
 
-bool SameMember(const SifMember& member, const tagTAVCHARA& a, const tagTAVCHARA& b) {
-  if (member.mask == TAVCHAR_FONT) return SameFont(a, b);
+bool IsSameMember(const SifMember& member, const tagTAVCHARA& a, const tagTAVCHARA& b) {
+  if (member.mask == TAVCHAR_FONT) return IsSameFont(a, b);
   SifContentWriter storedA, storedB;
   WriteMember(storedA, member, &a);
   WriteMember(storedB, member, &b);
@@ -105,7 +105,7 @@ void CWriteSIF::WriteTxr(uint32_t token, uintptr_t a, uintptr_t b) {
     const SifCodeInfo& row = GetInfoForToken(token);
     if (mode_ == SifMode::kFull || !IsTransient(row.code, row.kind)) WriteToken(row, a, b);
   }
-  Send(kPiece);
+  Send(kPieceSize);
 }
 
 void CWriteSIF::WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b) {
@@ -180,7 +180,7 @@ void CWriteSIF::WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b) {
       WriteNonzeroMembers(content, kPictureMembers, b ? Pointer<void>(b) : &kNoPicture);
       break;
     case SifForm::kControl:
-      PutControl(content, *Pointer<tagTAVCONTROLA>(a));
+      WriteControl(content, *Pointer<tagTAVCONTROLA>(a));
       break;
 
     case SifForm::kBeginTable:
@@ -195,7 +195,7 @@ void CWriteSIF::WriteToken(const SifCodeInfo& row, uintptr_t a, uintptr_t b) {
     }
     case SifForm::kCell:
       if (!record_.inTable) return;
-      PutCell(content, static_cast<uint32_t>(a));
+      WriteCell(content, static_cast<uint32_t>(a));
       break;
     case SifForm::kCellFormat: {
       if (!record_.inTable) return;
@@ -258,7 +258,7 @@ void CWriteSIF::WriteSpan(const SifCodeInfo& row, bool begin, const STAVID* id) 
 void CWriteSIF::WriteGroups(std::span<const STAVID> ids) {
   while (!ids.empty()) {
     SifContentWriter content;
-    while (!ids.empty() && kGroupContent - content.Size() >= 18) {
+    while (!ids.empty() && kMaxGroupContent - content.Size() >= 18) {
       content.WriteId(ids.front());
       ids = ids.subspan(1);
     }
@@ -272,16 +272,16 @@ void CWriteSIF::CharFormat(const tagTAVCHARA& format) {
     const uint32_t mask = 1u << bit;
     const bool given = format.mask & mask;
     if (given == !!(last.mask & mask) &&
-        (!given || AttributeState(format, bit) == AttributeState(last, bit))) {
+        (!given || GetAttributeState(format, bit) == GetAttributeState(last, bit))) {
       continue;
     }
     out_.push_back(kSifAttribute);
-    out_.push_back(given ? AttributeKind(bit, AttributeState(format, bit))
+    out_.push_back(given ? GetAttributeKind(bit, GetAttributeState(format, bit))
                          : static_cast<uint8_t>(3 * bit + 3));
   }
   for (const SifMember& member : kCharMembers) {
     const bool given = format.mask & member.mask;
-    if (given == !!(last.mask & member.mask) && (!given || SameMember(member, format, last))) continue;
+    if (given == !!(last.mask & member.mask) && (!given || IsSameMember(member, format, last))) continue;
     SifContentWriter content;
     if (given) WriteMember(content, member, &format);
     WriteCodeRecord(kSifCharacter, member.kind, content.Get());
@@ -305,12 +305,12 @@ void CWriteSIF::Link(const tagTAVLINKA* link, const STAVID* style) {
   }
   SifContentWriter content;
   content.WriteId(style ? *style : STAVID{});
-  const std::string_view name = TypeName(*link);
+  const std::string_view name = GetTypeName(*link);
   if (const int type = GetLinkType(name); type >= 0) {
     content.WriteU8(0x81);
     content.WriteU8(static_cast<uint8_t>(type));
   } else {
-    PutName(content, name);
+    WriteName(content, name);
   }
   WriteWithBlock(1, std::move(content), *link);
   record_.linkOpen = true;
@@ -318,11 +318,11 @@ void CWriteSIF::Link(const tagTAVLINKA* link, const STAVID* style) {
 
 void CWriteSIF::Note(const tagTAVLINKA& note) {
   SifContentWriter content;
-  const std::string_view name = TypeName(note);
+  const std::string_view name = GetTypeName(note);
   if (EqualIgnoringCase(name, "Popup")) {
     content.WriteU8(0x80);
   } else {
-    PutName(content, name);
+    WriteName(content, name);
   }
   WriteWithBlock(2, std::move(content), note);
 }
@@ -335,7 +335,7 @@ void CWriteSIF::WriteWithBlock(uint8_t kind, SifContentWriter content, const tag
     if (record_.lastBlock == UINT16_MAX) CException::Throw(TAV_FAILED, msg::kInvalidData);
     block = static_cast<uint16_t>(record_.lastBlock + 1);
   }
-  PutTarget(content, block, link);
+  WriteTarget(content, block, link);
   WriteCodeRecord(kSifLink, kind, content.Get());
   if (block == 0) return;
   record_.lastBlock = block;
@@ -353,7 +353,7 @@ void CWriteSIF::WriteCodeRecord(uint8_t code, uint8_t kind, Bytes content) {
 
 void CWriteSIF::WriteBlock(Bytes sif) {
   out_.insert(out_.end(), sif.begin(), sif.end());
-  Send(kPiece);
+  Send(kPieceSize);
 }
 
 void CWriteSIF::Finish() {
@@ -370,7 +370,7 @@ void CWriteSIF::Flush() {
 // Sends pieces to the target until less than `minSize` bytes are left.
 void CWriteSIF::Send(size_t minSize) {
   while (out_.size() - sent_ >= minSize) {
-    const size_t count = std::min(out_.size() - sent_, kPiece);
+    const size_t count = std::min(out_.size() - sent_, kPieceSize);
     canceled_ = true;  // remains true if the target throws an exception
     if (target_->write(target_, &out_[sent_], static_cast<uint32_t>(count)) == 0)
       CException::Throw(TAV_FAILED, msg::kCanceled);

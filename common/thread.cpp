@@ -17,7 +17,7 @@ std::thread StartThread(std::function<void()> run) {
   }
 }
 
-void RunQuietly(const std::function<void()>& job) {
+void RunIgnoringExceptions(const std::function<void()>& job) {
   try {
     job();
   } catch (...) {
@@ -32,7 +32,7 @@ CThread::~CThread() {
 }
 
 void CThread::Start() {
-  thread_ = StartThread([this] { RunQuietly(run_); });
+  thread_ = StartThread([this] { RunIgnoringExceptions(run_); });
 }
 
 CThreadPoolThread::~CThreadPoolThread() {
@@ -71,7 +71,7 @@ void CThreadPoolThread::RunJobs() {
       jobs_.pop_front();
       running_ = true;
       lock.unlock();
-      RunQuietly(job);
+      RunIgnoringExceptions(job);
     }  // destroys the job and everything that it has captured before `Wait` returns
     lock.lock();
     running_ = false;

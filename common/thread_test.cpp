@@ -11,7 +11,7 @@
 namespace common {
 namespace {
 
-TEST(Thread, PoolThreadsKeepTheirThreadBetweenJobs) {
+TEST(Thread, PoolReusesThreads) {
   CThreadPool pool;
   std::set<std::thread::id> threads;
   int runs = 0;
@@ -30,7 +30,7 @@ TEST(Thread, PoolThreadsKeepTheirThreadBetweenJobs) {
   EXPECT_EQ(threads.size(), 1u);
 }
 
-TEST(Thread, DestructionWaitsForTheJob) {
+TEST(Thread, DestructorWaitsForJob) {
   for (int i = 0; i < 100; ++i) {
     bool done = false;
     {
@@ -39,28 +39,28 @@ TEST(Thread, DestructionWaitsForTheJob) {
     }
     EXPECT_TRUE(done);
   }
-  std::atomic<bool> asked = false;
+  std::atomic<bool> wasRequested = false;
   {
     CThread* self = nullptr;
     CThread thread([&] {
       while (!self->IsTerminateRequested()) std::this_thread::yield();
-      asked = true;
+      wasRequested = true;
     });
     self = &thread;
     thread.Start();
     thread.SignalTerminate();
   }
-  EXPECT_TRUE(asked);
+  EXPECT_TRUE(wasRequested);
 }
 
-TEST(Progress, OfSeveralStepsNeverFalls) {
-  std::vector<uint32_t> heard;
+TEST(Progress, CombinedPercentageNeverDecreases) {
+  std::vector<uint32_t> reported;
   MultiCompletion job;
   job.proc = [](void* user, uint32_t percent, const char*) {
     static_cast<std::vector<uint32_t>*>(user)->push_back(percent);
     return 7;
   };
-  job.user = &heard;
+  job.user = &reported;
   EXPECT_EQ(MultiCompletionProc(&job, 50, ""), 7);  // no weights yet
   job.totalWeight = 4;
   job.weightDone = 1;
@@ -70,10 +70,10 @@ TEST(Progress, OfSeveralStepsNeverFalls) {
   job.totalWeight = job.stepWeight = 1'000'000'000;
   job.weightDone = 0;
   MultiCompletionProc(&job, 99, "");
-  EXPECT_EQ(heard, (std::vector<uint32_t>{0, 50, 50, 99}));
+  EXPECT_EQ(reported, (std::vector<uint32_t>{0, 50, 50, 99}));
 }
 
-TEST(SharedLibrary, NamesWhatIsMissing) {
+TEST(SharedLibrary, ErrorsNameWhatIsMissing) {
   const CSharedLibrary library("TavEnu4.dll");
   EXPECT_TRUE(library.FindProcedure<void()>("Module_FindResource"));
   EXPECT_FALSE(library.TryFindProcedure<void()>("Nothing"));
