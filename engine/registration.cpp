@@ -1,4 +1,5 @@
-// How the installation finds this engine.
+// Adds this engine to the settings of the installation, and removes it again. The manager finds its engines
+// in these settings.
 #include "common/options.h"
 #include "engine/srv.h"
 #include "platform/module.h"

@@ -1,4 +1,4 @@
-// Several programs work on one infobase, index included, and some of them die.
+// Several programs edit the same infobase and update its index at the same time. Some of them are killed.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -25,14 +25,14 @@ namespace {
 constexpr int kWorkers = 4;
 const char* const kLevels[] = {"Normal Level", "Chapter", "Section"};
 
-// What a worker has in the infobase. Nobody else changes it.
+// The data of one worker in the infobase. Other workers don't change it.
 struct Work {
   struct Record {
     std::string text;
     uint32_t level;
     friend bool operator==(const Record&, const Record&) = default;
   };
-  std::vector<Record> records;  // in their order
+  std::vector<Record> records;  // in the order of the infobase
   std::map<std::string, std::string> objects;
   std::set<std::string> bookmarks;
 
@@ -45,10 +45,11 @@ struct Work {
   }
 };
 
-// Where a worker writes down what it saves, so that it outlives the worker.
+// A record of what a worker has saved. It is in shared memory, so it still exists after the worker has been
+// killed.
 struct Note {
-  char saved[1 << 18];   // the last save that was acknowledged
-  char saving[1 << 18];  // the save in flight, or the same
+  char saved[1 << 18];   // data after the last successful save
+  char saving[1 << 18];  // data that is currently being saved; otherwise the same as `saved`
   uint32_t saves;
 };
 
@@ -67,7 +68,8 @@ class Worker {
  public:
   Worker(int number, Note& note, unsigned seed) : number_(number), note_(note), random_(seed) {}
 
-  // Until it is killed, or has saved so often. Returns what went wrong, 0 when nothing did.
+  // Edits the infobase until the process is killed or has saved `saves` times. Returns 0, or nonzero after an
+  // error.
   int Run(int saves) {
     Srv_Initialize(1033, error_);
     if (Srv_CreateSession("", nullptr, nullptr, &session_, error_) != 0) return Fail("session");
@@ -109,7 +111,7 @@ class Worker {
   std::string Name() const { return "worker" + std::to_string(number_); }
   bool IsMine(const std::string& name) const { return name.starts_with(Name()); }
 
-  // The infobase as it is read now.
+  // Reads this worker's data from the infobase.
   bool Read() {
     work_ = {};
     for (int i = 0; i < 3; ++i)
@@ -157,7 +159,8 @@ class Worker {
     return content;
   }
 
-  // A few changes, then a save or a roll-back. False: the infobase is to be opened again.
+  // Makes some changes, and then saves them or undoes them. Returns false if the infobase must be opened
+  // again.
   bool DoSomething() {
     const Work before = work_;
     const std::vector<STAVID> idsBefore = ids_;
@@ -179,7 +182,7 @@ class Worker {
     return true;
   }
 
-  // What another worker holds is left alone.
+  // Reports whether the last change failed only because another worker was using the item.
   bool IsLocked() const { return std::string(error_).find("is in use by user") != std::string::npos; }
 
   bool ChangeSomething() {
@@ -206,7 +209,7 @@ class Worker {
                            error_) == 0 &&
            Srv_CloseRecord(record, &levels_[content.level], &id, 1, error_) == 0;
   }
-  // Behind the record before `at`, or before everybody's.
+  // Inserts a record after the one before `at`. If `at` is 0, it becomes the first record of the infobase.
   bool Insert(uint32_t at) {
     tagSRVRECORD* record;
     const Work::Record content{MakeText(), Random(3)};
@@ -271,7 +274,7 @@ class Worker {
   tagSRVSESSION* session_ = nullptr;
   tagSRVTAV* tav_ = nullptr;
   Work work_;
-  std::vector<STAVID> ids_;  // of the records
+  std::vector<STAVID> ids_;  // IDs of `work_.records`
   STAVID levels_[3];
   tagTAVSTYLE style_{sizeof style_};
   tagTAVPARA para_{sizeof para_};
@@ -303,7 +306,7 @@ class SharedWorkTest : public ModelTest {
     if (process == 0) _exit(Worker(worker, notes_[worker], seed).Run(saves));
     return process;
   }
-  static int Wait(pid_t process) {  // -1: it was killed
+  static int Wait(pid_t process) {  // returns -1 if the process was killed
     int status;
     waitpid(process, &status, 0);
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
@@ -319,7 +322,8 @@ class SharedWorkTest : public ModelTest {
       mmap(nullptr, sizeof(Note) * kWorkers, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 };
 
-// Programs are killed, and connections break.
+// Repeatedly kills workers or, with `network`, interrupts their connection. Afterwards, checks that the
+// infobase is intact and that no saved data has been lost.
 void SharedWorkTest::WorkOnThroughAll(platform::TestNetworkFolder* network) {
   SCOPED_TRACE(seed_);
   for (int round = network ? 3 : 0; round < 4 && !HasFailure(); ++round) {
@@ -342,7 +346,8 @@ void SharedWorkTest::WorkOnThroughAll(platform::TestNetworkFolder* network) {
     EXPECT_EQ(Srv_Confirm(tav, 0, nullptr, nullptr, &version, error), 0) << error;
     Srv_CloseInfobase(tav);
   }
-  for (int i = 0; i < kWorkers; ++i) {  // each finds its last save, and can go on
+  // Each worker must find the data that it saved last, and must be able to continue.
+  for (int i = 0; i < kWorkers; ++i) {
     const uint32_t before = notes_[i].saves;
     EXPECT_EQ(Wait(Start(i, 10)), 0);
     EXPECT_GT(notes_[i].saves, before);

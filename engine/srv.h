@@ -1,12 +1,13 @@
-/* The entry points of an engine.
+/* The functions that an engine exports.
 
-   Every engine exports these functions, and so does the plug-in that stands between the manager and the
-   engines. They are bound by name. A function that can fail returns 0 or a result code and writes its
-   text into `error`, the caller's buffer of SRV_ERROR_SIZE bytes. `version`, which may be null, receives
-   the change version of the infobase. No exception leaves a function or a callback.
+   Each engine exports them, and so does the plug-in through which the manager uses the engines. They are
+   loaded by name. A function that can fail returns 0 or a result code (common/result_codes.h). In case of an
+   error, it writes a message to `error`, a buffer of SRV_ERROR_SIZE bytes. `version` receives a number that
+   is different whenever the infobase has changed, and may be null. Neither functions nor callbacks may throw
+   exceptions.
 
-   A callback that returns a number goes on with nonzero and stops with 0, unless it says otherwise.
-   Texts are Windows-1252 and end with a zero byte; names have at most 127 characters. */
+   Unless stated otherwise, callbacks that return a number return nonzero to continue and 0 to stop. Strings
+   are Windows-1252 and end with a zero byte. Names have at most 127 characters. */
 #ifndef ENGINE_SRV_H
 #define ENGINE_SRV_H
 
@@ -29,24 +30,26 @@ enum {
   SRV_GROUP = 7,
   SRV_BOOKMARK = 8,
   SRV_DESTINATION = 9,
-  /* Only Srv_Iterate takes these. The scope names what the list belongs to. */
-  SRV_FIELD_TERMS = 4097,       /* scope: a field */
-  SRV_WORDS = 4098,             /* every indexed word */
-  SRV_OBJECTS = 4099,           /* scope: a class of objects */
-  SRV_HIGHLIGHTER_TERMS = 4100, /* scope: a highlighter */
-  SRV_PROPERTIES = 4101,        /* scope: "%u %u:%u:%u:%u", the owner's kind and the words of its ID */
-  SRV_CHILDREN = 4102,          /* scope: a contents path, empty for the top */
-  SRV_HEADINGS = 4103           /* scope: a level */
+  /* Only Srv_Iterate accepts the following kinds. Its parameter `scope` specifies which list is meant. */
+  SRV_FIELD_TERMS = 4097,       /* words or values in a field; scope: name of the field */
+  SRV_WORDS = 4098,             /* all indexed words */
+  SRV_OBJECTS = 4099,           /* objects of a class; scope: name of the class */
+  SRV_HIGHLIGHTER_TERMS = 4100, /* words that are marked with a highlighter; scope: its name */
+  SRV_PROPERTIES = 4101,        /* scope: "%u %u:%u:%u:%u", which is the type of the owner and the four words
+                                   of its ID */
+  SRV_CHILDREN = 4102,          /* headings below another one; scope: path of that heading, or empty for the
+                                   highest ones */
+  SRV_HEADINGS = 4103           /* headings of a level; scope: name of the level */
 };
 
-/* Flags of a name that Srv_Iterate delivers. */
+/* Flags for a name that Srv_Iterate returns. */
 enum {
-  SRV_NAME_AT_START = 1, /* the name at the start position */
-  SRV_NAME_FIRST = 2,    /* the first of the list */
-  SRV_NAME_LAST = 4      /* the last of the list */
+  SRV_NAME_AT_START = 1, /* this is the first name at or after the start position */
+  SRV_NAME_FIRST = 2,    /* this is the first name of the list */
+  SRV_NAME_LAST = 4      /* this is the last name of the list */
 };
 
-/* Handles. They are valid until the function that closes or destroys them. */
+/* Handles. A handle is valid until it is closed or destroyed. */
 typedef struct tagSRVSESSION tagSRVSESSION;
 typedef struct tagSRVTAV tagSRVTAV; /* an open infobase */
 typedef struct tagSRVBINDER tagSRVBINDER;
@@ -59,21 +62,22 @@ typedef struct tagBRIXASRVINFO {
   uint32_t unused;
   uint32_t infobaseVersion; /* 1024 for the current format */
   tagTAVID id;
-  tagTAVID defaultPartition; /* a level; none when zero */
+  tagTAVID defaultPartition; /* the level by which queries group their results; zero if there is none */
   char locator[512];
-  char masterLocator[512]; /* empty unless a shadow */
+  char masterLocator[512]; /* empty if the infobase isn't a shadow */
   char revisionDate[128];
   uint32_t isWriteable;
   uint32_t isReconcileNeeded; /* 0, 1 or TAV_MASTER_IS_OLDER */
-  uint32_t isBound;           /* 0 */
+  uint32_t isBound;           /* always 0 */
   uint32_t isOpenedAsOwner;
   uint32_t isRightsManaged;
-  char localeName[128]; /* the language module's file */
+  char localeName[128]; /* file name of the language module */
   uint32_t locale;
-  uint32_t languageModule; /* its identifier */
+  uint32_t languageModule; /* ID of the language module */
 } tagBRIXASRVINFO;
 
-/* Who asks the rights server: kind 3 carries the session in which its collection file is open. */
+/* Tells the rights server who is opening an infobase. If `kind` is 3, `session` is the session in which the
+   collection file of the rights server is open. */
 typedef struct tagRMOPT {
   uint32_t kind;
   tagSRVSESSION* session;
@@ -84,13 +88,14 @@ typedef struct tagTAVSECURE_PASSBLK {
   uint8_t bytes[66];
 } tagTAVSECURE_PASSBLK;
 
-/* Callbacks. `user` is the value that the caller gave with the callback. */
+/* Callbacks. `user` is the value that was passed together with the callback. */
 
 typedef void (*SrvSessionProc)(void* user, void* pointer, uint32_t value, int32_t number);
 typedef void (*SrvInfobaseProc)(void* user, tagSRVTAV* tav);
 typedef void (*SrvModuleProc)(void* user, const char* name);
-/* A master is not where `path` (TAV_PATH_SIZE bytes) says, or is another infobase. Returns 0 to have the
-   path that now stands there tried, anything else to give up. Attempts count from 0; both texts are null. */
+/* Called if the master of a shadow isn't at `path`, or if the file there is a different infobase. To try
+   another path, the callback writes it to `path`, a buffer of TAV_PATH_SIZE bytes, and returns 0. To give up,
+   it returns any other value. `attempt` is 0 for the first call, and both texts are null. */
 typedef int32_t (*SrvLocateProc)(void* user, const tagTAVID* master, const char* text, uint32_t attempt,
                                  char* path, const char* secondText);
 typedef int32_t (*SrvNameProc)(void* user, uint32_t flags, const char* name);
@@ -98,17 +103,18 @@ typedef void (*SrvPropertyProc)(void* user, const tagTAVID* owner, uint32_t type
                                 const void* value, uint32_t size);
 typedef void (*SrvPageEventProc)(void* user, tagSRVPAGE* page, uint32_t event, uint32_t first,
                                  uint32_t count);
-/* The next bytes of a record's stored text. */
+/* Receives the next part of a record's stored text. */
 typedef int32_t (*SrvRecordTextProc)(void* user, const tagTAVID* record, const void* bytes, uint32_t count);
 
 #define SRV_EXPORT __attribute__((visibility("default")))
 
-/* The library. Starts are counted. */
+/* The library. Call Srv_Terminate as often as Srv_Initialize. */
 
 SRV_EXPORT uint32_t Srv_GetServerVersion(void);
 SRV_EXPORT int32_t Srv_Initialize(uint32_t locale, char* error);
 SRV_EXPORT void Srv_Terminate(void);
-/* Takes a locator that this library serves and gives the server's full name (TAV_NAME_SIZE bytes), else 5. */
+/* Returns the full name of the server (TAV_NAME_SIZE bytes) if this library is responsible for the locator.
+   Otherwise, returns TAV_NOT_FOUND. */
 SRV_EXPORT int32_t Srv_GetFullServerName(const char* locator, char* name, char* error);
 SRV_EXPORT void Srv_MemoryUsage(uint32_t first, uint32_t second);
 /* See Tav_SetWaitProc. */
@@ -118,23 +124,25 @@ SRV_EXPORT void Srv_SetWaitProc(TavWaitProc proc, void* user);
 
 SRV_EXPORT int32_t Srv_CreateSession(const char* server, SrvSessionProc proc, void* user,
                                      tagSRVSESSION** session, char* error);
-/* Closes the session's infobases without saving. */
+/* Closes the session's infobases without saving them. */
 SRV_EXPORT void Srv_DestroySession(tagSRVSESSION* session);
 SRV_EXPORT int32_t Srv_ValidateSession(tagSRVSESSION* session);
 SRV_EXPORT void Srv_DumpSession(tagSRVSESSION* session);
 SRV_EXPORT void Srv_SetContentSession(tagSRVSESSION* session);
-/* The infobases of the session that have a file on the volume of `path`. */
+/* Calls `proc` for each open infobase of the session that has a file on the same volume as `path`. */
 SRV_EXPORT int32_t Srv_EnumInfobasesOnVolume(tagSRVSESSION* session, const char* path, SrvInfobaseProc proc,
                                              void* user, char* error);
 SRV_EXPORT int32_t Srv_EnumLanguageModules(tagSRVSESSION* session, SrvModuleProc proc, void* user,
                                            char* error);
-/* `file` has TAV_PATH_SIZE bytes. */
+/* `file` receives the path of the module's file, and must have TAV_PATH_SIZE bytes. */
 SRV_EXPORT int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION* session, const char* module, char* file,
                                              uint32_t* first, uint32_t* second, char* error);
-/* 1024 for a file of the current format, 0 with a text when it is none that this library reads. */
+/* Returns 1024 if the file has the current format. If this library can't read the file, returns 0 and a
+   message. */
 SRV_EXPORT uint32_t Srv_GetFileVersion(tagSRVSESSION* session, const char* locator, char* error);
 
-/* Infobases. `client` is kept for Srv_GetClientParam; `rights` receives the privilege bits. */
+/* Infobases. `client` is any value, which Srv_GetClientParam later returns. `rights` receives one bit for
+   each right of the user (see TAV_RIGHT_WRITE in manager/tav.h). */
 
 SRV_EXPORT int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTAV* master,
                                       const tagTAVCREATEOPTIONSA* options, void* client, uint32_t* rights,
@@ -148,11 +156,11 @@ SRV_EXPORT int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locato
                                       const tagTAVOPENOPTIONSA* options, void* client, SrvLocateProc locate,
                                       void* user, uint32_t* rights, tagSRVTAV** tav,
                                       const tagRMOPT* rightsOptions, uint32_t* version, char* error);
-/* Whatever was not saved is gone. */
+/* Closes the infobase. Unsaved changes are lost. */
 SRV_EXPORT void Srv_CloseInfobase(tagSRVTAV* tav);
-/* Takes in what others have saved. */
+/* Loads the changes that others have saved, and repeats all queries. */
 SRV_EXPORT int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error);
-/* The same for a client who may not want to wait until all queries are answered anew. */
+/* Does the same, and calls `proc` while it repeats the queries, so that the client can cancel this. */
 SRV_EXPORT int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version,
                                          char* error);
 SRV_EXPORT int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
@@ -162,10 +170,10 @@ SRV_EXPORT int32_t Srv_UpdateIndex(tagSRVTAV* tav, TavProgressProc progress, voi
                                    char* error);
 SRV_EXPORT int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* newPhrase,
                                         uint32_t* version, char* error);
-/* Checks the stored structures, with `fast` only the pages. */
+/* Checks the stored data of the infobase. If `fast` is nonzero, checks only whether all pages can be read. */
 SRV_EXPORT int32_t Srv_Confirm(tagSRVTAV* tav, int32_t fast, TavProgressProc progress, void* user,
                                uint32_t* version, char* error);
-/* Writes an optimized copy to `path`. */
+/* Writes an optimized copy of the infobase to `path`. */
 SRV_EXPORT int32_t Srv_Optimize(tagSRVTAV* tav, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
                                 TavProgressProc progress, void* user, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open,
@@ -173,36 +181,37 @@ SRV_EXPORT int32_t Srv_GetOptions(tagSRVTAV* tav, tagTAVCREATEOPTIONSA* create, 
 SRV_EXPORT int32_t Srv_Validate(tagSRVTAV* tav);
 SRV_EXPORT void Srv_Dump(tagSRVTAV* tav);
 SRV_EXPORT int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, char* error);
-/* Sets the default partition, a level's ID; null removes it. */
+/* Sets the level by which queries group their results. If it is null, results are no longer grouped. */
 SRV_EXPORT int32_t Srv_SetInfo(tagSRVTAV* tav, const tagTAVID* defaultPartition, uint32_t* version,
                                char* error);
-/* Both buffers have TAV_PATH_SIZE bytes. */
+/* Both buffers must have TAV_PATH_SIZE bytes. */
 SRV_EXPORT int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* logPath, char* lockPath, uint32_t* version,
                                            char* error);
 SRV_EXPORT int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char* lockPath,
                                            uint32_t* version, char* error);
-/* 0 done, 1 failed, 2 an empty pass phrase. */
+/* Returns 0 on success, 1 on failure, and 2 if the pass phrase is empty. */
 SRV_EXPORT int32_t Srv_ProcessInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase,
                                                  tagTAVSECURE_PASSBLK* block, char* error);
-/* Nonzero when the pass phrase belongs to the block; 0 otherwise and on any failure. */
+/* Returns nonzero if `block` was created from this pass phrase. Otherwise, and after any error, returns 0. */
 SRV_EXPORT int32_t Srv_ValidateInfobasePassPhrase(tagSRVTAV* tav, const char* passPhrase,
                                                   const tagTAVSECURE_PASSBLK* block, char* error);
-/* A name of 16 bytes and 48 bytes of data that the rights server keeps in the infobase. */
+/* Store and return data of the rights server in the infobase. `name` has 16 bytes, and `data` has 48. */
 SRV_EXPORT int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* data,
                                             uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetRightsManagerData(tagSRVTAV* tav, char* name, void* data, uint32_t* version,
                                             char* error);
-/* Kind 0 reconciles everything but record texts. */
+/* Adapts a shadow to the current edition of its master. If `kind` is 0, texts that were changed in both of
+   them aren't merged. */
 SRV_EXPORT int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options,
                                        TavProgressProc progress, void* user, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
                                        uintptr_t unused1, uintptr_t unused2, uintptr_t unused3,
                                        uint32_t* version, char* error);
 
-/* Levels. The size words of the format records are set by the caller. An ID that is wanted for a new item may
-   be null. */
+/* Levels. The caller must set the sizes of the format structures. `wanted` requests an ID for a new item, and
+   may be null. */
 
-/* The new level goes right above the level named `before`, and takes its depth. */
+/* Adds a level directly above the level `before`, at the depth that this level had until now. */
 SRV_EXPORT int32_t Srv_AddLevel(tagSRVTAV* tav, const char* name, const char* before,
                                 const tagTAVSTYLE* style, const tagTAVPARA* para,
                                 const tagTAVCHARA* character, const tagTAVID* wanted, tagTAVID* id,
@@ -220,7 +229,7 @@ SRV_EXPORT int32_t Srv_WriteLevel(tagSRVTAV* tav, const tagTAVID* id, const tagT
                                   const tagTAVPARA* para, const tagTAVCHARA* character, uint32_t* version,
                                   char* error);
 
-/* Fields. Types: 1 text, 2 whole number, 3 decimal number, 4 date, 5 time. */
+/* Fields. Their types are 1 text, 2 integer, 3 decimal number, 4 date, 5 time. */
 
 SRV_EXPORT int32_t Srv_AddField(tagSRVTAV* tav, const char* name, uint32_t type, uint32_t indexOptions,
                                 const tagTAVCHARA* character, uint32_t flags, const tagTAVID* wanted,
@@ -233,7 +242,8 @@ SRV_EXPORT int32_t Srv_ReadField(tagSRVTAV* tav, const tagTAVID* id, char* name,
                                  uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_WriteField(tagSRVTAV* tav, const tagTAVID* id, const tagTAVCHARA* character,
                                   uint32_t flags, uint32_t* version, char* error);
-/* Pairs of texts, a picture and an example, as many as fit. */
+/* Returns the formats ("pictures") for values of this type, each followed by an example, until the buffer is
+   full. `used` receives the number of bytes. */
 SRV_EXPORT int32_t Srv_GetFieldPictures(tagSRVTAV* tav, uint32_t type, char* buffer, uint32_t size,
                                         uint32_t* used, uint32_t* version, char* error);
 
@@ -272,27 +282,29 @@ SRV_EXPORT int32_t Srv_GetItemID(tagSRVTAV* tav, uint32_t kind, const char* name
 SRV_EXPORT int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* name,
                                    uint32_t* version, char* error);
 
-/* Every kind of named item. */
+/* All kinds of named items. */
 
-/* `id` receives the ID of the item that is gone. */
+/* `id` receives the ID of the removed item. */
 SRV_EXPORT int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID* id,
                                   uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
                                   uint32_t* version, char* error);
-/* Delivers the names that match `pattern`, from the first name at or after `start` in the given direction,
-   preceded by up to `before` names that stand before it. 2 when there is no name. TAV_CHANGED when others
-   have saved since the first name was delivered: the client forgets the names and asks again. */
+/* Passes the names that match `pattern` to `proc`. The list begins with the first name at or after `start`
+   and continues in the given direction. Up to `before` names that come before this first name are passed
+   before it. Returns TAV_END_OF_DATA if there is no name. Returns TAV_CHANGED if others have saved the
+   infobase after the first name was passed. The client must then discard all names and call this function
+   again. */
 SRV_EXPORT int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char* pattern,
                                const char* start, uint32_t before, int32_t forward, SrvNameProc proc,
                                void* user, uint32_t* version, char* error);
-/* The first record of the page that holds the bookmark or destination. `missing` is nonzero when none of the
-   page does; 5 when no record of the infobase does. */
+/* Finds the first record of the page that contains the bookmark or destination. `missing` is set to nonzero
+   if no record of the page contains it. Returns TAV_NOT_FOUND if no record of the infobase contains it. */
 SRV_EXPORT int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* index,
                             int32_t* missing, uint32_t* version, char* error);
 
 /* Objects. */
 
-/* `wanted` is not used. */
+/* `wanted` is ignored. */
 SRV_EXPORT int32_t Srv_CreateObject(tagSRVTAV* tav, const char* className, const char* name,
                                     const tagTAVID* wanted, tagTAVID* id, tagSRVOBJECT** object,
                                     uint32_t* version, char* error);
@@ -300,15 +312,15 @@ SRV_EXPORT int32_t Srv_DestroyObject(tagSRVTAV* tav, const char* className, cons
                                      uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_RenameObject(tagSRVTAV* tav, const char* className, const char* oldName,
                                     const char* newName, uint32_t* version, char* error);
-/* Access: 1 reads, 2 writes new content. */
+/* `access` is 1 to read the object, and 2 to write new content. */
 SRV_EXPORT int32_t Srv_OpenObject(tagSRVTAV* tav, const tagTAVID* id, uint32_t access, uint32_t* size,
                                   tagSRVOBJECT** object, uint32_t* version, char* error);
-/* Frees the handle in every case. With `keep` 0, after a failed write and when closing fails, an existing
-   object keeps its old content and a new one is not created. */
+/* The handle becomes invalid in any case. If `keep` is 0, or if writing or closing has failed, an existing
+   object keeps its old content, and a new object isn't created. */
 SRV_EXPORT int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error);
 SRV_EXPORT int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset,
                                   uint32_t* read, uint32_t* version, char* error);
-/* Appends. */
+/* Appends bytes to the content. */
 SRV_EXPORT int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
                                    char* error);
 SRV_EXPORT int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name, tagTAVID* id,
@@ -316,11 +328,12 @@ SRV_EXPORT int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const 
 SRV_EXPORT int32_t Srv_GetObjectName(tagSRVTAV* tav, const tagTAVID* id, char* className, char* name,
                                      uint32_t* version, char* error);
 
-/* Properties. Type 0 belongs to the infobase, whatever `owner` says, type 1 to the object with that ID. */
+/* Properties. With type 0, they belong to the infobase, and `owner` is ignored. With type 1, they belong to
+   the object whose ID is `owner`. */
 
 SRV_EXPORT int32_t Srv_RemoveProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
                                       uint32_t* version, char* error);
-/* Hands the whole value over in one call of `proc`. */
+/* Passes the whole value to `proc` in a single call. */
 SRV_EXPORT int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
                                     SrvPropertyProc proc, void* user, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, const char* name,
@@ -340,7 +353,8 @@ SRV_EXPORT int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, ui
                                      TavQueryProc proc, void* user, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
                                     char* error);
-/* A query that is evaluated text by text, each within its call, and applied when it ends. */
+/* Queries whose text is still changing, for example while the user is typing. Each text is evaluated during
+   the call that passes it. The pages only show the result after the query has ended. */
 SRV_EXPORT int32_t Srv_BeginAsyncQuery(tagSRVBINDER* binder, const char* query, TavQueryProc proc, void* user,
                                        uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flags,
@@ -349,21 +363,22 @@ SRV_EXPORT int32_t Srv_UpdateAsyncQuery(tagSRVBINDER* binder, const char* query,
                                         char* error);
 SRV_EXPORT int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint32_t* version, char* error);
 
-/* Pages. Records are counted from 0. A search gives an index and a flag: 0 the record is there, negative it
-   would follow that record, positive it would come before it. */
+/* Pages. Their records are numbered from 0. Functions that search for a record return an index and a flag.
+   The flag is 0 if the record is at this index. It is negative if the record would come after the one at this
+   index, and positive if it would come before it. */
 
 SRV_EXPORT int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page,
                                uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error);
-/* The same for a client who may not want to wait until the page is sorted. */
+/* Does the same, and calls `proc` while it sorts the page, so that the client can cancel this. */
 SRV_EXPORT int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
                                     uint32_t* version, char* error);
-/* The handle is freed only on success. */
+/* The handle becomes invalid only if the call succeeds. */
 SRV_EXPORT int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* version,
                                           char* error);
-/* The record at an ordinal, from 1, of a list: 0 the partition, 1 its hits, 2 the hits, 3 the partition's
-   hits seen through the hits. */
+/* Finds a record by its position in a list, counted from 1. `list` is 0 for the page's partitions, 1 for the
+   partitions with hits, 2 for the hits, and 3 for the first hit in each partition with hits. */
 SRV_EXPORT int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index,
                                     int32_t* flag, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetRecordID(tagSRVPAGE* page, uint32_t index, tagTAVID* id, uint32_t* version,
@@ -372,7 +387,7 @@ SRV_EXPORT int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint
                                       uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
                                  int32_t* flag, uint32_t* version, char* error);
-/* Index 0xFFFFFFFF is the root of the contents. */
+/* The index 0xFFFFFFFF is the root of the table of contents. */
 SRV_EXPORT int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32_t* version,
                                    char* error);
 SRV_EXPORT int32_t Srv_RemoveChildren(tagSRVPAGE* page, uint32_t index, uint32_t* version, char* error);
@@ -380,7 +395,7 @@ SRV_EXPORT int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag
                                    char* error);
 SRV_EXPORT int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count,
                                  uint32_t* version, char* error);
-/* `flags` is not used. */
+/* `flags` is ignored. */
 SRV_EXPORT int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t flags,
                                        SrvRecordTextProc proc, void* user, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* version,
@@ -388,7 +403,7 @@ SRV_EXPORT int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_
 SRV_EXPORT int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location,
                                    uint32_t* version, char* error);
-/* The headings above a record, from the top. */
+/* Calls `proc` for each heading above a record, beginning with the highest one. */
 SRV_EXPORT int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user,
                                    uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, uint32_t* version,
@@ -396,34 +411,34 @@ SRV_EXPORT int32_t Srv_GetPagePartition(tagSRVPAGE* page, tagTAVID* partition, u
 SRV_EXPORT int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint32_t* first,
                                              uint32_t* count, uint32_t* version, char* error);
 
-/* Records. `page` is the page in which the client makes the change, or null. */
+/* Records. If the client makes the change in a page, `page` is this page. Otherwise, it is null. */
 
-/* A new record behind the record `after`. 4 when `wanted` is taken. */
+/* Starts a new record after the record `after`. Returns TAV_EXISTS if the ID `wanted` is already used. */
 SRV_EXPORT int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after,
                                     const tagTAVID* wanted, uint32_t* index, tagSRVRECORD** record,
                                     uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, uint32_t* version,
                                      char* error);
-/* What is written replaces the record's whole text. */
+/* Starts a new text for a record. It replaces the whole previous text. */
 SRV_EXPORT int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tagSRVRECORD** record,
                                   uint32_t* version, char* error);
-/* Frees the handle in every case. `id` asks for an ID of a new record and receives the record's. With `keep`
-   0, after a failed write and when closing fails, an existing record keeps its old text and a new one is not
-   created. */
+/* The handle becomes invalid in any case. `id` can contain the ID that a new record should get, and receives
+   the ID of the record. If `keep` is 0, or if writing or closing has failed, an existing record keeps its old
+   text, and a new record isn't created. */
 SRV_EXPORT int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* id, int32_t keep,
                                    char* error);
 SRV_EXPORT int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
                                    char* error);
-/* `recordVersion` is the number of the record's last change. */
+/* `recordVersion` receives the number of the record's last change. */
 SRV_EXPORT int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion,
                                         uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_LogRecord(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, uint32_t* version,
                                  char* error);
-/* `kind` is not used. */
+/* `kind` is ignored. */
 SRV_EXPORT int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint32_t count,
                                       uint32_t* version, char* error);
 
-/* What the current engine exports besides. Nobody binds these by name. */
+/* Additional functions that the current engine exports. The manager doesn't load them. */
 
 SRV_EXPORT int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t reserved,
                                 uint32_t* version, char* error);
@@ -435,7 +450,8 @@ SRV_EXPORT void Srv_DumpTav(void);
 }
 #endif
 
-/* The table in which a library's entry points are bound, in this order: X(name) for each. */
+/* A table with the addresses of a library's functions. The macros call X(name) for each function, in the
+   order of the table. */
 
 /* clang-format off */
 #define SRV_REQUIRED(X)                                                                                 \
@@ -465,7 +481,7 @@ SRV_EXPORT void Srv_DumpTav(void);
   X(Srv_CreateRecord) X(Srv_DestroyRecord) X(Srv_OpenRecord) X(Srv_CloseRecord) X(Srv_WriteRecord)      \
   X(Srv_GetRecordVersion) X(Srv_LogRecord) X(Srv_LogPageRecords)
 
-/* A library may lack these. */
+/* These functions may be missing in a library. */
 #define SRV_OPTIONAL(X)                                                                                 \
   X(Srv_SetContentSession) X(Srv_OpenInfobaseEx) X(Srv_BeginAsyncQueryEx) X(Srv_ChangeQueryEx)          \
   X(Srv_MemoryUsage) X(Srv_SetWaitProc) X(Srv_RefreshInfobaseEx) X(Srv_ChangePageEx)

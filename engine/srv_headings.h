@@ -1,5 +1,5 @@
-/* Further kinds for Srv_Iterate: the lists of SRV_CHILDREN and SRV_HEADINGS with the headings as they are
-   written, in place of their words in lower case. */
+/* Additional kinds of lists for Srv_Iterate. They are like SRV_CHILDREN and SRV_HEADINGS, but contain the
+   original text of each heading instead of its words in lowercase. */
 #ifndef ENGINE_SRV_HEADINGS_H
 #define ENGINE_SRV_HEADINGS_H
 

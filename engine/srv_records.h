@@ -1,4 +1,5 @@
-/* What the client interface and the engines' entry points have in common: option records and callbacks. */
+/* Structures and callbacks that are used in both the client interface (manager/tav.h) and the interface of
+   the engines (engine/srv.h). */
 #ifndef ENGINE_SRV_RECORDS_H
 #define ENGINE_SRV_RECORDS_H
 
@@ -10,81 +11,86 @@ extern "C" {
 #endif
 
 enum {
-  TAV_PATH_SIZE = 512, /* buffers for paths and locators */
-  TAV_NAME_SIZE = 128  /* buffers for names */
+  TAV_PATH_SIZE = 512, /* size of buffers for paths and locators */
+  TAV_NAME_SIZE = 128  /* size of buffers for names */
 };
 
-/* What happened to a page: to `count` records from `first` on, 0xFFFFFFFF for all that follow. */
+/* Changes of a page. A change affects `count` records, beginning with the record `first`. If `count` is
+   0xFFFFFFFF, it affects all records from there on. */
 enum {
   TAV_PAGE_INSERTED = 0,
   TAV_PAGE_REMOVED = 1,
-  TAV_PAGE_REBUILT = 2, /* first is 0; count 1: the same query was asked again; else 0 */
+  TAV_PAGE_REBUILT = 2, /* `first` is 0; `count` is 1 if the same query was repeated, otherwise 0 */
   TAV_PAGE_CHANGED = 3,
-  TAV_PAGE_DESTROYED = 4 /* it is about to go; only the manager says so */
+  TAV_PAGE_DESTROYED = 4 /* the page is about to be destroyed; only the manager sends this event */
 };
 
-/* What a running query tells its caller. */
+/* What a running query reports to its client. The client's callback can cancel the query. */
 enum {
-  TAV_QUERY_DONE = 0,     /* value: the number of hits; 0 takes them, 1 asks again, else canceled */
-  TAV_QUERY_PARTIAL = 1,  /* first results are there; -1 cancels */
-  TAV_QUERY_WORKING = 2,  /* asked again and again; -1 cancels */
-  TAV_QUERY_PARTITION = 3 /* value: address of the new partition's ID, or 0; -1 cancels */
+  TAV_QUERY_DONE = 0,     /* value: number of hits; return 0 to apply the query, 1 to be called again,
+                             anything else to cancel */
+  TAV_QUERY_PARTIAL = 1,  /* the first results are available; return -1 to cancel */
+  TAV_QUERY_WORKING = 2,  /* sent repeatedly; return -1 to cancel */
+  TAV_QUERY_PARTITION = 3 /* the hits are grouped by another level; value: address of its ID, or 0; return -1
+                             to cancel */
 };
 
-/* The client's infobase handle. Only the manager looks behind it. */
+/* An open infobase of a client. Only the manager can access its members. */
 typedef struct tagTAV tagTAV;
 
-/* The master of a shadow has a lower version than when the shadow was made or last reconciled. */
+/* The master of a shadow has a lower version than when the shadow was created or last reconciled. */
 enum { TAV_MASTER_IS_OLDER = 2 };
 
 /* Flags of tagTAVCREATEOPTIONSA. */
 enum {
-  TAVCREATE_SHADOW = 1,       /* a shadow of the master */
-  TAVCREATE_PHRASES = 2,      /* index option 0x10 of the text */
-  TAVCREATE_STOP_WORDS = 4,   /* index option 0x20 of the text */
-  TAVCREATE_HEADINGS = 8,     /* headings are kept */
-  TAVCREATE_DEFINITIONS = 16, /* an infobase of its own, with the definitions of `master` */
-  TAVCREATE_CONTINUE = 32     /* with TAVCREATE_DEFINITIONS: its records continue those of `master` */
+  TAVCREATE_SHADOW = 1,       /* creates a shadow of `master` */
+  TAVCREATE_PHRASES = 2,      /* index option 0x10 (TAVFIELD_POSITIONS) for the text of the infobase */
+  TAVCREATE_STOP_WORDS = 4,   /* index option 0x20 (TAVFIELD_NO_STOP_WORDS) for the text of the infobase */
+  TAVCREATE_HEADINGS = 8,     /* the index contains the headings */
+  TAVCREATE_DEFINITIONS = 16, /* creates an independent infobase with settings of `master`; see
+                                 Tav_CreateInfobaseA */
+  TAVCREATE_CONTINUE = 32     /* with TAVCREATE_DEFINITIONS: the infobase is a new edition of `master` */
 };
 
 typedef struct tagTAVCREATEOPTIONSA {
-  uint32_t size; /* sizeof */
+  uint32_t size; /* size of this structure */
   uint32_t flags;
-  uint32_t compression; /* 0 none, 1 compressed, 2 compressed with the infobase's table */
-  tagTAV* master;       /* engines get it as an argument of its own */
-  char language[128];   /* empty: the default module */
+  uint32_t compression; /* 0 none, 1 compressed, 2 compressed with a table for this infobase */
+  tagTAV* master;       /* engines ignore this member, because they get the master as an argument */
+  char language[128];   /* empty for the default module */
   char text[512];       /* not used */
   uint32_t encryption;  /* 0 none, 1 pass phrase, 2 or 3 pass phrase and encrypted pages */
   char passPhrase[1024];
 } tagTAVCREATEOPTIONSA;
 
 typedef struct tagTAVOPENOPTIONSA {
-  uint32_t size;        /* 1044; 1040 without the last word */
-  uint32_t masterDepth; /* 0 every master of a shadow, 1 the file alone, n at most n levels of masters */
-  uint32_t access;      /* 2 shared reading and writing, 3 alone; anything else reads */
-  uint32_t fixedAccess; /* nonzero: never changed after opening */
+  uint32_t size;        /* 1044, or 1040 without the last member */
+  uint32_t masterDepth; /* masters of a shadow to open: 0 all, 1 none, n at most n */
+  uint32_t access;      /* 2 for shared editing, 3 for exclusive editing; any other value for reading */
+  uint32_t fixedAccess; /* nonzero if the access must never be changed after opening */
   char passPhrase[1024];
-  uint32_t reserved; /* 0 */
+  uint32_t reserved; /* must be 0 */
 } tagTAVOPENOPTIONSA;
 
 /* Flags of tagTAVOPTIMIZEOPTIONSA. */
 enum {
-  TAVOPTIMIZE_COMPRESSION = 1, /* `compression` is given */
-  TAVOPTIMIZE_RENUMBER = 2,    /* records get the positions 1, 2, 3 and so on */
-  TAVOPTIMIZE_SECURITY = 4,    /* `encryption` and `passPhrase` are given */
-  TAVOPTIMIZE_EXPORT = 8       /* only the compression table is written */
+  TAVOPTIMIZE_COMPRESSION = 1, /* apply `compression` and `table` */
+  TAVOPTIMIZE_RENUMBER = 2,    /* give the records the positions 1, 2, 3 and so on */
+  TAVOPTIMIZE_SECURITY = 4,    /* apply `encryption` and `passPhrase` */
+  TAVOPTIMIZE_EXPORT = 8       /* write only the compression table */
 };
 
 typedef struct tagTAVOPTIMIZEOPTIONSA {
   uint32_t size; /* 1044 */
   uint32_t flags;
-  uint32_t compression; /* as when creating */
-  uint32_t table; /* with compression 2: 0 keep the table, 1 rebuild from terms, 2 from terms and texts */
+  uint32_t compression; /* as in tagTAVCREATEOPTIONSA */
+  uint32_t table; /* if `compression` is 2: 0 to keep the table, 1 to create it from terms, 2 from terms and
+                     texts */
   uint32_t encryption;
   char passPhrase[1024];
 } tagTAVOPTIMIZEOPTIONSA;
 
-/* How many records a page's lists hold. */
+/* The number of records in each list of a page. */
 typedef struct tagTAVCOUNT {
   uint32_t size; /* 36, set by the caller */
   uint32_t view;
@@ -97,10 +103,11 @@ typedef struct tagTAVCOUNT {
   uint32_t reconcileNeeded;
 } tagTAVCOUNT;
 
-/* Where a record stands in the other lists. Ordinals count from 1. A flag is 1 when the record is in the
-   list, 0 when it comes before the first entry, 2 when it comes after the entry at the ordinal. */
+/* The positions of a record in other lists, counted from 1. The flag for a position is 1 if the record is in
+   the list, 0 if it would come before the first entry, and 2 if it would come after the entry at this
+   position. */
 typedef struct tagTAVLOCATION {
-  uint32_t size; /* left as the caller set it */
+  uint32_t size; /* not changed */
   uint32_t hit;
   uint32_t hitFlag;
   uint32_t partition;
@@ -109,16 +116,18 @@ typedef struct tagTAVLOCATION {
   uint32_t partitionHitFlag;
 } tagTAVLOCATION;
 
-/* Callbacks. `user` is the value that the caller gave with the callback. They go on with nonzero and stop
-   with 0, unless they say otherwise. */
+/* Callbacks. `user` is the value that was passed together with the callback. Unless stated otherwise, they
+   return nonzero to continue and 0 to stop. */
 
-/* 0 to 100. Or a line for the report in `step`: 0xFFFFFFFF, and 0xFFFFFFFE when that line is a warning. */
+/* Reports progress. `percent` is 0 to 100. If it is 0xFFFFFFFF, `step` contains a line for a report instead;
+   0xFFFFFFFE means that this line is a warning. */
 typedef int (*TavProgressProc)(void* user, uint32_t percent, const char* step);
 typedef int32_t (*TavQueryProc)(void* user, uint32_t code, uintptr_t value);
-/* Whether to wait on while another computer saves the file. Calls neither manager nor engine. */
+/* Called repeatedly while another computer is saving the file. Returns whether to continue waiting. Must not
+   call any function of the manager or the engine. */
 typedef int32_t (*TavWaitProc)(void* user, const char* path);
-/* A node of the query: 0 a message, 1 a term, 2 an operator over the `children` nodes delivered before it.
-   `hits` is 0xFFFFFFFF when they were not counted. */
+/* Receives one node of a query. `kind` is 0 for a message, 1 for a term and 2 for an operator. The operands
+   of an operator are the `children` nodes before it. `hits` is 0xFFFFFFFF if the hits weren't counted. */
 typedef int32_t (*TavQueryMapProc)(void* user, uint32_t kind, uint32_t children, const char* text,
                                    uint32_t hits);
 typedef int32_t (*TavParentProc)(void* user, const tagTAVID* level, const tagTAVID* record,
