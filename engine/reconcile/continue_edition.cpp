@@ -30,14 +30,16 @@ using storage::Set;
 
 namespace {
 
-constexpr uint32_t kRoom = 1024;       // for paragraphs that readers have inserted
-constexpr uint32_t kShortestItem = 4;  // words behind its number: "100 euros" is no item
+// Positions that are left free before new records, because readers may have added paragraphs there.
+constexpr uint32_t kRoom = 1024;
+// The number of an item must be followed by at least this many words, so "100 euros" isn't an item.
+constexpr uint32_t kShortestItem = 4;
 constexpr uint32_t kBetweenReports = 1000;
 constexpr uint32_t kNotice = UINT32_MAX, kWarning = UINT32_MAX - 1;  // see `TavProgressProc`
 
 // ---- Reading.
 
-// Hashes of a record's words. Formats, and characters between the words, do not count.
+// Calculates hashes of the words in a record. Formats, and characters between words, are ignored.
 class Words {
  public:
   explicit Words(const LanguageInfo& language) {
@@ -47,7 +49,7 @@ class Words {
     }
   }
 
-  // Fills the hashes of the record.
+  // Sets the hashes of `record`.
   void Hash(common::Bytes text, EditionRecord& record) const {
     bool hasNumbers = false;
     uint32_t itemWords = 0;
@@ -78,7 +80,7 @@ class Words {
     hash = (hash ^ word) * 0x9E3779B97F4A7C15;
     hash ^= hash >> 32;
   }
-  // A record without words is known by its pictures.
+  // If a record contains no words, it is identified by its pictures.
   static void HashPictures(common::Bytes text, EditionRecord& record) {
     constexpr uint8_t kPicture = 0;
     common::SifIterator walk(text);
@@ -91,8 +93,8 @@ class Words {
     }
   }
 
-  // Calls `take` for each word with the hash of its small letters, a bit for each letter that is a capital,
-  // and whether it has digits alone.
+  // Calls `take` for each word. The arguments are the hash of its lowercase letters, a number with one bit
+  // for each letter (1 if it is a capital), and whether the word contains only digits.
   template <class Take>
   void ForEach(common::Bytes text, Take&& take) const {
     constexpr uint64_t kStart = 0xCBF29CE484222325, kFactor = 0x100000001B3;
@@ -121,10 +123,11 @@ class Words {
     end();
   }
 
-  std::array<uint8_t, 256> letters_{};  // each character as a small letter or digit; 0: it is in no word
+  // For each character, the lowercase letter or digit. 0 if the character isn't part of a word.
+  std::array<uint8_t, 256> letters_{};
 };
 
-// Reports progress to the caller of a save. Throws when he cancels it.
+// Reports progress to the caller of a save. Throws an exception if the caller cancels.
 class Reporter {
  public:
   Reporter(common::CompletionProc progress, void* user) : progress_(progress), user_(user) {}
@@ -141,7 +144,7 @@ class Reporter {
   void* user_;
 };
 
-// All records of an infobase, as `MatchRecords` needs them, and their positions.
+// All records of an infobase, in the form in which `MatchRecords` needs them, and their positions.
 struct StoredEdition {
   StoredEdition(CInfobase& infobase, const Words& words, const std::vector<STAVID>& chosen,
                 const Reporter& report);
@@ -172,9 +175,9 @@ StoredEdition::StoredEdition(CInfobase& infobase, const Words& words, const std:
 
 // ---- Places.
 
-// Keeps the longest sequence of partners with rising numbers; the others become kNoRecord.
+// Keeps the longest sequence of partners whose numbers ascend, and sets the others to kNoRecord.
 void KeepInOrder(std::vector<uint32_t>& partners) {
-  std::vector<uint32_t> ends;  // of the best row of each length: where it ends
+  std::vector<uint32_t> ends;  // for each length, where the best sequence of this length ends
   std::vector<uint32_t> previous(partners.size(), kNoRecord);
   const auto partnerOf = [&partners](uint32_t record) { return partners[record]; };
   for (uint32_t i = 0; i < partners.size(); ++i) {
@@ -195,8 +198,8 @@ void KeepInOrder(std::vector<uint32_t>& partners) {
   }
 }
 
-// Finds `count` successive positions between `low` and `high`, and returns the first. Either may be empty:
-// the start or the end of the infobase.
+// Finds `count` consecutive positions between `low` and `high`, and returns the first. If `low` is empty, it
+// stands for the start of the infobase, and an empty `high` for the end.
 CTumbler FindRoom(const CTumbler& low, const CTumbler& high, uint32_t count) {
   CTumbler first;
   for (bool isBelowHigh = !high.Empty();;) {
@@ -212,13 +215,13 @@ CTumbler FindRoom(const CTumbler& low, const CTumbler& high, uint32_t count) {
   }
 }
 
-// Returns the positions for the records of a new edition. `partners` has for each the number of the old
-// record whose position it keeps, in rising order, or kNoRecord.
+// Returns the positions for the records of a new edition. For each of them, `partners` contains the number of
+// the old record whose position it keeps, or kNoRecord. These numbers must ascend.
 Set GivePlaces(const std::vector<uint32_t>& partners, const Set& old) {
   Set places;
   storage::SetWriter add(places);
   CTumbler low;
-  uint32_t next = 0;  // in the old edition, behind the last one that stays
+  uint32_t next = 0;  // number of the old record after the last one whose position is kept
   for (uint32_t i = 0; i < partners.size();) {
     uint32_t end = i;
     while (end < partners.size() && partners[end] == kNoRecord) ++end;
@@ -238,8 +241,8 @@ Set GivePlaces(const std::vector<uint32_t>& partners, const Set& old) {
 
 // ---- Writing.
 
-// Builds the trees of an item kind anew under other names, while the old ones can still be read. `TakePlace`
-// replaces those.
+// Creates new trees for a kind of item under temporary names, because the old trees are still being read.
+// `TakePlace` then replaces the old trees.
 template <class Item>
 class NewTrees {
  public:
@@ -281,9 +284,9 @@ class Continuation {
         before_(master, words_, {}, report),
         partners_(MatchRecords(before_.edition, now_.edition,
                                [&](uint32_t done) { report(done, now_.edition.records.size()); })) {
-    // Throws when somebody has saved the master since it was read; the save then begins again.
+    // Throws an exception if somebody has saved the master since it was read. The save then starts again.
     master.CheckStampdate();
-    // An optimized copy of the master, which readers may have, counts one further.
+    // Readers may have an optimized copy of the master, whose version is higher by 1.
     infobase.GetFileTransaction().SetVersion(
         std::max({infobase.GetVersion(), master.GetVersion() + 2, platform::SecondsSince2000()}));
     GiveIds(master);
@@ -312,8 +315,9 @@ class Continuation {
   const std::vector<uint32_t> partners_;
 };
 
-// Gives each record the ID of the old one that it continues, or a new ID. New serials begin above all that
-// any earlier edition can have used, those of records that were deleted since too.
+// Gives each record the ID of the old record that it continues, or a new ID. New serial numbers must be
+// higher than all those that any earlier edition may have used, even for records that have been deleted
+// since.
 void Continuation::GiveIds(CInfobase& master) {
   storage::CPageFileView& view = infobase_.GetView();
   STAVID last = view.PeekNextUniqueID(storage::kRecordIds);
@@ -333,8 +337,8 @@ void Continuation::GiveIds(CInfobase& master) {
                                                 : view.GetNextUniqueID(storage::kRecordIds);
 }
 
-// Stores all records and headings under their new positions and IDs. Nothing else in the infobase names these
-// yet: the index is made later in the same save.
+// Stores all records and headings with their new positions and IDs. Nothing else in the infobase refers to
+// them yet, because the index is created later during the same save.
 void Continuation::StoreRecords() {
   std::vector<uint32_t> staying = partners_;
   KeepInOrder(staying);
@@ -365,7 +369,8 @@ void Continuation::StoreRecords() {
   infobase_.RefreshBinders();
 }
 
-// Frees old texts that wait to be taken out of the index: in a new infobase the index never had them.
+// Deletes old texts that should have been removed from the index. The index of a new infobase has never
+// contained them.
 void Continuation::ForgetReplacedTexts() {
   const storage::CVRTLSession texts(work_, storage::VSTREAM_PARTITION::kRecordText);
   std::vector<storage::VHANDLE> replaced;
@@ -395,7 +400,8 @@ class ContinueEdition final : public EditionService {
 }  // namespace
 
 EditionService& GetEditionService() {
-  static auto* const service = new ContinueEdition;  // threads may still work when the program ends
+  // Never deleted, because threads may still use it when the process exits.
+  static auto* const service = new ContinueEdition;
   return *service;
 }
 

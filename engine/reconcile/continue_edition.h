@@ -1,13 +1,14 @@
-// An infobase that is made with `TAVCREATE_CONTINUE` is a new edition of its template. Its records get the
-// IDs and positions of the old ones that they continue (`match_records.h`), because by these the notes of
-// readers find them.
+// An infobase that is created with `TAVCREATE_CONTINUE` is a new edition of its template, the previous
+// edition. When a new record continues an old one (`match_records.h`), it gets the ID and the position of the
+// old record, because the notes of readers refer to them.
 //
-// `Continue` runs in the first save, when the new edition is complete:
+// `ContinueFromTemplate` does this during the first save, when the new edition is complete. Positions are
+// assigned as follows:
 //
-//   record                                   its position
-//   continues an old one, in the old order   that of the old one
-//   all others                               behind all old records between the same neighbours, also those
-//                                            that are deleted now: readers may have notes there
+//   record                                         position
+//   continues an old one, and is in the old order  the position of the old record
+//   any other                                      after all old records between the same neighbors, even
+//                                                  after deleted ones, because readers may have notes there
 #pragma once
 
 #include "engine/model/infobase.h"

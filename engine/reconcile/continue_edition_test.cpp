@@ -1,4 +1,4 @@
-// A publisher builds each edition anew from its sources; readers keep their notes.
+// A publisher creates each edition from its sources again, and readers keep their notes.
 #include "engine/reconcile/continue_edition.h"
 
 #include <random>
@@ -16,7 +16,7 @@ class ContinueEditionTest : public ShadowTest {
   struct Source {
     std::string text;
     bool isHeading = false;
-    uint32_t id = 0;  // chosen by the source
+    uint32_t id = 0;  // ID specified by the source; 0 if there is none
   };
 
   void SetUp() override {
@@ -33,7 +33,7 @@ class ContinueEditionTest : public ShadowTest {
       ASSERT_EQ(result, 0) << error;
     }
   }
-  // Builds the next edition, and puts it in the place of the one before.
+  // Creates the next edition, and replaces the previous one with it.
   void Build(const std::vector<Source>& sources) {
     const auto options = CreateOptions(TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE, 2);
     tagSRVTAV* next = Create("Next.tav", &options, master);
@@ -98,7 +98,7 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
               ElementsAre("Birds", "Owls see by night.", "My own owl.", "Trees", "Elms are new.",
                           "Oaks grow old.", "Ash is hard and tough wood. (mine)"));
 
-  // The reader skips an edition, and the next one has IDs of its own for some.
+  // The reader skips an edition, and the source of the next one specifies the ID of a record.
   Build({{"Birds", true}, {"Trees", true}, {"Elms are new."}, {"Ash is hard and heavy wood."}});
   const uint32_t elms = Find(master, "Elms").serial;
   Build({{"Birds", true},
@@ -114,7 +114,7 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
-// Nearly all records are found again in a book in which every text has changed a little.
+// Almost all records must be recognized in a book in which every text has changed a little.
 TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
   constexpr int kItems = 450;
   std::mt19937 random(3);
@@ -167,12 +167,12 @@ TEST_F(ContinueEditionTest, FollowsPicturesWithoutText) {
   const std::vector<STAVID> before = {Find(master, show(1)), Find(master, show(2)), Find(master, show(3))};
   Build({{show(9)}, {show(1)}, {show(2)}, {show(3)}});
   for (uint32_t i = 0; i < 3; ++i) EXPECT_EQ(Find(master, show(i + 1)), before[i]);
-  // All pictures have new names.
+  // Even if all pictures have new IDs, the records are recognized by their neighbors.
   Build({{show(19)}, {show(11)}, {show(12)}, {show(13)}});
   for (uint32_t i = 0; i < 3; ++i) EXPECT_EQ(Find(master, show(i + 11)), before[i]);
 }
 
-// IDs and places come out the same when saves are cancelled, and when the master is saved meanwhile.
+// IDs and positions must be the same if saves are canceled, or if the master is saved in the meantime.
 TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
   WriteAll(master, {{"Trees", true}, {"Oaks grow old."}, {"Owls see by night."}});
   Commit(master);
@@ -200,7 +200,7 @@ TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
   EXPECT_GT(next->infobase->GetVersion(), master->infobase->GetVersion());
 }
 
-// By its version a window sees that somebody else has changed the record it shows.
+// Windows use the version of a record to detect that somebody else has changed it.
 TEST_F(ContinueEditionTest, ARecordGetsAnotherVersionWithItsFirstChange) {
   WriteAll(master, {{"Oaks grow old."}});
   Commit(master);
@@ -255,7 +255,8 @@ TEST_F(ContinueEditionTest, ReadsMastersInEveryForm) {
   }
 }
 
-// Each paragraph has a word of its own, by which its notes and what was written behind it are known.
+// Each paragraph contains a unique word. It identifies the notes in the paragraph, and the records that
+// readers have written after it.
 class RandomEditions : public ContinueEditionTest {
  protected:
   using Lines = std::vector<Source>;
@@ -308,8 +309,8 @@ class RandomEditions : public ContinueEditionTest {
     Commit(shadow);
   }
 
-  // A note stands in the reader's own text of its paragraph: that one must have taken the place of the
-  // master's.
+  // Checks that notes are displayed. Since a note is part of the reader's own text of a paragraph, this text
+  // must be displayed instead of the master's.
   void Check() {
     const std::vector<std::string> shown = GetTexts(shadow);
     std::string before;
@@ -346,7 +347,7 @@ TEST_F(RandomEditions, ReadersFindTheirNotesWhetherTheyTakeEachEditionOrNot) {
     for (int i = 0; i < 60; ++i) lines.push_back(Make(i % 9 == 0));
     Commit(master);
     Build(lines);
-    // One takes each edition, one skips some, one writes on without taking them over.
+    // One reader adapts the notes to each edition, one skips some editions, and one rarely adapts them.
     const std::vector<std::string> readers = {"each.tav", "some.tav", "no.tav"};
     for (const std::string& reader : readers) {
       const auto options = CreateOptions(TAVCREATE_SHADOW, 2);
@@ -371,7 +372,7 @@ TEST_F(RandomEditions, ReadersFindTheirNotesWhetherTheyTakeEachEditionOrNot) {
       if (HasFailure()) return;
     }
   }
-  EXPECT_LT(lost, checked / 500);  // what was moved and changed at once
+  EXPECT_LT(lost, checked / 500);  // paragraphs that were moved and changed at the same time may be lost
 }
 
 }  // namespace

@@ -8,13 +8,13 @@
 namespace engine {
 namespace {
 
-// Of a font. Some imports leave them out, others fill them in.
+// Character sets of a font. Some imports leave them out, and others store them.
 constexpr uint8_t kUnknownCharacters = 0, kUsualCharacters = 1;
 
 struct Mark {
   uint32_t token;
   STAVID id;
-  size_t place;  // so many characters stand before it
+  size_t place;  // number of characters before the mark
 
   friend bool operator==(const Mark&, const Mark&) = default;
 };
@@ -23,7 +23,7 @@ bool IsMark(uint32_t token) {
   return token == TXR_BOOKMARK || token == TXR_JUMPDEST;
 }
 
-// The characters for which a token stands in the text. By their number places in two texts are compared.
+// Returns the characters that stand for a token when positions in texts are counted and compared.
 std::string CharactersOf(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_TEXT:
@@ -44,7 +44,7 @@ std::string CharactersOf(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-// A text, taken apart into its marks and `rest`, which is equal for texts that differ in nothing but marks.
+// Splits a text into its marks and `rest`. If two texts differ only in their marks, `rest` is the same.
 struct MarkedText {
   explicit MarkedText(common::Bytes text) {
     TextCopy copy;
@@ -63,7 +63,7 @@ struct MarkedText {
         StoredLink link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
         links.push_back(link);
         link.type.clear();
-        link.data = {static_cast<uint8_t>(links.size())};  // else links that touch would become one
+        link.data = {static_cast<uint8_t>(links.size())};  // otherwise, adjacent links would be joined
         copy.SetLink(std::move(link));
       } else {
         const std::string more = CharactersOf(token, a, b);
@@ -87,8 +87,8 @@ std::vector<Thing> Without(std::vector<Thing> things, const std::vector<Thing>& 
   return things;
 }
 
-// Finds a place of the master's text in the shadow's. Everything between their common start and their common
-// end counts as changed.
+// Converts positions in the master's text to positions in the shadow's text. Everything between the common
+// beginning and the common end of both texts counts as changed.
 class PlaceMap {
  public:
   PlaceMap(const std::string& from, const std::string& to) : fromSize_(from.size()), toSize_(to.size()) {
@@ -107,14 +107,14 @@ class PlaceMap {
   size_t same_ = 0, sameEnd_ = 0;
 };
 
-// Finds the link of the master's new text that stands where a link of the old one stood.
+// Finds the link in the master's new text that corresponds to a link in its old text.
 class LinkMap {
  public:
   LinkMap(std::vector<StoredLink> old, std::vector<StoredLink> now)
       : old_(std::move(old)), now_(std::move(now)), isUsed_(old_.size()) {}
 
-  // Null: the link is the shadow's own. At their ends the two texts may have different numbers of links
-  // without characters.
+  // Returns null if the link was added by the reader. The numbers of links in both texts may differ, because
+  // one of them may have links without characters at its end.
   const StoredLink* Find(const StoredLink& link) {
     const StoredLink* found = nullptr;
     for (size_t i = 0; i < std::min(old_.size(), now_.size()); ++i) {
@@ -154,7 +154,7 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
     if (!std::ranges::count(groups, group)) groups.push_back(group);
   if (!groups.empty()) copy.Write(TXR_GROUP, reinterpret_cast<uintptr_t>(groups.data()), groups.size());
 
-  size_t at = 0;  // characters so far
+  size_t at = 0;  // number of characters that have been written
   auto next = added.begin();
   const auto writeMarks = [&](size_t before) {
     for (; next != added.end() && next->place < before; ++next)

@@ -1,7 +1,7 @@
-// Marks in a publisher's text that readers do not see: bookmarks, destinations of links, groups, and the
-// targets of links. Word processors give them new names with each edition, so that a text may differ in
-// nothing else. A reader's own text then needs the new marks, or links would lead nowhere, but is not worth a
-// merge.
+// Marks in a publisher's text that readers can't see: bookmarks, destinations of links, groups, and the
+// targets of links. Word processors often rename them in each edition, although nothing else in the text has
+// changed. If a reader has changed such a text, it must get the new marks, because otherwise links would lead
+// nowhere. But it isn't necessary to merge the text.
 #pragma once
 
 #include <optional>
@@ -11,8 +11,8 @@
 
 namespace engine {
 
-// Replaces the marks of `old`, the master's text before, by those of `now` in the shadow's text `own`, and
-// leaves the shadow's own marks. Empty when `old` and `now` differ in more than marks.
+// Replaces the marks from the master's old text with those from its new text. The reader's own marks in the
+// shadow's text remain. Returns nothing if the old and the new text of the master differ in more than marks.
 std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
                                                        common::Bytes newMasterText);
 

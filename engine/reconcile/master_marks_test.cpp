@@ -9,9 +9,9 @@ namespace {
 
 constexpr std::string_view kContent = "what the popup shows";
 
-// "1" to "9" are bookmarks, and destinations behind a "!"; "#12" the groups 1 and 2; "(x" begins a link that
-// leads to x and holds kContent, and ")" ends it; "[x" is a link without characters; "*" begins and ends a
-// highlight; "/" ends a paragraph.
+// Converts a short notation to record text. "1" to "9" are bookmarks and, after a "!", destinations of links.
+// "#12" means the groups 1 and 2. "(x" starts a link to x with the content kContent, and ")" ends it. "[x" is
+// a link without characters. "*" starts or ends a highlight, and "/" ends a paragraph.
 std::vector<uint8_t> Write(const std::string& shown) {
   TextCopy copy;
   bool isHighlighted = false;
@@ -57,7 +57,7 @@ TEST(MasterMarks, TheShadowsTextTakesThemOver) {
       {"abcdef", "1abcd2ef3", "a new cdef", "1a new cd2ef3"},
       {"(xa) text[y", "(pa) text", "(xa) *text*[y", "(pa) *text*"},
       {"#12text", "#23text", "#128*text*", "#283*text*"},
-      {"(xlink) text", "(ylink) words", "(xlink) *text*", ""},  // there is more to look at
+      {"(xlink) text", "(ylink) words", "(xlink) *text*", ""},  // more than marks has changed
       {"(xlink) text", "link text", "(xlink) *text*", ""},
   };
   for (const auto& [old, now, own, expected] : cases) {
@@ -72,7 +72,8 @@ TEST(MasterMarks, TheShadowsTextTakesThemOver) {
   }
 }
 
-// Flat files say more of a font than other sources, and where a table begins what others say at its end.
+// Flat files contain more information about fonts than other sources. They also have the format of a table at
+// its beginning instead of its end.
 TEST(MasterMarks, ATextFromAnotherKindOfSourceIsTheSame) {
   const auto at = [](const auto& thing) { return reinterpret_cast<uintptr_t>(&thing); };
   const auto write = [&](bool isFlat, int32_t gap) {

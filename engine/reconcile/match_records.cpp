@@ -9,9 +9,10 @@
 namespace engine {
 namespace {
 
-// Changed records are compared each with each other: this many of both editions at a time.
+// Each changed record is compared with each other, so only this many records of both editions are compared at
+// a time.
 constexpr size_t kMostChanged = 200;
-constexpr size_t kShortestPart = 5;  // words: fewer are in many a longer text
+constexpr size_t kShortestPart = 5;  // in words; shorter texts are often part of a longer one by coincidence
 
 uint64_t Mix(uint64_t a, uint64_t b) {
   a = (a ^ b) * 0x9E3779B97F4A7C15;
@@ -26,7 +27,7 @@ class Matching {
         partnerOfOld_(before.records.size(), kNoRecord),
         partnerOfNew_(now.records.size(), kNoRecord) {}
 
-  using Words = uint64_t EditionRecord::*;  // what has to be equal
+  using Words = uint64_t EditionRecord::*;  // the hash that must be equal
 
   void PairChosen();
   void PairUnique(Words words, bool belowSameHeadings);
@@ -58,7 +59,7 @@ class Matching {
     if (!IsFreeOld(old) || !IsFreeNew(record) || IsHeadingOld(old) != IsHeadingNew(record)) return;
     if (before_.records[old].*words == now_.records[record].*words) Pair(old, record);
   }
-  // By new and old heading: how many texts are below both.
+  // The number of texts that are below both headings. The key contains the new and the old heading.
   using CommonTexts = std::map<std::pair<uint32_t, uint32_t>, uint32_t>;
   void PairFreeHeadings(const CommonTexts& common);
   static std::vector<uint64_t> GetKeys(const Edition& edition, Words words, bool withHeadings);
@@ -83,11 +84,11 @@ void Matching::PairChosen() {
   }
 }
 
-// Returns a key for each record, which is equal for equal words, and with `withHeadings` for equal headings
-// above them too. 0 for empty records.
+// Returns a key for each record. Records with equal words have equal keys, but if `withHeadings` is true,
+// only if the headings above them are equal, too. The key of an empty record is 0.
 std::vector<uint64_t> Matching::GetKeys(const Edition& edition, Words words, bool withHeadings) {
   std::vector<uint64_t> keys;
-  std::map<uint32_t, uint64_t> headings;  // above the record, by their depths
+  std::map<uint32_t, uint64_t> headings;  // keys of the headings above the record, by depth
   for (const EditionRecord& record : edition.records) {
     const bool isHeading = record.depth < edition.textDepth;
     headings.erase(headings.lower_bound(record.depth), headings.end());
@@ -99,8 +100,9 @@ std::vector<uint64_t> Matching::GetKeys(const Edition& edition, Words words, boo
   return keys;
 }
 
-// Returns for each new record the old ones between the partners of the nearest pairs before and behind it.
-// Only headings are near to a heading, and only text to text.
+// Returns for each new record the range of old records in which its partner is expected. This is the range
+// between the partners of the nearest pairs before and after the record. For headings, only pairs of headings
+// are considered, and for text, only pairs of text.
 std::vector<Matching::Gap> Matching::ListGaps() const {
   const auto count = static_cast<uint32_t>(partnerOfNew_.size());
   std::vector<Gap> gaps(count);
@@ -119,8 +121,9 @@ std::vector<Matching::Gap> Matching::ListGaps() const {
   return gaps;
 }
 
-// Pairs texts that stand alone with their words in both editions. Where others have the same words, or only
-// the numbers differ, it may be another one of its kind: then it also has to lie between the same neighbours.
+// Pairs records whose words occur only once in each edition. If other records have the same words, or if only
+// numbers are different, the old record may be another one of the same kind. In this case, it must also be
+// between the same neighbors.
 void Matching::PairUnique(Words words, bool belowSameHeadings) {
   const std::vector<uint64_t> keys[] = {GetKeys(before_, words, belowSameHeadings),
                                         GetKeys(now_, words, belowSameHeadings)};
@@ -156,7 +159,8 @@ void Matching::PairUnique(Words words, bool belowSameHeadings) {
   }
 }
 
-// The start and the end of the book count as pairs, too.
+// Pairs records that have the same words and are directly after or before a pair. The start and the end of
+// the edition count as pairs, too.
 void Matching::PairNeighbours(Words words) {
   const auto oldCount = static_cast<uint32_t>(before_.records.size());
   const auto count = static_cast<uint32_t>(now_.records.size());
@@ -172,7 +176,7 @@ void Matching::PairNeighbours(Words words) {
   }
 }
 
-// Returns the heading above each record, or kNoRecord.
+// Returns the heading above each record, or kNoRecord if there is none.
 std::vector<uint32_t> ListHeadingsAbove(const Edition& edition) {
   std::vector<uint32_t> above, open;
   for (uint32_t i = 0; i < edition.records.size(); ++i) {
@@ -184,17 +188,17 @@ std::vector<uint32_t> ListHeadingsAbove(const Edition& edition) {
   return above;
 }
 
-// Pairs all headings anew: of those that differ in nothing but numbers and capitals, the ones with the most
-// text in common.
+// Pairs all headings again. Of the headings that differ only in numbers and capital letters, those are paired
+// that have the most text in common.
 void Matching::PairHeadings() {
   const Numbers oldAbove = ListHeadingsAbove(before_), newAbove = ListHeadingsAbove(now_);
-  CommonTexts common;  // twice the number
+  CommonTexts common;  // twice the number of common texts
   for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
     const uint32_t old = partnerOfNew_[i];
     if (old == kNoRecord) continue;
     if (IsHeadingNew(i)) {
       if (now_.records[i].isChosen) continue;
-      common[{i, old}] += 1;  // decides between equals
+      common[{i, old}] += 1;  // if the numbers are equal, the previous pair is preferred
       partnerOfNew_[i] = partnerOfOld_[old] = kNoRecord;
       continue;
     }
@@ -206,7 +210,7 @@ void Matching::PairHeadings() {
   PairFreeHeadings(common);
 }
 
-// Those with the most texts in common come first.
+// The headings with the most texts in common are paired first.
 void Matching::PairFreeHeadings(const CommonTexts& common) {
   std::vector<std::pair<uint32_t, std::pair<uint32_t, uint32_t>>> most;
   for (const auto& [headings, count] : common) most.emplace_back(count, headings);
@@ -228,8 +232,8 @@ size_t CountCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& 
   return common;
 }
 
-// Pairs records of two rows so that the pairs keep the order of both, and have the most words in common.
-// Returns the places behind the last pair in both rows, or zeros when there is no pair.
+// Pairs records of two sequences. The pairs have the same order in both, and as many words in common as
+// possible. Returns the positions after the last pair in both sequences, or zeros if there is no pair.
 std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
   std::vector<std::vector<uint32_t>> oldWords;
   for (const uint32_t record : old) oldWords.push_back(before_.loadWords(record));
@@ -243,7 +247,8 @@ std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
       size_t& both = common[i * old.size() + j];
       if (IsHeadingNew(now[i]) == IsHeadingOld(old[j]) && most) both = CountCommon(words, oldWords[j]);
       const size_t least = std::min(words.size(), oldWords[j].size());
-      const bool isPart = least >= kShortestPart && 10 * both >= 9 * least;  // sentences came or went
+      // If sentences were added or deleted, the longer text contains almost all words of the shorter one.
+      const bool isPart = least >= kShortestPart && 10 * both >= 9 * least;
       if (2 * both < most && !isPart) both = 0;
       best[(i + 1) * width + j + 1] =
           std::max({best[i * width + j + 1], best[(i + 1) * width + j], best[i * width + j] + both});
@@ -264,9 +269,9 @@ std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
   return behind;
 }
 
-// Pairs long rows piece by piece. A piece begins behind the last pair of the one before. After a piece
-// without a pair, where much was added or deleted, the longer row is moved on, or both when they are equally
-// long.
+// Pairs the records of long sequences in several parts. Each part begins after the last pair of the previous
+// one. If a part has no pair, because a lot of text was added or deleted, the longer sequence is continued at
+// a later record. If both have the same length, both are.
 void Matching::PairBetween(Row old, Row now) {
   while (!old.empty() && !now.empty()) {
     auto [oldDone, nowDone] = PairPiece(old.first(std::min(old.size(), kMostChanged)),
@@ -282,8 +287,9 @@ void Matching::PairBetween(Row old, Row now) {
   }
 }
 
-// Lists the old records without a partner from `start` up to `end`. When `end` comes before `start`, text was
-// moved: then the list has those directly behind `start` and those directly before `end`.
+// Lists the old records without a partner from `start` up to, but not including, `end`. If `end` is before
+// `start`, text was moved. In this case, lists the records directly after `start` and those directly before
+// `end`.
 Matching::Numbers Matching::ListLeft(uint32_t start, uint32_t end) const {
   Numbers left;
   if (start <= end) {
@@ -300,7 +306,7 @@ Matching::Numbers Matching::ListLeft(uint32_t start, uint32_t end) const {
 
 void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
   const auto count = static_cast<uint32_t>(now_.records.size());
-  uint32_t start = 0;  // behind the partner of the last pair
+  uint32_t start = 0;  // old record after the partner of the last pair
   for (uint32_t i = 0; i <= count; ++i) {
     Numbers now;
     for (; i < count && partnerOfNew_[i] == kNoRecord; ++i)
@@ -312,11 +318,11 @@ void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
   }
 }
 
-// Pairs a heading that got other words with the one from which more than half of the texts right below it
-// come.
+// If the words of a heading have changed, pairs it with the old heading from which more than half of the
+// texts directly below it come.
 void Matching::PairHeadingsByTexts() {
   const Numbers oldAbove = ListHeadingsAbove(before_), newAbove = ListHeadingsAbove(now_);
-  Numbers texts(now_.records.size());  // right below each heading
+  Numbers texts(now_.records.size());  // number of texts directly below each heading
   CommonTexts common;
   for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
     if (IsHeadingNew(i) || newAbove[i] == kNoRecord) continue;

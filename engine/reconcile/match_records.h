@@ -1,23 +1,27 @@
-// Finds for each record of a new edition the one of the old edition that it continues. Works on hashes,
-// without an infobase.
+// Finds out which record of the old edition each record of a new edition continues. This only requires
+// hashes, and no open infobase.
 //
-// These rules are tried one after another, each on the records that have no partner yet:
+// The following rules are applied one after another, and each only to records that have no partner yet:
 //
-//   the same ID, if the source of the new edition has chosen it; no other rule applies to such a record
-//   the same words below the same headings, if they stand there only once in each edition
-//   the same words directly behind or before a pair
-//   the same words, if they stand only once in each edition; then again directly beside pairs
-//   all this again without capitals and the number of an item, since items are numbered anew and headings
-//   change their look
-//   all this again without any number
-//   of headings that differ only in these ways: those with the most text in common
-//   between two pairs: at least half of the words, or nearly all of the shorter text
-//   of headings: the one from which more than half of the texts right below come
+//   1  The records have the same ID, which the source of the new edition has specified. No other rule applies
+//      to such a record.
+//   2  The same words are below the same headings. They occur there only once in each edition.
+//   3  The records are directly after or before a pair, and have the same words.
+//   4  The same words occur only once in each edition. After that, rule 3 is applied again.
+//   5  Rules 2 to 4 without capital letters and without the number of an item, because items are often
+//      renumbered, and headings reformatted.
+//   6  Rules 2 to 4 without any numbers.
+//   7  Headings that differ only in these ways are paired by the amount of text that they have in common.
+//   8  Between two pairs, records need to have half of their words in common, or almost all words of the
+//      shorter text.
+//   9  More than half of the texts directly below a heading come from the same old heading.
 //
-// What stands several times, or is the same only without its numbers, may be another of its kind, such as a
-// new article. It continues a record that is not beside it only between the partners of the nearest pairs.
+// If a text occurs several times, or is the same only without its numbers, it may be another one of the same
+// kind, such as a new article. Unless it is next to a pair, it can then only continue a record that is
+// between the partners of the nearest pairs.
 //
-// A heading only continues a heading, of any level, and ordinary text only ordinary text.
+// Headings only continue headings, although their level may be different, and ordinary text only continues
+// ordinary text.
 #pragma once
 
 #include <cstdint>
@@ -30,24 +34,24 @@ namespace engine {
 
 struct EditionRecord {
   STAVID id;
-  uint64_t words = 0;       // a hash of all of them, or without any of the pictures; 0: there is neither
-  uint64_t itemWords = 0;   // the same without numbers at the start, all in small letters
-  uint64_t plainWords = 0;  // the same without any number, all in small letters
-  uint32_t depth = 0;       // of its level; ordinary text is the deepest
-  bool isChosen = false;    // by the source, in the new edition
+  uint64_t words = 0;  // hash of all words, or of the pictures if there are no words; 0 if there are neither
+  uint64_t itemWords = 0;   // the same in lowercase, and without numbers at the beginning
+  uint64_t plainWords = 0;  // the same in lowercase, and without any numbers
+  uint32_t depth = 0;       // depth of the level; ordinary text has the greatest depth
+  bool isChosen = false;    // whether the source of the new edition has specified the ID
 };
 
 struct Edition {
-  std::vector<EditionRecord> records;  // in order
-  uint32_t textDepth;                  // of ordinary text
-  // A hash of each word of a record, sorted; capitals do not count.
+  std::vector<EditionRecord> records;  // in the order of the text
+  uint32_t textDepth;                  // depth of ordinary text
+  // Returns a sorted list with a hash of each word in a record. Upper and lower case don't matter.
   std::function<std::vector<uint32_t>(uint32_t record)> loadWords;
 };
 
 constexpr uint32_t kNoRecord = UINT32_MAX;
 
-// Returns for each record of the new edition its number in the old one, or kNoRecord. Calls `report` now and
-// then with the number of new records that are finished.
+// Returns for each record of the new edition the number of the record in the old edition that it continues,
+// or kNoRecord. Regularly calls `reportProgress` with the number of new records that are finished.
 std::vector<uint32_t> MatchRecords(const Edition& oldEdition, const Edition& newEdition,
                                    const std::function<void(uint32_t done)>& reportProgress);
 

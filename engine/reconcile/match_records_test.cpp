@@ -11,11 +11,11 @@ namespace engine {
 namespace {
 
 constexpr uint32_t kSection = 2, kText = 3;
-constexpr uint32_t kNumber = 1u << 31;  // marks a word that is a number
+constexpr uint32_t kNumber = 1u << 31;  // added to words that are numbers
 
 using Words = std::vector<uint32_t>;
 
-const Words kRepealed = {1, 2};  // stands many times in the book
+const Words kRepealed = {1, 2};  // occurs many times in the book
 
 struct Line {
   uint32_t depth;
@@ -41,13 +41,13 @@ Edition MakeEdition(std::vector<Line> lines) {
   return edition;
 }
 
-// Random editions of a book of laws, whose author knows what became of each paragraph.
+// Random editions of a book of laws. `identity` shows what has become of each paragraph.
 struct Paragraph {
   uint32_t identity;
   uint32_t law;
   uint32_t depth;
   Words words;
-  bool isRewritten = false;  // in this edition, so that few of its words are left
+  bool isRewritten = false;  // in this edition; only few of the old words are left
 };
 
 class Book {
@@ -62,7 +62,8 @@ class Book {
     }
   }
 
-  // A tenth is amended, repealed, moved inside its law or new.
+  // Changes a tenth of the paragraphs: their words are changed, they are repealed or moved within their law,
+  // or a new paragraph is inserted.
   void Amend() {
     for (Paragraph& paragraph : paragraphs_) paragraph.isRewritten = false;
     for (size_t i = 0; i < paragraphs_.size(); ++i) {
@@ -96,7 +97,7 @@ class Book {
     }
   }
 
-  // The sections are numbered anew.
+  // Returns the edition. The numbers of the sections start from 1 in each edition.
   Edition GetEdition() const {
     std::vector<Line> lines;
     uint32_t sections = 0;
@@ -110,7 +111,7 @@ class Book {
 
  private:
   uint32_t Pick(size_t count) { return static_cast<uint32_t>(random_() % count); }
-  // The common ones are very common.
+  // Half of the words are taken from a small number of very common ones.
   uint32_t PickWord() { return Pick(Pick(2) ? 30 : 5000); }
   Paragraph Make(uint32_t law, uint32_t depth, uint32_t words) {
     Paragraph paragraph{++last_, law, depth, {}};
@@ -151,7 +152,7 @@ TEST(MatchRecords, FollowsParagraphsThroughAmendments) {
   EXPECT_LT(wrong, all / 1000);
 }
 
-// "#" begins a heading.
+// Creates an edition with a record for each line. Lines that begin with "#" are headings.
 Edition Write(const std::string& text) {
   std::vector<Line> lines;
   std::istringstream in(text);
@@ -214,13 +215,14 @@ TEST(MatchRecords, ChosenIdsAndEmptyRecords) {
       {{{1}, 11, 11, 11, kText}, {{2}, 0, 0, 0, kText}, {{3}, 33, 33, 33, kText}, {{4}, 44, 44, 44, kText}},
       kText,
       loadWords};
-  const Edition now{{{{9}, 11, 11, 11, kText},
-                     {{9}, 0, 0, 0, kText},
-                     {{4}, 33, 33, 33, kText, true},  // its ID holds, whatever it says
-                     {{8}, 33, 33, 33, kText, true},  // an ID that was not there: new, though the text was
-                     {{9}, 0, 0, 0, kText}},
-                    kText,
-                    loadWords};
+  const Edition now{
+      {{{9}, 11, 11, 11, kText},
+       {{9}, 0, 0, 0, kText},
+       {{4}, 33, 33, 33, kText, true},  // continues the record with this ID, although it has other words
+       {{8}, 33, 33, 33, kText, true},  // new, because no old record has this ID
+       {{9}, 0, 0, 0, kText}},
+      kText,
+      loadWords};
   EXPECT_EQ(MatchRecords(before, now, [](uint32_t) {}),
             (std::vector<uint32_t>{0, 1, 3, kNoRecord, kNoRecord}));
 }

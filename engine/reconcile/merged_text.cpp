@@ -11,9 +11,10 @@
 namespace engine {
 namespace {
 
-constexpr uintptr_t kHeaderCell = 3;  // the bits of TXR_CELL that do not say its size
+// The bits of TXR_CELL that mark a header cell. The others contain its size.
+constexpr uintptr_t kHeaderCell = 3;
 
-// Counts paragraphs along a row of tokens. A table counts as one.
+// Counts the paragraphs in a sequence of tokens. A table counts as one paragraph.
 class Paragraphs {
  public:
   size_t Of(uint32_t token) {
@@ -35,8 +36,8 @@ bool IsCharacter(uint32_t token) {
          token == TXR_PICTURE || token == TXR_GENERATE;
 }
 
-// Tokens that hold for a whole paragraph. Text from a window has them at its start, imported text anywhere in
-// it.
+// Reports whether a token applies to a whole paragraph. In text from a window, such tokens are at the start
+// of the paragraph. In imported text, they can be anywhere in it.
 bool IsOfParagraph(uint32_t token) {
   return token == TXR_PARA_STYLE || token == TXR_PARAFORMAT || token == TXR_NOTE ||
          token == TXR_TABLEFORMAT || token == TXR_CELL || token == TXR_CELLFORMAT;
@@ -89,8 +90,9 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
   });
 }
 
-// The same for texts that read the same, however they are stored. Highlighters in the original master's
-// version do not count: that is hidden, and gets them when the reader highlights the text around it.
+// Calculates a hash that is the same for all texts that look the same, even if they are stored differently.
+// Highlighters in the version of the original master are ignored. This version is hidden, but it is
+// highlighted, too, when the reader highlights the text around it.
 uint64_t MergedText::HashPart(Part part) const {
   if (!std::ranges::count(paragraphs_, part)) return 0;
   Paragraphs paragraphs;
@@ -106,7 +108,7 @@ uint64_t MergedText::HashPart(Part part) const {
     if (std::exchange(isEndDue, endsParagraph))
       for (TextCopy* copy : {&text, &formats}) copy->Write(TXR_END_PARA);
     if (endsParagraph) return;
-    // Windows change the size of cells until these fill the grid.
+    // Ignore the size of cells, because windows change it so that the cells fill the table.
     if (token == TXR_CELL && (a &= kHeaderCell) == 0) return;
     if (IsOfParagraph(token)) return formats.Write(token, a, b);
     if (token == TXR_BEGIN_TABLE || token == TXR_COLBRK || token == TXR_ROWBRK || token == TXR_END_PARA)

@@ -1,8 +1,9 @@
-// Takes the reader's own text out of one that an earlier merge has made of several versions.
+// Extracts the reader's own text from a text in which several versions have been merged.
 //
-// A merge writes each version into paragraphs of its own, in a field that is named after the version. The
-// next merge adds newer versions, and first removes the old ones: but only those that still read as the merge
-// wrote them. The others have been worked on by the reader, and count as his own text.
+// A merge writes each version into separate paragraphs, which are in a field with the name of the version.
+// Before the next merge adds newer versions, it must remove the old ones. It only removes versions that
+// haven't changed since the last merge. If the reader has changed a version, it counts as the reader's own
+// text.
 #pragma once
 
 #include <array>
@@ -13,7 +14,8 @@
 
 namespace engine {
 
-// Hashes of the original master's version and of the new master's. 0: the text has none.
+// Hashes of the original master's version and of the new master's version. If the text doesn't contain a
+// version, its hash is 0.
 using VersionHashes = std::array<uint64_t, 2>;
 
 class MergedText {
@@ -21,8 +23,8 @@ class MergedText {
   MergedText(CInfobase& infobase, std::vector<uint8_t> text);
 
   VersionHashes GetHashes() const { return {HashPart(Part::kOriginal), HashPart(Part::kNew)}; }
-  // The text without those versions whose hashes are in `unchanged`. Empty when nothing but the new master's
-  // version is left: the reader then has no text of his own.
+  // Returns the text without those versions whose hashes are in `unchanged`. Returns nothing if only the new
+  // master's version is left, because the reader then has no text of their own.
   std::optional<std::vector<uint8_t>> GetReaderText(const VersionHashes& unchanged) const;
 
  private:
@@ -31,11 +33,12 @@ class MergedText {
   uint64_t HashPart(Part part) const;
 
   std::vector<uint8_t> text_;
-  STAVID shadow_, original_, new_;  // the fields
-  std::vector<Part> paragraphs_;    // a table is one
+  STAVID shadow_, original_, new_;  // IDs of the fields
+  std::vector<Part> paragraphs_;    // for each paragraph; a table counts as one
 };
 
-// The hashes of the versions that the last merge wrote, kept in the shadow for the next one.
+// Store and return the hashes of the versions that the last merge has written. They are kept in the shadow
+// until the next merge.
 void StoreVersionHashes(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes);
 VersionHashes GetStoredVersionHashes(CInfobase& infobase, const STAVID& record);
 

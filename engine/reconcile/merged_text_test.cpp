@@ -26,7 +26,7 @@ class MergedTextTest : public RecordsTest {
           << error;
     }
   }
-  // Of a merged text in which `write` has written both versions of the master.
+  // Returns the hashes of a merged text. `write` writes the text for each of the master's two versions.
   VersionHashes Hash(const std::function<void(TextCopy&)>& write) {
     TextCopy copy;
     for (const STAVID& field : fields) {
@@ -45,7 +45,7 @@ class MergedTextTest : public RecordsTest {
   std::vector<STAVID> fields;
 };
 
-// Shadows keep these numbers.
+// These numbers are stored in existing shadows.
 TEST_F(MergedTextTest, HashesOfTextsWithoutATableStayForEver) {
   const auto write = [](TextCopy& copy) {
     const STAVID id{5};

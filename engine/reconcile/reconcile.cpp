@@ -36,8 +36,8 @@ void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalS
   sets.Add(to, record);
 }
 
-// For a record in which the reader has left nothing but the master's version of the last merge: it shows the
-// master's present text.
+// Replaces the text of a record with the master's current text. This is done if the reader has deleted
+// everything from a merged text except the master's version.
 void TakeMasters(CInfobase& infobase, CBRecord record, const CBRecord& masters) {
   StoreMasterText(infobase, record.id, &masters);
   StoreRecord(infobase, record, record.level, LoadText(infobase, masters));
@@ -50,9 +50,9 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   std::optional<CBRecord> masters = storage::Retrieve(master, CBRecord::KeyForId(record.id));
   if (masters) masters = storage::Retrieve(master, CBRecord::KeyForPosition(masters->position));
   if (masters && masters->id != record.id)
-    masters.reset();  // the master is a shadow with a record of its own
+    masters.reset();  // the master is itself a shadow, and has its own record at this position
 
-  // Without the versions that the last merge has added.
+  // The reader's text, without the versions that the last merge has added.
   auto own = MergedText(infobase, LoadText(infobase, record))
                  .GetReaderText(GetStoredVersionHashes(infobase, record.id));
   if (!own && masters) return TakeMasters(infobase, std::move(record), *masters);
@@ -78,8 +78,9 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   StoreVersionHashes(infobase, record.id, MergedText(infobase, *merged).GetHashes());
 }
 
-// Stores a text in which only the master's marks are new. It is not merged again. The remembered hashes of
-// its versions are adapted, or the next merge would take the versions for the reader's own text.
+// Stores a text in which only the master's marks, such as bookmarks, are new. This isn't a reason to merge
+// the text again. The stored hashes of its versions must be updated. Otherwise, the next merge would treat
+// these versions as text that the reader has changed.
 void StoreRemarked(CInfobase& infobase, const TextWithNewMarks& remarked) {
   CBRecord record = GetRecord(infobase, remarked.record);
   const auto masters = storage::Retrieve(GetMaster(infobase), CBRecord::KeyForPosition(record.position));
@@ -110,14 +111,14 @@ void MergeTexts(CInfobase& infobase, ReconcileRun& run) {
   }
 }
 
-// Whether the caller wants any version in the merged text. Without one nothing is merged, and the records
-// stay marked.
+// Reports whether the merged text should contain any version. If not, nothing is merged, and the records
+// still need to be reconciled.
 bool HasVersions(uint32_t options) {
   return options & SRVREC_WITH_ANY;
 }
 
-// Restores fields, highlighters and groups that the shadow's own texts are marked with, although neither the
-// shadow nor its master has their definition any more. Returns them.
+// Restores fields, highlighters and groups that texts of the shadow still use, although neither the shadow
+// nor its master defines them any longer. Returns the restored ones.
 std::vector<storage::CBField> RestoreMarks(CInfobase& infobase, const ShadowLayers& layers,
                                            const LoadStoredText& load) {
   std::vector<MasterMark> gone = GetStoredMasterMarks(infobase);
@@ -156,8 +157,8 @@ void ReconcileItems(CInfobase& infobase) {
   infobase.UpdateReconcileNeeded();
   infobase.ClearCaches(Change::kRefreshed);
 
-  // The stored sets of the masters are right for all headings but those that the shadow changes, which are
-  // noted here.
+  // The sets of headings that are stored in the masters are correct, except for headings that the shadow has
+  // changed. These changes are added here.
   Headings& headings = infobase.Get<Headings>();
   headings.RevalidateStoredHeadings();
   for (const auto& [position, level, mastersLevel] : records.headings)
@@ -166,7 +167,8 @@ void ReconcileItems(CInfobase& infobase) {
   for (const TextWithNewMarks& remarked : records.textsWithNewMarks) StoreRemarked(infobase, remarked);
 }
 
-// Throws while the user holds locks: the master's texts that they have kept are those of its last edition.
+// Throws an exception if the user has locked records. When a record is locked, the master's text is saved,
+// and this text would be from the previous edition.
 void CheckHasNoLocks(const CInfobase& infobase) {
   const storage::CTransaction& work = infobase.GetWorkingTransaction();
   const bool isApart = &work != &infobase.GetFileTransaction();
@@ -190,7 +192,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
       ReconcileRun run(infobase, kind, options);
       if (kind != 0 && HasVersions(options)) MergeTexts(infobase, run);
     }
-    // Also without changed records: levels may have changed.
+    // Update the index even if no record has changed, because levels may have changed.
     if (GetServices().index) GetServices().index->UpdateIndex(infobase, nullptr, nullptr);
     change.Commit();
   } catch (...) {

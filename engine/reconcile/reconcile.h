@@ -1,20 +1,20 @@
-// Brings a shadow in line with a new edition of its master, so that the notes of its reader stand in the new
-// text.
+// Adapts a shadow, which contains a reader's notes, to a new edition of its master. The notes then appear in
+// the new text.
 //
-// reconcile_items.h says what becomes of records and definitions. Records that both sides have changed are
-// marked. Their texts are merged at once or later: each becomes one text that shows all versions.
+// reconcile_items.h describes what happens to records and definitions. Records that were changed in both
+// infobases are marked. Their texts can be merged immediately or later. The merged text shows all versions.
 #pragma once
 
 #include "engine/model/infobase.h"
 
 namespace engine {
 
-// Reconciles the whole shadow, in the working transaction: only a save makes it last. With `kind` 0 no texts
-// are merged. When this throws, nothing has changed.
+// Reconciles the whole shadow. The changes are not saved yet. If `kind` is 0, no texts are merged. If this
+// function throws an exception, nothing has changed.
 void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options);
 
-// Merges the text of one record, inside a change entry. Does nothing when the shadow has no text of its own
-// there.
+// Merges the text of a single record. Call this in a function that was passed to `RunForChanging`. Does
+// nothing if the shadow doesn't contain its own text for this record.
 void ReconcileRecord(CInfobase& infobase, uint32_t kind, uint32_t options, const storage::CTumbler& position);
 
 }  // namespace engine

@@ -18,12 +18,12 @@ using storage::ItemKey;
 
 namespace {
 
-constexpr size_t kMostCharacters = 127;  // of a name: clients can't give longer ones
+constexpr size_t kMostCharacters = 127;  // maximum length of a name, because clients can't pass longer ones
 
 using IsTaken = std::function<bool(const std::string& name)>;
 
-// Replaces characters at the end of the name by digits until the name is free: 1 to 9, then 10, 20 to 90, and
-// so on.
+// Replaces the last characters of a name with a number, so that the name isn't taken yet. Tries the numbers 1
+// to 9 first, then 10, 20 and so on to 90, then 100, 200 and so on.
 std::string CountUp(std::string name, const IsTaken& isTaken) {
   for (size_t i = name.size(); i-- > 0; name[i] = '0')
     for (name[i] = '1';; ++name[i]) {
@@ -39,8 +39,9 @@ std::string AddSuffix(const std::string& name, uint32_t text, const IsTaken& isT
   return isTaken(longer) ? CountUp(longer, isTaken) : longer;
 }
 
-// Whether the name has got "(Deleted in Master)" with an earlier edition, in whatever language the program
-// spoke then. Its last characters may have been replaced by digits (`CountUp`).
+// Reports whether the suffix "(Deleted in Master)" was already added to this name when the shadow was adapted
+// to an earlier edition. The suffix can be in any language, and its last characters may have been replaced
+// with digits (`CountUp`).
 bool SaysDeleted(const std::string& name) {
   constexpr size_t kMostDigits = 2;
   return std::ranges::any_of(common::GetMessageTranslations(msg::kDeletedInMasterSuffix),
@@ -49,8 +50,8 @@ bool SaysDeleted(const std::string& name) {
                              });
 }
 
-// Whether one of the masters has had the item. The ID says in which file it was given out, also when an
-// optimized master has no entry of a deleted item any more.
+// Reports whether one of the masters has ever contained this item. The item's ID contains the ID of the file
+// in which it was created. This is needed because an optimized master has no entries for deleted items.
 template <class Item>
 bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
   const STAVID& id = byId.item.id;
@@ -62,7 +63,8 @@ bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
   return false;
 }
 
-// Reconciles fields or resources. `alone`: items that the master does not have now.
+// Reconciles fields or resources, such as styles. `alone` contains items that the current master doesn't
+// have.
 template <class Item>
 void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& language,
                     std::vector<Item> alone = {}) {
@@ -80,7 +82,7 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
       Store(layers.work, item);
     }
   });
-  // Items whose names are free are stored first. Then the others get names that are still free.
+  // First, store the items whose names are free. After that, give the others names that are still free.
   std::vector<std::pair<Item, uint32_t>> renamed;
   for (Item& item : alone) {
     const bool wasMasters = WasInMaster(layers, Item::KeyForId(item.id));
@@ -103,8 +105,8 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
   }
 }
 
-// A shadow can't have levels of its own. It holds copies of some, which are replaced by the master's present
-// ones.
+// A shadow can't define levels. It contains copies of some levels, which are replaced with the master's
+// current ones.
 void ReconcileLevels(const ShadowLayers& layers) {
   RemoveAllShadowItems<CBLevel>(layers);
   ForEachShadowItem<CBLevel>(layers, 0, [&](const ShadowItem<CBLevel>& held) {

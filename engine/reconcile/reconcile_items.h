@@ -1,45 +1,48 @@
-// Brings a shadow in line with a new edition of its master.
+// Adapts the records and definitions in a shadow to a new edition of its master.
 //
-// What becomes of the records that the shadow holds itself:
+// The following table shows what happens to records that are stored in the shadow itself. The rows are what
+// the reader has done with a record, and the columns are what has become of it in the master:
 //
-//                  the master has it            the master never had it    the master has deleted it
-//   changed here   own text, where the master   -                          own text, where it was
-//                  has the record now
-//   deleted here   stays deleted                gone                       gone
-//   made here      -                            behind the record after    -
-//                                               which it was made
+//              still in the master        never in the master          deleted in the master
+//   changed    keeps the reader's text,   -                            keeps the reader's text
+//              at the master's position                                and its position
+//   deleted    remains deleted            is removed                   is removed
+//   created    -                          is placed after the record   -
+//                                         after which it was created
 //
-// A record counts as changed when it differs from the master's record as that was when the shadow first
-// stored its own. So a change that the reader has undone does not count, and the master's present record
-// shows.
+// A record counts as changed if it differs from the master's record at the time of the reader's first change.
+// If the reader has undone all changes, the master's current record is displayed.
 //
-// A record has the level that the master gives it, unless the shadow has given it another one that still
+// A record has the same level as in the master, unless the reader has given it another level that still
 // exists.
 //
-// When the master has a record at the same position, a record of the shadow moves to the next free position
-// behind it. A record that was made behind one that is gone stays where it was.
+// If the master has a record at the same position, a record that was created in the shadow moves to the next
+// free position. If the record after which it was created no longer exists, it keeps its position.
 //
-// A text has to be merged when the master's text is another one than the reader has seen, or when the master
-// has deleted the record. Versions do not tell that alone: a publisher can hand out a copy that he had
-// changed before the last edition. When only marks have changed that readers do not see (master_marks.h), the
-// shadow's text takes over the new ones.
+// A text must be merged if the master's text is no longer the one that the reader has seen, or if the master
+// has deleted the record. Versions aren't sufficient to detect this, because a publisher may release a copy
+// that was changed before the last edition. If only marks have changed that readers can't see
+// (master_marks.h), they are copied to the shadow's text.
 //
-// When a reader joins a record to another one, or moves its text by the clipboard, the record is deleted
-// here, but its text still shows elsewhere. Once the master changes that text, the record comes back, and the
-// record that holds the old text has to be merged.
+// If a reader joins a record to another one, or moves its text with the clipboard, the record itself is
+// deleted in the shadow, but its text is still displayed in another record. If the master then changes this
+// text, the deleted record is displayed again, and the other record must be merged.
 //
-// Of definitions:
+// The following table shows what happens to definitions, such as fields and styles:
 //
-//   changed here   own definition, the master's  -                         own one, "(Deleted in Master)"
-//                  name
-//   deleted here   stays deleted                gone                       gone
-//   made here      -                            own; "(Shadow)" when the   -
-//                                               master has one of its name
+//              still in the master        never in the master          deleted in the master
+//   changed    keeps the reader's         -                            remains, with the suffix
+//              definition, but gets the                                "(Deleted in Master)"
+//              master's name
+//   deleted    remains deleted            is removed                   is removed
+//   created    -                          remains; gets the suffix     -
+//                                         "(Shadow)" if the master
+//                                         has one with its name
 //
-// A field, highlighter or group that the master has deleted counts as changed here as long as texts of the
-// shadow are marked with it.
+// If the master has deleted a field, highlighter or group that texts of the shadow still use, it counts as
+// changed by the reader.
 //
-// All other definitions are the master's.
+// All other definitions are those of the master.
 #pragma once
 
 #include <functional>
@@ -51,50 +54,54 @@
 
 namespace engine {
 
-// The transactions that take part. Only `work` is changed, and it has no changes when reconciling begins.
+// The transactions that are needed for reconciling. Only `work` is changed. It must not contain any changes
+// before.
 struct ShadowLayers {
   explicit ShadowLayers(storage::CTransaction& transaction)
       : work(transaction), file(*work.GetMaster()), master(*file.GetMaster()) {}
 
   storage::CTransaction& work;
-  storage::CTransaction& file;    // the shadow's own
-  storage::CTransaction& master;  // with the masters behind it
+  storage::CTransaction& file;    // the shadow's file
+  storage::CTransaction& master;  // the master, including its own masters if it is a shadow
 };
 
-// Expands a stored text.
+// Loads a stored text and decompresses it.
 using LoadStoredText =
     std::function<std::vector<uint8_t>(storage::CTransaction& source, storage::VSTREAM_PARTITION partition,
                                        storage::VHANDLE text, uint16_t compression)>;
 
-// The fields, highlighters and groups in the shadow's own texts.
+// Returns the fields, highlighters and groups that are used in texts of the shadow.
 std::set<STAVID> FindUsedMarks(const ShadowLayers& layers, const LoadStoredText& loadText);
 
-// Reconciles fields, resources and levels. Comes before the records, which need the levels. `lost`: fields
-// that the master has deleted, and with which texts of the shadow are still marked.
+// Reconciles fields, resources and levels. Call this before `ReconcileRecords`, which needs the levels.
+// `deletedFields` contains fields that the master has deleted, but that texts of the shadow still use.
 void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language,
                           std::vector<storage::CBField> deletedFields);
 
-// A place among the headings where the shadow differs from its master. Zero levels: no heading.
+// A position at which the shadow and its master have different headings. If there is no heading, the level is
+// zero.
 struct HeadingDifference {
   storage::CTumbler position;
   STAVID level;
   STAVID masterLevel;
 };
 
-// A record in which the master has changed nothing but marks (master_marks.h). The caller stores the text.
+// A record in which the master has changed only marks that readers can't see (master_marks.h). The caller
+// must store the text.
 struct TextWithNewMarks {
   STAVID record;
-  std::vector<uint8_t> text;  // the shadow's, with the new marks
+  std::vector<uint8_t> text;  // the shadow's text with the new marks
 };
 
 struct ReconciledRecords {
-  uint32_t depth = 1;  // parts of the deepest position
+  uint32_t depth = 1;  // maximum number of parts in a position
   std::vector<HeadingDifference> headings;
   std::vector<TextWithNewMarks> textsWithNewMarks;
 };
 
-// Reconciles records with their headings. All records of the shadow are queued for the index, which is out of
-// date until its next update. `masterVersion`: that of the edition with which the shadow was last in line.
+// Reconciles records and their headings. Afterwards, all records of the shadow are waiting to be indexed, so
+// the index must be updated. `masterVersion` is the version of the edition to which the shadow was last
+// adapted.
 ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,
                                    const LoadStoredText& loadText);
 

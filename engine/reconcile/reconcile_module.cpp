@@ -31,8 +31,9 @@ bool ReconcileModule::Bind(const std::string& file) {
   }
 }
 
-// Tries the module that is registered for the infobase's locale, then its language module, then the same for
-// more general locales. A registration whose module can't merge texts is deleted or replaced.
+// Loads the first library that can merge texts. Tries the library that is registered for the infobase's
+// locale, then the infobase's language module, and then the same for more general locales. If a registered
+// library can't merge texts, its registration is deleted or replaced.
 void ReconcileModule::Load() {
   if (library_.IsLoaded()) return;
   const std::string own = infobase_.GetLanguageInfo().GetFile();

@@ -1,4 +1,4 @@
-// The module that merges the texts of a shadow and its master, in the language of the infobase.
+// The library that merges texts of a shadow and its master. It depends on the language of the infobase.
 #pragma once
 
 #include "common/shared_library.h"
@@ -11,8 +11,9 @@ class ReconcileModule final : public InfobasePart {
  public:
   explicit ReconcileModule(CInfobase& infobase) : infobase_(infobase) {}
 
-  // Finds and loads it, once for an open infobase: the one that is registered for the locale, else the
-  // infobase's language module. Throws msg::kMissingReconcileModule when neither merges texts.
+  // Finds the library and loads it, once for each open infobase. This is the library that is registered for
+  // the infobase's locale or, if there is none, the infobase's language module. Throws
+  // msg::kMissingReconcileModule if neither of them can merge texts.
   void Load();
 
   SrvRec_ReconcileInit_Func* SrvRec_ReconcileInit = nullptr;

@@ -32,11 +32,11 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-// Brings a stored text into one form, so that equal texts have equal bytes. Windows and imports store the
-// same text differently: with groups at its start or its end, with formats that begin at one place in another
-// order, and with the differences in tables that `OrderTables` removes.
+// Converts a stored text to a standard form, in which equal texts have equal bytes. Windows and imports store
+// the same text in different ways: groups can be at its start or at its end, formats that begin at the same
+// position can have any order, and tables can differ as described at `NormalizeTables`.
 std::vector<uint8_t> Normalized(common::Bytes text) {
-  std::vector<common::SifItem> formats;  // at one place
+  std::vector<common::SifItem> formats;  // that begin at the current position
   std::vector<uint8_t> ordered, groups;
   const auto add = [](std::vector<uint8_t>& to, common::Bytes bytes) {
     to.insert(to.end(), bytes.begin(), bytes.end());
@@ -73,29 +73,29 @@ std::string Characters(common::Bytes text) {
   return characters;
 }
 
-// Whether `text` contains the first or the last half of `other`.
+// Reports whether `text` contains the first or the last half of `other`.
 bool HoldsHalf(const std::string& text, const std::string& other) {
-  constexpr size_t kShortest = 12;  // fewer characters may be the same by chance
+  constexpr size_t kShortest = 12;  // shorter strings may be equal by coincidence
   const size_t length = std::max(other.size() / 2, kShortest);
   return length <= other.size() && (text.find(other.substr(0, length)) != text.npos ||
                                     text.find(other.substr(other.size() - length)) != text.npos);
 }
 
-// A record that the shadow goes on to hold itself, or to hide.
+// A record that remains in the shadow, either with the reader's text or as deleted.
 struct OwnRecord {
   STAVID id;
   bool isDeleted;
-  CTumbler before;  // its position
-  CTumbler now;     // empty: not known yet
+  CTumbler before;  // position before reconciling
+  CTumbler now;     // position after reconciling; empty until it is known
 };
 
-// Finds positions for records that the master does not have.
+// Finds positions for records that the master doesn't have.
 class Placement {
  public:
   explicit Placement(const ShadowLayers& layers) : layers_(layers), masters_(layers.master, 1) {}
 
   void Keep(const OwnRecord& record) { last_[record.id] = record.now; }
-  // To be called in the order of the records' old positions.
+  // Finds a new position for a record. Must be called in the order of the old positions.
   void Place(OwnRecord& record);
 
  private:
@@ -106,12 +106,14 @@ class Placement {
   const ShadowLayers& layers_;
   CInfoItemIterator<CBRecord> masters_;
   std::map<STAVID, STAVID> roots_;
-  std::map<STAVID, CTumbler> last_;  // behind a root: of what was placed so far, or the root itself
+  // For each root: position of the last record that was placed after it, or of the root itself.
+  std::map<STAVID, CTumbler> last_;
   std::set<CTumbler> taken_;
 };
 
-// Each record that was made in the shadow names the one behind which it was made. Follows these names back to
-// a record that the master has, or that was not made in the shadow. Zero: the start of the infobase.
+// Each record that was created in the shadow refers to the record after which it was created. This function
+// follows these references back to the first record that is in the master, or that wasn't created in the
+// shadow. Returns a zero ID for the start of the infobase.
 STAVID Placement::FindRoot(const STAVID& id) {
   std::vector<STAVID> path;
   STAVID root = id;
@@ -125,15 +127,15 @@ STAVID Placement::FindRoot(const STAVID& id) {
     const auto made = Retrieve(layers_.file, CBShadowRecordPosition::KeyForRecord(root));
     if (!made) break;
     path.push_back(root);
-    roots_.emplace(root, root);  // ends a ring
+    roots_.emplace(root, root);  // prevents an endless loop if the references form a circle
     root = made->predecessor;
   }
   for (const STAVID& made : path) roots_[made] = root;
   return root;
 }
 
-// Returns the position behind which the next record of this root goes. Empty when the root does not exist any
-// more.
+// Returns the position after which the next record of this root must be placed. Returns nothing if the root
+// no longer exists.
 std::optional<CTumbler> Placement::FindLast(const STAVID& root) {
   if (const auto last = last_.find(root); last != last_.end()) return last->second;
   if (IsNone(root)) return CTumbler();
@@ -142,7 +144,7 @@ std::optional<CTumbler> Placement::FindLast(const STAVID& root) {
   return masters->position;
 }
 
-// Returns the position of the master's next record behind this one. Empty behind the last record.
+// Returns the position of the master's next record after this position. The result is empty if there is none.
 CTumbler Placement::FindNextOfMaster(const CTumbler& position) {
   if (position.Empty())
     masters_.ToFirst();
@@ -204,35 +206,37 @@ class RecordReconcile {
   const uint32_t masterVersion_;
   const LoadStoredText& load_;
   const CVRTLSession fileTexts_, workTexts_;
-  std::vector<OwnRecord> own_;  // in the order of their positions now
+  std::vector<OwnRecord> own_;  // in the order of their new positions
   std::set<STAVID> levels_;
-  std::set<STAVID> holdMoved_;  // records of the master that hold the old text of others
+  std::set<STAVID> holdMoved_;  // records into which the reader has moved text of deleted records
   Set toMerge_;
   ReconciledRecords result_;
 };
 
-// Whether the master's record is newer than the last edition, or says something else than the reader has
-// seen.
+// Reports whether the master's record was changed after the last edition, or has another text than the one
+// that the reader has seen.
 bool RecordReconcile::HasNews(const CBRecord& masters) const {
   if (masters.version > masterVersion_) return true;
   return Exists(layers_.file, CBOldRecord::KeyForRecord(masters.id)) &&
          Normalized(LoadKept(masters.id)) != Normalized(LoadMasters(&masters));
 }
 
-// Whether the shadow has given the record another level than the master had. `record`: as the shadow's file
-// has it.
+// Reports whether the reader has changed the level of this record. `record` must be the one from the shadow's
+// file.
 bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* masters) const {
   if (masters && record.level == masters->level) return false;
   if (!IsNone(record.level))
     return PhysicalRetrieve(layers_.file, CBHeading::KeyForLevel(record.level, record.position)) !=
            EntryStatus::NotFound;
   if (masters && !HasNews(*masters)) return true;
-  // The file also holds headings of a new edition whose surroundings the reader has changed.
+  // Only a deletion marker proves that the reader has removed the heading. The file can also contain headings
+  // of the new edition, if the reader has changed the headings around them.
   return IsDeletionMarker(PhysicalRetrieve(layers_.file, CBHeading::KeyForPosition(record.position)));
 }
 
-// Drops a record that the reader has changed and changed back: its text is the master's from that time, and
-// its level was not changed, or is the master's now. Returns whether it did.
+// Drops a record if the reader has undone all changes. Its text must be the one that the master had before
+// the first change, and its level must be unchanged or the same as in the current master. Returns whether the
+// record was dropped.
 bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
   const auto old = Retrieve(layers_.file, CBOldRecord::KeyForRecord(own.id));
   if (own.isDeleted || !old) return false;
@@ -249,7 +253,8 @@ bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
 void RecordReconcile::FindPlaces() {
   Placement placement(layers_);
   std::vector<OwnRecord> alone;
-  // Deleted here, with the old text. The master has another text now, or none.
+  // Records that the reader has deleted, with their old text. The master has changed this text since, or
+  // deleted the record.
   std::map<STAVID, std::string> overtaken;
   ForEachShadowItem<CBRecord>(layers_, 0, [&](const ShadowItem<CBRecord>& held) {
     OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};
@@ -274,9 +279,8 @@ void RecordReconcile::FindPlaces() {
   std::sort(own_.begin(), own_.end(), [](auto& a, auto& b) { return a.now < b.now; });
 }
 
-// Looks for records whose text was joined to another record or moved there before they were deleted here, and
-// has changed in the master since. These are no longer hidden, and the records that hold their old text have
-// to be merged.
+// Finds deleted records whose text was moved to another record before, and has been changed in the master
+// since. The deleted records are displayed again, and the records that contain their old text must be merged.
 void RecordReconcile::FindMoved(const std::map<STAVID, std::string>& deleted) {
   std::set<STAVID> moved;
   for (const OwnRecord& own : own_) {
@@ -299,8 +303,8 @@ void RecordReconcile::Unindex(CBUnindexRecord old) {
   storage::Store(layers_.work, old);
 }
 
-// Removes all records and headings from the shadow's file. Their texts are kept until the index has dropped
-// their words.
+// Removes all records and headings from the shadow's file. Their texts are kept until the index no longer
+// contains their words.
 void RecordReconcile::GiveUpOldPlaces() {
   RemoveAllShadowItems<CBHeading>(layers_);
   RemoveAllShadowItems<CBRecord>(layers_);
@@ -319,7 +323,7 @@ void RecordReconcile::GiveUpOldPlaces() {
   });
 }
 
-// Loads the master's text from which the reader made his own.
+// Loads the master's text as it was before the reader's first change.
 std::vector<uint8_t> RecordReconcile::LoadKept(const STAVID& id) const {
   const auto old = Retrieve(layers_.file, CBOldRecord::KeyForRecord(id));
   return old ? load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)
@@ -332,7 +336,8 @@ std::vector<uint8_t> RecordReconcile::LoadMasters(const CBRecord* masters) const
              : std::vector<uint8_t>();
 }
 
-// Whether the text has to be merged, because the master's text is another one than the reader has seen.
+// Reports whether the text must be merged because the master's text is no longer the one that the reader has
+// seen.
 bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* masters) const {
   if (masters && holdMoved_.contains(record.id)) return true;
   if (masters && !HasNews(*masters)) return false;
@@ -340,7 +345,8 @@ bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* maste
   return Normalized(LoadKept(record.id)) != Normalized(LoadMasters(masters));
 }
 
-// If the master has changed nothing but marks, takes these over in the reader's text. Returns whether it did.
+// If the master has changed only marks that readers can't see, copies them to the reader's text. Returns
+// whether this was the case.
 bool RecordReconcile::TakesOverMarks(const CBRecord& record, const CBRecord& masters) {
   const bool isOtherLevel = !IsNone(masters.level) && masters.level != record.level;
   if (isOtherLevel || holdMoved_.contains(record.id)) return false;
@@ -354,7 +360,7 @@ bool RecordReconcile::TakesOverMarks(const CBRecord& record, const CBRecord& mas
 
 void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel) {
   const STAVID level = isDeleted ? STAVID{} : record.level;
-  if (level == mastersLevel) return;  // the master's shows
+  if (level == mastersLevel) return;  // the master's heading is displayed
   if (!IsNone(mastersLevel))
     Remove(layers_.work, CBHeading{.position = record.position, .record = record.id, .level = mastersLevel});
   if (!IsNone(level))
@@ -393,8 +399,9 @@ void RecordReconcile::Store(const OwnRecord& own) {
   if (!masters || !TakesOverMarks(record, *masters)) toMerge_.Add(own.now);
 }
 
-// Moves the members of a local set with their records, and adds `added`. All old positions leave the set
-// first: one record may have moved to the old position of another.
+// Updates a set of marked records after they have moved, and adds `added`. `marks` is the set, and `gone` is
+// the set of positions that were removed from it. All old positions must be removed first, because a record
+// may have moved to the old position of another one.
 void RecordReconcile::MoveMarks(LocalSet marks, LocalSet gone, const Set& added) {
   const std::shared_ptr<const Set> before = GetLocalSets(layers_.file).Get(marks);
   Set now;

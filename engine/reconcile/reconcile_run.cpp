@@ -32,7 +32,8 @@ struct tagRECONPAGE {
 
 namespace engine {
 
-// The functions that the module calls. They return errors as codes, since the module knows no exceptions.
+// The functions that the module can call. They return errors as codes, because exceptions must not pass
+// through the module.
 struct ReconcileRun::Functions {
   template <class Work>
   static int32_t Answer(RECONCILECALLBACK* table, Work&& work) {
@@ -85,7 +86,7 @@ struct ReconcileRun::Functions {
     });
   }
 
-  // Creates a field whose words also count as words of the text around it.
+  // Creates a field. Its words are also found in a surrounding field.
   static int32_t CreateField(RECONCILECALLBACK* table, const char* name, tagTAVID* id,
                              const tagTAVCHARA* character) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
@@ -136,7 +137,7 @@ struct ReconcileRun::Functions {
     });
   }
 
-  // A temporary page keeps its address until it is freed.
+  // Allocates a temporary page. Its address never changes, so locking a page has no effect.
   static int32_t AllocateTemp(RECONCILECALLBACK* table, tagRECONPAGE** page) {
     return Answer(table, [&](ReconcileRun& run, CInfobase&) {
       *page = run.pages_.emplace_back(std::make_unique<tagRECONPAGE>()).get();

@@ -1,4 +1,5 @@
-// Merges texts with the language module, and gives it the functions of the engine that it calls for that.
+// Merges texts with a library (`ReconcileModule`), and provides the functions of the engine that this library
+// needs.
 #pragma once
 
 #include <array>
@@ -10,31 +11,32 @@
 
 namespace engine {
 
-// A version of a record's text, where it is stored.
+// One version of a record's text.
 struct TextVersion {
   storage::CTransaction* source = nullptr;
   storage::VSTREAM_PARTITION partition = storage::VSTREAM_PARTITION::kRecordText;
-  storage::VHANDLE text;  // null: empty
+  storage::VHANDLE text;  // null if the text is empty
   uint16_t compression = 0;
-  bool isRemoved = false;  // the master no longer has the record: the merged text gets a remark instead
-  std::optional<std::vector<uint8_t>> loadedText;  // the text itself, in place of a stored one
+  // The master has deleted the record. The merged text contains a remark instead of its text.
+  bool isRemoved = false;
+  std::optional<std::vector<uint8_t>> loadedText;  // used instead of the stored text, if it is set
 };
-using RecordVersions = std::array<TextVersion, 3>;  // by the numbers in srv_rec.h
+using RecordVersions = std::array<TextVersion, 3>;  // indexed by SRVREC_SHADOW and so on
 
 class ReconcileRun : private RECONCILECALLBACK {
  public:
-  // Throws the error that the module returns.
+  // Throws an exception if the library returns an error.
   ReconcileRun(CInfobase& infobase, uint32_t kind, uint32_t options);
   ~ReconcileRun();
   ReconcileRun(const ReconcileRun&) = delete;
   ReconcileRun& operator=(const ReconcileRun&) = delete;
 
-  // Returns one text of all versions, or none when the module writes none. Throws the error that the module
-  // returns.
+  // Merges all versions into one text. Returns nothing if the library doesn't write a text. Throws an
+  // exception if it returns an error.
   std::optional<std::vector<uint8_t>> Merge(const RecordVersions& versions);
 
  private:
-  struct Functions;  // those that the module may call
+  struct Functions;  // functions that the library can call
   void Check(int32_t result) const;
 
   CInfobase& infobase_;

@@ -1,4 +1,4 @@
-// A publisher sends new editions, readers keep their notes.
+// A publisher releases new editions of an infobase, and readers keep their notes.
 #include "common/locale.h"
 #include "common/options.h"
 #include "engine/model/fields.h"
@@ -44,8 +44,8 @@ class ReconcileTest : public ShadowTest {
     Srv_Iterate(tav, kind, "", "", "", 0, 1, add, &names, &version, error);
     return names;
   }
-  // The text with its fields by name, "/" for the end of a paragraph and "!" for what is hidden and struck
-  // out.
+  // Returns the text of a record with the names of its fields. "/" is the end of a paragraph, and "!" marks a
+  // field whose text is hidden and struck out.
   std::string Show(tagSRVTAV* tav, const STAVID& id) {
     struct Shown {
       CInfobase& infobase;
@@ -105,7 +105,7 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   Remove(master, "Chapter", SRV_LEVEL);
   Commit(master);
   Srv_CloseInfobase(shadow);
-  Optimize();  // no trace of what was deleted
+  Optimize();  // also removes all traces of deleted items
   OpenShadow();
   Reconcile(0, 0);
   ASSERT_EQ(result, 0) << error;
@@ -120,7 +120,7 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   const std::vector<std::string> names = Names(shadow, SRV_FIELD);
   Write(master, {}, "another edition");
   PublishEdition();
-  common::SetMessageLocale(0x407);  // the reader speaks German now
+  common::SetMessageLocale(0x407);  // messages are in German now
   Reconcile(0, 0);
   common::SetMessageLocale(0x409);
   ASSERT_EQ(result, 0) << error;
@@ -131,7 +131,7 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
-// The levels of an edition may have other IDs.
+// In a new edition, a level may have another ID.
 TEST_F(ReconcileTest, AHeadingWithNotesStaysInTheContents) {
   const STAVID chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "Trees", chapter);
@@ -147,7 +147,7 @@ TEST_F(ReconcileTest, AHeadingWithNotesStaysInTheContents) {
   EXPECT_THAT(GetIdsToReconcile(shadow), IsEmpty());
 }
 
-// The reader has annotated it, and written a heading above it before reconciling.
+// The reader has added a note to the paragraph, and a heading above it, before reconciling.
 TEST_F(ReconcileTest, AParagraphThatHasBecomeAHeadingIsOne) {
   const STAVID part = AddLevel(master, "Part"), chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "Trees");
@@ -197,7 +197,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   EXPECT_EQ(GetIdsToReconcile(shadow).size(), 2 * std::size(cases));
   Commit(shadow);
 
-  // One by one, on pages that show what is left.
+  // Reconcile the records one by one while a page displays them.
   tagSRVBINDER* binder;
   tagSRVPAGE* page;
   const char* description = "[include:[universe][fulltext]]";
@@ -218,7 +218,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   const Case& left = *std::rbegin(cases);
   EXPECT_THAT(GetIdsToReconcile(shadow), testing::UnorderedElementsAre(left.first, left.second));
   EXPECT_EQ(GetReconciledIds(shadow).size(), 2 * std::size(cases) - 2);
-  // A record in which the reader goes on writing counts as reconciled.
+  // If the reader edits a record, it counts as reconciled.
   Rewrite(shadow, left.first, "both");
   Rewrite(shadow, cases[0].first, "settled");
   Srv_DestroyBinder(binder);
@@ -226,7 +226,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   EXPECT_THAT(GetIdsToReconcile(shadow), ElementsAre(left.second));
   EXPECT_EQ(GetReconciledIds(shadow).size(), 2 * std::size(cases) - 3);
 
-  // A merged record is not merged again.
+  // A record that has already been merged isn't merged again.
   const std::string before = Show(shadow, cases[0].second);
   PublishEdition();
   Reconcile();
@@ -237,7 +237,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
-// The next merge removes the versions that the last one has added, unless the reader has changed them.
+// Each merge removes the versions that the previous merge has added, unless the reader has changed them.
 TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   const STAVID record = Write(master, {}, "old 0");
   PublishEdition();
@@ -270,7 +270,8 @@ TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   EXPECT_EQ(Show(shadow, record),
             "[Shadow: my own/[New Master: old 11?]/][Original Master: !old 11/][New Master: old 12]");
 
-  // When the reader leaves nothing but the master's version, the record follows the master from then on.
+  // If the reader deletes everything except the master's version, the record shows the master's text again,
+  // and follows its changes.
   const STAVID mine = *FindFieldId(*shadow->infobase, SRVREC_SHADOW_FIELD, kFieldClass);
   const STAVID masters = *FindFieldId(*shadow->infobase, SRVREC_NEW_MASTER_FIELD, kFieldClass);
   TextCopy left;
@@ -286,7 +287,7 @@ TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   EXPECT_EQ(Show(shadow, record), "old 13");
 }
 
-// That of the newest version, but not of the hidden one.
+// This must be the heading of the newest version, but never that of the hidden one.
 TEST_F(ReconcileTest, AMergedHeadingHasOneNameInTheContents) {
   const STAVID article = AddLevel(master, "Article");
   struct Case {
@@ -316,8 +317,8 @@ TEST_F(ReconcileTest, AMergedHeadingHasOneNameInTheContents) {
   }
 }
 
-// An edition in which only the target of a link is new is not merged, but its text is what the next merge
-// shows as the original.
+// If only the target of a link has changed in an edition, the text isn't merged. But the next merge must show
+// the text of this edition as the original.
 TEST_F(ReconcileTest, ATextWithNewMarksIsTheOriginalOfTheNextMerge) {
   const auto linkTo = [](const char* target) {
     const tagTAVLINKA link{sizeof link, "Jump", 1, target};
@@ -359,7 +360,7 @@ TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
   EXPECT_EQ(GetTexts(shadow).size(), 3u);
 }
 
-// Shadows may say of such a record that it was made there.
+// The shadow may contain an entry that says that such a record was created there.
 TEST_F(ReconcileTest, OwnRecordsStayBehindOneOfTheMastersThatWasDeletedAndWrittenAgain) {
   const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second");
   Write(master, second, "third");
@@ -373,7 +374,7 @@ TEST_F(ReconcileTest, OwnRecordsStayBehindOneOfTheMastersThatWasDeletedAndWritte
   EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "second", "my note", "third"));
 }
 
-// Undo brings them back one by one, and after a save they get new positions.
+// If a user undoes the deletion after a save, the records are created one by one, and get new positions.
 TEST_F(ReconcileTest, RecordsThatWereDeletedSavedAndWrittenAgainStandAsBefore) {
   const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second"),
                third = Write(master, second, "third"), chapter = AddLevel(master, "Chapter");
@@ -394,7 +395,7 @@ TEST_F(ReconcileTest, RecordsThatWereDeletedSavedAndWrittenAgainStandAsBefore) {
   EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "second", "third", "my note", "no heading"));
   EXPECT_EQ(GetRecord(*shadow->infobase, heading).level, STAVID{});
 
-  // Who writes it anew in another place wants it there.
+  // If the reader creates a deleted record at another position, it must stay there.
   for (const STAVID& id : {third, note}) Destroy(shadow, id);
   Commit(shadow);
   ASSERT_EQ(WriteWithId(note, shadow, first, "my note"), note) << error;
@@ -404,8 +405,8 @@ TEST_F(ReconcileTest, RecordsThatWereDeletedSavedAndWrittenAgainStandAsBefore) {
   EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "my note", "second", "no heading"));
 }
 
-// Notes are indexed by the rule of the edition that they belong to, and what the older index said of them is
-// forgotten.
+// The notes must be indexed by the same rule as the current edition. Words that were indexed by an older rule
+// must be removed.
 TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {
   const STAVID first = Write(master, {}, "law");
   StoreWordRule(*master->infobase, WordRule::kOlder);
@@ -445,7 +446,7 @@ TEST_F(ReconcileTest, AnOlderShadowRemembersTheMastersFieldsWithItsNextSave) {
   EXPECT_EQ(GetStoredMasterMarks(*shadow->infobase).size(), 1u);
 }
 
-// The publisher goes back to a copy of the edition before, and corrects that.
+// The publisher returns to a copy of the previous edition, and corrects this copy.
 TEST_F(ReconcileTest, ANoteLearnsOfACorrectionThatReplacesAnother) {
   const STAVID id = Write(master, {}, "three months");
   Commit(master);
@@ -479,7 +480,8 @@ class OlderMaster : public ReconcileTest {
     id = Write(master, {}, "three months");
     Commit(master);
   }
-  // What this copy becomes is older than a master that was corrected several times.
+  // Copies the master. If the master is then corrected several times, its version is higher than that of an
+  // edition that was created from the copy.
   void CopyTo(const char* file) {
     Srv_CloseInfobase(std::exchange(master, nullptr));
     std::filesystem::copy_file("Law.tav", file);
@@ -569,7 +571,7 @@ TEST_F(OlderMaster, MayBeAnOldCopyWhoseNotesDoNotHideTheRightText) {
   EXPECT_THAT(GetIdsToReconcile(shadow), ElementsAre(id));
 }
 
-// Each was saved once since they were the same.
+// Both copies have been saved once since they were identical.
 TEST_F(ReconcileTest, NotesAreReadAnewOnceASecondCopyHasReplacedThem) {
   PublishEdition();
   Srv_CloseInfobase(shadow);
@@ -589,8 +591,8 @@ TEST_F(ReconcileTest, NotesAreReadAnewOnceASecondCopyHasReplacedThem) {
   EXPECT_THAT(GetTexts(shadow), ElementsAre("Second.tav"));
 }
 
-// The version changes with the names of fields: by it clients know that the names they have kept are out of
-// date.
+// The version must change when fields are renamed. Clients use it to find out whether the names that they
+// have stored are outdated.
 TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
   AddField(master, "Author");
   PublishEdition();
@@ -606,8 +608,8 @@ TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
   EXPECT_THAT(Names(shadow, SRV_FIELD), ElementsAre("Writer"));
 }
 
-// The publisher has a working copy beside the published book. What he has written in it is older than the
-// last correction of the book.
+// The publisher has a working copy of the published book. The changes in this copy are older than the last
+// correction of the book.
 TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
   const STAVID title = Write(master, {}, "Law of Rent"), term = Write(master, title, "three months"),
                moved = Write(master, term, "Sheds are let by the year."),
@@ -616,7 +618,7 @@ TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
   PublishEdition();
   Rewrite(shadow, term, "three months, I think");
   Rewrite(shadow, same, "Trees are not let, alas.");
-  Rewrite(shadow, moved, "");  // as a window does it: the text is kept
+  Rewrite(shadow, moved, "");  // windows do this first, so that the shadow keeps the master's text
   Destroy(shadow, moved);
   Rewrite(shadow, other, "Boats are let by the day. Sheds are let by the year.");
   Commit(shadow);

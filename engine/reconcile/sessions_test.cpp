@@ -1,5 +1,5 @@
-// Random editions of a master and random work in its shadow. After each reconciling all that both sides know
-// is compared with plain lists of records.
+// Random changes are made to a master and its shadow. After each reconciliation, the contents of both are
+// compared with simple lists of records.
 #include <algorithm>
 #include <map>
 #include <random>
@@ -18,7 +18,7 @@ struct Record {
   STAVID id;
   Words words;
   STAVID level;
-  std::string text;  // as it is stored, codes included
+  std::string text;  // stored text, including codes
   friend bool operator==(const Record& a, const Record& b) {
     return a.id == b.id && a.words == b.words && a.level == b.level;
   }
@@ -48,8 +48,8 @@ const Record* Find(const Records& records, const STAVID& id) {
 
 class Sessions : public ShadowTest {
  protected:
-  // A shadow that does not know the edition of its master yet may show a moved record twice: its own one
-  // counts.
+  // Until a shadow has been reconciled with a new edition, it may contain a moved record twice. In this case,
+  // the reader's own record is the valid one.
   static Records Load(tagSRVTAV* tav) {
     Records records;
     CInfobase& infobase = *tav->infobase;
@@ -101,7 +101,7 @@ class Sessions : public ShadowTest {
       case 4:
         Destroy(master, PickRecord(records));
         break;
-      case 5: {  // moves
+      case 5: {  // moves a record
         const Record moved = *Find(records, PickRecord(records));
         Destroy(master, moved.id);
         WriteWithId(moved.id, master, PickAnchor(Load(master)), Join(moved.words), moved.level);
@@ -127,8 +127,8 @@ class Sessions : public ShadowTest {
     levels.erase(levels.begin() + gone);
   }
 
-  // With another edition below it than the one it knows, a shadow may refuse a record that the master has
-  // moved.
+  // Set `mayRefuse` if the shadow has not been reconciled with the current edition. In this case, it may be
+  // impossible to change a record that the master has moved.
   void EditShadow(bool mayRefuse = false) {
     const Records records = Load(shadow);
     const STAVID level = PickLevel();
@@ -155,7 +155,7 @@ class Sessions : public ShadowTest {
     done.erase(written);
   }
 
-  // As a window does it.
+  // Deletes a record and restores it in the same way as "Undo" in a window.
   void DeleteAndUndo(const Records& records, const STAVID& id) {
     const char* const all = "[include:[universe]]";
     tagSRVBINDER* binder;
@@ -183,14 +183,15 @@ class Sessions : public ShadowTest {
     return id;
   }
 
-  // What reconciling must make of the shadow.
+  // The expected contents of the shadow after reconciling.
   struct Expected {
     std::map<STAVID, Record> records;
-    std::map<STAVID, std::vector<STAVID>> behind;  // a record of the master, or none: what was made behind it
+    // Records that were created in the shadow after a record of the master, or at the start (zero ID).
+    std::map<STAVID, std::vector<STAVID>> behind;
     std::set<STAVID> need, done;
-    std::map<STAVID, Record> merged;  // with the master's
-    std::map<STAVID, Words> own;      // what is the shadow's in it
-    std::vector<STAVID> givenBack;    // what its user has not changed after all
+    std::map<STAVID, Record> merged;  // the master's versions of merged records
+    std::map<STAVID, Words> own;      // the reader's words in merged records
+    std::vector<STAVID> givenBack;    // records whose changes the reader has undone
   };
   Expected Expect(const Records& mine, const Records& theirs, bool isMerged) {
     Expected expected{.need = need, .done = done};
@@ -201,8 +202,8 @@ class Sessions : public ShadowTest {
       const Record* master = Find(theirs, record.id);
       const auto before = saved.find(record.id);
       const Words old = before == saved.end() ? Words{} : before->second.words;
-      // In an older copy nobody knows who has made no heading of a text when nothing else differs: the
-      // reader's stays.
+      // The master may be an older copy, and the only difference may be that it has a heading where the
+      // shadow has text. It is then unknown who has changed this, so the reader's version remains.
       const bool isUnclear =
           isOlderCopy && master && master->words == old && IsNone(record.level) && !IsNone(master->level);
       const bool isOwnLevel = isUnclear || hasOwnLevel.contains(record.id);
@@ -321,7 +322,8 @@ class Sessions : public ShadowTest {
               std::count_if(shown.begin(), shown.end(), [](auto& each) { return !IsNone(each.level); }));
   }
 
-  // As if the master were a copy that was changed before the last edition: no record is newer than that.
+  // Makes the master look like a copy that was changed before the last edition. None of its records is newer
+  // than this edition.
   void TakeForOlder() {
     shadow->infobase->PrepareWriteOperation();
     storage::CTransaction& file = shadow->infobase->GetFileTransaction();
@@ -382,15 +384,15 @@ class Sessions : public ShadowTest {
   }
 
   std::mt19937 random;
-  std::vector<STAVID> levels;  // in no order
+  std::vector<STAVID> levels;  // in any order
   uint32_t names = 0;
   bool isOlderCopy = false;
-  std::set<STAVID> written;        // by the master since the last edition
-  std::set<STAVID> held;           // by the shadow, deleted ones too
-  std::set<STAVID> need, done;     // to be reconciled, and reconciled
-  std::map<STAVID, Record> saved;  // the master's, when the shadow began to have its own
+  std::set<STAVID> written;        // records written by the master since the last edition
+  std::set<STAVID> held;           // records stored in the shadow, including deleted ones
+  std::set<STAVID> need, done;     // records that need to be reconciled, and that have been
+  std::map<STAVID, Record> saved;  // the master's records when the shadow first stored its own version
   std::set<STAVID> hasOwnLevel;
-  std::map<STAVID, Words> ownWords;  // of merged texts
+  std::map<STAVID, Words> ownWords;  // the reader's words in merged texts
   std::map<STAVID, STAVID> follows;
 };
 

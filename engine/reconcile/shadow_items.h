@@ -1,4 +1,4 @@
-// Walks through the items that a shadow's own file holds, and removes them, so that the master's items show
+// Functions that list the items in a shadow's own file, or remove them so that the master's items are visible
 // again.
 #pragma once
 
@@ -9,11 +9,11 @@ namespace engine {
 
 template <class Item>
 struct ShadowItem {
-  Item item;  // of a deleted one only the keys
+  Item item;  // if the item is deleted, only the keys are set
   bool isDeleted;
 };
 
-// Calls `visit` for each, in the order of the tree.
+// Calls `visit` for each item in the shadow's file, in the order of the tree.
 template <class Item, class Visit>
 void ForEachShadowItem(const ShadowLayers& layers, size_t treeIndex, Visit&& visit) {
   const storage::BITEMDESCRIPTOR& kind = Item::kKind.trees[treeIndex];
@@ -26,8 +26,8 @@ void ForEachShadowItem(const ShadowLayers& layers, size_t treeIndex, Visit&& vis
   }
 }
 
-// Removes all items of this kind from the shadow's file with the next save. An item that is stored under the
-// same key before that save stays.
+// Removes all items of this kind from the shadow's file when it is saved next. If another item is stored
+// under the same key before that, it remains.
 template <class Item>
 void RemoveAllShadowItems(const ShadowLayers& layers) {
   for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)

@@ -22,7 +22,8 @@ int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, u
       common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     engine::ReconcileRecord(open, kind, options, position);
   });
-  // No window has written the new text. Pages may show which records are still to be reconciled.
+  // Notify the pages of all windows, because none of them has written the new text. Pages may also display
+  // which records still need to be reconciled.
   if (result == TAV_OK)
     engine::RunForReading(infobase, nullptr, nullptr, [&](CInfobase& open) {
       open.NotifyBinders([&](engine::Binder& binder) { binder.PostUpdateRecord(nullptr, position, {}, {}); });

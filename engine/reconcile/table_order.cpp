@@ -11,8 +11,8 @@ namespace engine {
 std::vector<uint8_t> NormalizeTables(common::Bytes text) {
   enum : uint8_t { kBegin, kTableFormat, kCell, kCellFormat };
   std::vector<uint8_t> ordered;
-  std::array<common::Bytes, 4> formats;  // of the present table and cell, by kind
-  size_t table = 0, cell = 0;            // where these begin
+  std::array<common::Bytes, 4> formats;  // of the current table and cell, indexed by kind
+  size_t table = 0, cell = 0;            // positions in `ordered` where the table and the cell begin
   const auto put = [&](size_t place, uint8_t kind) {
     const common::Bytes format = std::exchange(formats[kind], {});
     ordered.insert(ordered.begin() + static_cast<ptrdiff_t>(place), format.begin(), format.end());

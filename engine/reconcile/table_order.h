@@ -1,5 +1,5 @@
-// Windows and imports store the same table differently: with its formats in another order, and with or
-// without empty ones.
+// Windows and imports store the same table in different ways: its formats can have any order, and empty
+// formats can be left out. This function removes such differences.
 #pragma once
 
 #include <vector>
@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// Returns the text with the formats of each table and cell at its start, and without empty ones, so that
-// equal tables have equal bytes. A text without a table stays as it is.
+// Returns the text with the formats of each table and cell at its beginning, and without empty formats. Equal
+// tables then have equal bytes. If there is no table, the text remains unchanged.
 std::vector<uint8_t> NormalizeTables(common::Bytes text);
 
 }  // namespace engine

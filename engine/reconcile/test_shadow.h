@@ -1,4 +1,4 @@
-// For tests: an infobase that is published, and a reader's shadow of it.
+// For tests: a published infobase and a reader's shadow of it.
 #pragma once
 
 #include <sstream>
@@ -32,7 +32,7 @@ class ShadowTest : public RecordsTest {
     shadow = Open("Notes.tav", 2);
     ASSERT_EQ(result, 0) << error;
   }
-  // A new edition of the master, with which the shadow is opened. The first time it is made.
+  // Publishes a new edition of the master, and opens the shadow with it. The first call creates the shadow.
   void PublishEdition() {
     Commit(master);
     if (shadow) {
@@ -44,7 +44,7 @@ class ShadowTest : public RecordsTest {
     }
     OpenShadow();
   }
-  // Copies the master with its records at the positions from 1 on. The copy takes its place.
+  // Replaces the master with an optimized copy, in which the records have the positions 1, 2, 3 and so on.
   void Optimize() {
     tagTAVOPTIMIZEOPTIONSA options{};
     options.flags = TAVOPTIMIZE_RENUMBER;
@@ -64,7 +64,7 @@ class ShadowTest : public RecordsTest {
     return result == 0 ? WriteAndClose(record, text, level) : STAVID{};
   }
 
-  // The words of a record, without its codes.
+  // Returns the words of a record without any codes.
   static Words GetWords(CInfobase& infobase, const storage::CBRecord& record) {
     std::string text;
     const TXRPROC take = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) {

@@ -79,7 +79,7 @@ int TextCopy::Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
 }
 
 void TextCopy::WriteFormats() {
-  Write(TXR_CHARFORMAT, At(&current_.format));  // the writer leaves out what has not changed
+  Write(TXR_CHARFORMAT, At(&current_.format));  // ignored if it hasn't changed
   if (current_.style != written_.style)
     Write(TXR_CHAR_STYLE, IsNone(current_.style) ? 0 : At(&current_.style));
   WriteSpans(TXR_FIELD, &Formats::fields);

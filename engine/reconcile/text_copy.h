@@ -1,6 +1,6 @@
-// Writes a record's text anew from its tokens, while the caller leaves out or changes some of them. Formats,
-// fields, highlighters and links are written only where they change for a character that is written too, so
-// that none is left over around characters that were left out.
+// Copies the text of a record token by token, so that the caller can leave out or change some tokens.
+// Formats, fields, highlighters and links are only written when they are needed for the next character. This
+// way, nothing remains of them if all their characters are left out.
 #pragma once
 
 #include <optional>
@@ -20,7 +20,7 @@ void ForEachToken(common::Bytes text, Take visit) {
   common::CReadSIF(proc, &visit, text);
 }
 
-// A link with its target.
+// A copy of a link, including its data and its content.
 struct StoredLink {
   StoredLink(const tagTAVLINKA& link, const STAVID* style);
   tagTAVLINKA Get() const;
@@ -36,8 +36,8 @@ class TextCopy : private tagTAVWRITE {
  public:
   TextCopy() : tagTAVWRITE{Append} {}
 
-  // Notes a format, field, highlighter or link for the next characters. False when the token is none of
-  // these.
+  // Stores a format, field, highlighter or link for the following characters. Returns false if the token is
+  // something else.
   bool SetFormat(uint32_t token, uintptr_t a, uintptr_t b);
   void SetLink(std::optional<StoredLink> link) { current_.link = std::move(link); }
   bool IsInField(const STAVID& field) const;
@@ -49,7 +49,7 @@ class TextCopy : private tagTAVWRITE {
   }
   std::vector<uint8_t> Finish();
 
-  std::vector<STAVID> omittedFields;  // fields that are left out
+  std::vector<STAVID> omittedFields;  // fields that aren't copied
 
  private:
   struct Formats {
