@@ -47,7 +47,7 @@ struct Work {
 
 // A record of what a worker has saved. It is in shared memory, so it still exists after the worker has been
 // killed.
-struct Note {
+struct SaveLog {
   char saved[1 << 18];   // data after the last successful save
   char saving[1 << 18];  // data that is currently being saved; otherwise the same as `saved`
   uint32_t saves;
@@ -66,7 +66,7 @@ std::string Difference(const std::string& found, const std::string& expected) {
 
 class Worker {
  public:
-  Worker(int number, Note& note, unsigned seed) : number_(number), note_(note), random_(seed) {}
+  Worker(int number, SaveLog& log, unsigned seed) : number_(number), log_(log), random_(seed) {}
 
   // Edits the infobase until the process is killed or has saved `saves` times. Returns 0, or nonzero after an
   // error.
@@ -75,13 +75,12 @@ class Worker {
     if (Srv_CreateSession("", nullptr, nullptr, &session_, error_) != 0) return Fail("session");
     while (saves > 0) {
       if (!Open()) return Fail("open");
-      if (const std::string found = work_.ToText(); found != note_.saved && found != note_.saving) {
-        std::cerr << "worker " << number_ << Difference(found, note_.saved)
-                  << Difference(found, note_.saving);
+      if (const std::string found = work_.ToText(); found != log_.saved && found != log_.saving) {
+        std::cerr << "worker " << number_ << Difference(found, log_.saved) << Difference(found, log_.saving);
         return 2;
       }
-      std::strcpy(note_.saved, work_.ToText().c_str());
-      while (saves > 0 && DoSomething()) --saves;
+      std::strcpy(log_.saved, work_.ToText().c_str());
+      while (saves > 0 && ChangeAndSave()) --saves;
     }
     Srv_DestroySession(session_);
     return 0;
@@ -98,7 +97,7 @@ class Worker {
     tagTAVOPENOPTIONSA options{};
     options.size = sizeof options;
     options.access = 2;
-    for (storage::RetryTimer patience; patience.WaitForRetry();) {
+    for (storage::RetryTimer retryTimer; retryTimer.WaitForRetry();) {
       if (tav_) Srv_CloseInfobase(std::exchange(tav_, nullptr));
       if (Srv_OpenInfobase(session_, "Law.tav", &options, nullptr, nullptr, nullptr, nullptr, &tav_, nullptr,
                            error_) == 0 &&
@@ -161,7 +160,7 @@ class Worker {
 
   // Makes some changes, and then saves them or undoes them. Returns false if the infobase must be opened
   // again.
-  bool DoSomething() {
+  bool ChangeAndSave() {
     const Work before = work_;
     const std::vector<STAVID> idsBefore = ids_;
     for (uint32_t changes = Random(8); changes-- != 0;)
@@ -172,13 +171,13 @@ class Worker {
       ids_ = idsBefore;
       return true;
     }
-    std::strcpy(note_.saving, work_.ToText().c_str());
+    std::strcpy(log_.saving, work_.ToText().c_str());
     if (Srv_Commit(tav_, nullptr, nullptr, nullptr, error_) != 0) {
-      std::strcpy(note_.saving, note_.saved);
+      std::strcpy(log_.saving, log_.saved);
       return false;
     }
-    std::strcpy(note_.saved, note_.saving);
-    ++note_.saves;
+    std::strcpy(log_.saved, log_.saving);
+    ++log_.saves;
     return true;
   }
 
@@ -187,15 +186,15 @@ class Worker {
 
   bool ChangeSomething() {
     const uint32_t at = Random(ids_.size() + 1);
-    const bool isBehindAll = at == ids_.size();
+    const bool isAtEnd = at == ids_.size();
     switch (Random(6)) {
       case 0:
       case 1:
         return Insert(at);
       case 2:
-        return isBehindAll || Rewrite(at);
+        return isAtEnd || Rewrite(at);
       case 3:
-        return isBehindAll || Delete(at);
+        return isAtEnd || Delete(at);
       case 4:
         return ToggleBookmark(Name() + static_cast<char>('a' + Random(10)));
       default:
@@ -239,12 +238,12 @@ class Worker {
   }
   bool ToggleBookmark(const std::string& name) {
     STAVID id;
-    const bool isThere = work_.bookmarks.contains(name);
-    const int32_t result = isThere
+    const bool exists = work_.bookmarks.contains(name);
+    const int32_t result = exists
                                ? Srv_RemoveItem(tav_, SRV_BOOKMARK, name.c_str(), &id, nullptr, error_)
                                : Srv_AddItem(tav_, SRV_BOOKMARK, name.c_str(), nullptr, &id, nullptr, error_);
     if (result != 0) return false;
-    if (!isThere)
+    if (!exists)
       work_.bookmarks.insert(name);
     else
       work_.bookmarks.erase(name);
@@ -269,7 +268,7 @@ class Worker {
   }
 
   const int number_;
-  Note& note_;
+  SaveLog& log_;
   std::mt19937 random_;
   tagSRVSESSION* session_ = nullptr;
   tagSRVTAV* tav_ = nullptr;
@@ -299,11 +298,11 @@ class SharedWorkTest : public ModelTest {
     Commit(tav);
     Srv_CloseInfobase(tav);
   }
-  void WorkOnThroughAll(platform::TestNetworkFolder* network);
+  void WorkDespiteInterruptions(platform::TestNetworkFolder* network);
   pid_t Start(int worker, int saves) {
     const unsigned seed = static_cast<unsigned>(random_());
     const pid_t process = fork();
-    if (process == 0) _exit(Worker(worker, notes_[worker], seed).Run(saves));
+    if (process == 0) _exit(Worker(worker, logs_[worker], seed).Run(saves));
     return process;
   }
   static int Wait(pid_t process) {  // returns -1 if the process was killed
@@ -318,13 +317,13 @@ class SharedWorkTest : public ModelTest {
 
   const unsigned seed_ = std::random_device{}();
   std::mt19937 random_{seed_};
-  Note* const notes_ = static_cast<Note*>(
-      mmap(nullptr, sizeof(Note) * kWorkers, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+  SaveLog* const logs_ = static_cast<SaveLog*>(
+      mmap(nullptr, sizeof(SaveLog) * kWorkers, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 };
 
 // Repeatedly kills workers or, with `network`, interrupts their connection. Afterwards, checks that the
 // infobase is intact and that no saved data has been lost.
-void SharedWorkTest::WorkOnThroughAll(platform::TestNetworkFolder* network) {
+void SharedWorkTest::WorkDespiteInterruptions(platform::TestNetworkFolder* network) {
   SCOPED_TRACE(seed_);
   for (int round = network ? 3 : 0; round < 4 && !HasFailure(); ++round) {
     std::vector<pid_t> workers;
@@ -348,25 +347,25 @@ void SharedWorkTest::WorkOnThroughAll(platform::TestNetworkFolder* network) {
   }
   // Each worker must find the data that it saved last, and must be able to continue.
   for (int i = 0; i < kWorkers; ++i) {
-    const uint32_t before = notes_[i].saves;
+    const uint32_t before = logs_[i].saves;
     EXPECT_EQ(Wait(Start(i, 10)), 0);
-    EXPECT_GT(notes_[i].saves, before);
+    EXPECT_GT(logs_[i].saves, before);
   }
 }
 
-TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsProgram) {
+TEST_F(SharedWorkTest, KeepsSavedDataWhenProgramsAreKilled) {
   CreateWithLevels();
-  WorkOnThroughAll(nullptr);
+  WorkDespiteInterruptions(nullptr);
 }
 
-TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsConnection) {
+TEST_F(SharedWorkTest, KeepsSavedDataWhenConnectionsBreak) {
   std::filesystem::create_directory("server");
   platform::TestNetworkFolder network("server", "far");
   if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
   storage::WriterLease::times = {5, 20, 10000, 100};
   std::filesystem::current_path("far");
   CreateWithLevels();
-  WorkOnThroughAll(&network);
+  WorkDespiteInterruptions(&network);
   std::filesystem::current_path(folder_);
   storage::WriterLease::times = {};
 }

@@ -31,18 +31,18 @@ using storage::Set;
 namespace {
 
 // Positions that are left free before new records, because readers may have added paragraphs there.
-constexpr uint32_t kRoom = 1024;
+constexpr uint32_t kFreePositions = 1024;
 // The number of an item must be followed by at least this many words, so "100 euros" isn't an item.
-constexpr uint32_t kShortestItem = 4;
+constexpr uint32_t kMinItemWords = 4;
 constexpr uint32_t kBetweenReports = 1000;
 constexpr uint32_t kNotice = UINT32_MAX, kWarning = UINT32_MAX - 1;  // see `TavProgressProc`
 
 // ---- Reading.
 
 // Calculates hashes of the words in a record. Formats, and characters between words, are ignored.
-class Words {
+class WordHasher {
  public:
-  explicit Words(const LanguageInfo& language) {
+  explicit WordHasher(const LanguageInfo& language) {
     for (unsigned c = 1; c < letters_.size(); ++c) {
       const auto character = static_cast<uint8_t>(c);
       if (IsDigit(character) || language.NL_IsAlpha(character)) letters_[c] = language.NL_ToLower(character);
@@ -53,19 +53,19 @@ class Words {
   void Hash(common::Bytes text, EditionRecord& record) const {
     bool hasNumbers = false;
     uint32_t itemWords = 0;
-    ForEach(text, [&](uint64_t word, uint64_t capitals, bool isNumber) {
+    ForEachWord(text, [&](uint64_t word, uint64_t capitals, bool isNumber) {
       Add(record.words, word ^ capitals);
       if (!isNumber) Add(record.plainWords, word);
       if (!isNumber || itemWords) Add(record.itemWords, word), ++itemWords;
       hasNumbers |= isNumber;
     });
-    if (itemWords < kShortestItem) record.itemWords = record.words;
+    if (itemWords < kMinItemWords) record.itemWords = record.words;
     if (hasNumbers && !record.plainWords) record.plainWords = 1;
     if (!record.words) HashPictures(text, record);
   }
   std::vector<uint32_t> HashEach(common::Bytes text) const {
     std::vector<uint32_t> words;
-    ForEach(text, [&](uint64_t word, uint64_t, bool) {
+    ForEachWord(text, [&](uint64_t word, uint64_t, bool) {
       words.push_back(static_cast<uint32_t>(word ^ word >> 32));
     });
     std::ranges::sort(words);
@@ -96,7 +96,7 @@ class Words {
   // Calls `take` for each word. The arguments are the hash of its lowercase letters, a number with one bit
   // for each letter (1 if it is a capital), and whether the word contains only digits.
   template <class Take>
-  void ForEach(common::Bytes text, Take&& take) const {
+  void ForEachWord(common::Bytes text, Take&& take) const {
     constexpr uint64_t kStart = 0xCBF29CE484222325, kFactor = 0x100000001B3;
     uint64_t word = kStart, capitals = 0;
     bool isNumber = true;
@@ -146,23 +146,23 @@ class Reporter {
 
 // All records of an infobase, in the form in which `MatchRecords` needs them, and their positions.
 struct StoredEdition {
-  StoredEdition(CInfobase& infobase, const Words& words, const std::vector<STAVID>& chosen,
+  StoredEdition(CInfobase& infobase, const WordHasher& words, const std::vector<STAVID>& chosen,
                 const Reporter& report);
 
-  Set places;
+  Set positions;
   Edition edition;
 };
 
-StoredEdition::StoredEdition(CInfobase& infobase, const Words& words, const std::vector<STAVID>& chosen,
+StoredEdition::StoredEdition(CInfobase& infobase, const WordHasher& words, const std::vector<STAVID>& chosen,
                              const Reporter& report) {
   LevelList& levels = infobase.Get<LevelList>();
   edition.textDepth = levels.GetMaxLevelDepth();
   edition.loadWords = [this, &infobase, &words](uint32_t record) {
-    return words.HashEach(LoadText(infobase, GetRecord(infobase, places.At(record))));
+    return words.HashEach(LoadText(infobase, GetRecord(infobase, positions.At(record))));
   };
-  storage::SetWriter add(places);
+  storage::SetWriter add(positions);
   for (const CBRecord& record : storage::AllItems<CBRecord>(infobase.GetWorkingTransaction(), 1)) {
-    report(places.GetCount(), 0);
+    report(positions.GetCount(), 0);
     add.Append(record.position);
     edition.records.push_back({.id = record.id,
                                .depth = levels.LevelIdInUse(record.level)
@@ -176,7 +176,7 @@ StoredEdition::StoredEdition(CInfobase& infobase, const Words& words, const std:
 // ---- Places.
 
 // Keeps the longest sequence of partners whose numbers ascend, and sets the others to kNoRecord.
-void KeepInOrder(std::vector<uint32_t>& partners) {
+void KeepLongestSequence(std::vector<uint32_t>& partners) {
   std::vector<uint32_t> ends;  // for each length, where the best sequence of this length ends
   std::vector<uint32_t> previous(partners.size(), kNoRecord);
   const auto partnerOf = [&partners](uint32_t record) { return partners[record]; };
@@ -200,14 +200,14 @@ void KeepInOrder(std::vector<uint32_t>& partners) {
 
 // Finds `count` consecutive positions between `low` and `high`, and returns the first. If `low` is empty, it
 // stands for the start of the infobase, and an empty `high` for the end.
-CTumbler FindRoom(const CTumbler& low, const CTumbler& high, uint32_t count) {
+CTumbler FindFreePositions(const CTumbler& low, const CTumbler& high, uint32_t count) {
   CTumbler first;
   for (bool isBelowHigh = !high.Empty();;) {
     const uint32_t i = first.Count();
     const uint32_t above = i < low.Count() ? low[i] : 0;
     const uint32_t limit = isBelowHigh && i < high.Count() ? high[i] : CTumbler::kMaxPart;
     if (limit > above && limit - above > count) {
-      first.Tumble(above + std::min(kRoom, (limit - above - count + 1) / 2));
+      first.Tumble(above + std::min(kFreePositions, (limit - above - count + 1) / 2));
       return first;
     }
     first.Tumble(above);
@@ -217,58 +217,58 @@ CTumbler FindRoom(const CTumbler& low, const CTumbler& high, uint32_t count) {
 
 // Returns the positions for the records of a new edition. For each of them, `partners` contains the number of
 // the old record whose position it keeps, or kNoRecord. These numbers must ascend.
-Set GivePlaces(const std::vector<uint32_t>& partners, const Set& old) {
-  Set places;
-  storage::SetWriter add(places);
+Set AssignPositions(const std::vector<uint32_t>& partners, const Set& old) {
+  Set positions;
+  storage::SetWriter add(positions);
   CTumbler low;
   uint32_t next = 0;  // number of the old record after the last one whose position is kept
   for (uint32_t i = 0; i < partners.size();) {
     uint32_t end = i;
     while (end < partners.size() && partners[end] == kNoRecord) ++end;
-    const uint32_t stays = end < partners.size() ? partners[end] : old.GetCount();
-    const CTumbler high = stays < old.GetCount() ? old.At(stays) : CTumbler();
+    const uint32_t kept = end < partners.size() ? partners[end] : old.GetCount();
+    const CTumbler high = kept < old.GetCount() ? old.At(kept) : CTumbler();
     if (end != i) {
-      if (stays != next) low = old.At(stays - 1);
-      add.Append(storage::PackedPosition(FindRoom(low, high, end - i)), end - i);
+      if (kept != next) low = old.At(kept - 1);
+      add.Append(storage::PackedPosition(FindFreePositions(low, high, end - i)), end - i);
     }
     if (!high.Empty()) add.Append(high);
     low = high;
-    next = stays + 1;
+    next = kept + 1;
     i = end + 1;
   }
-  return places;
+  return positions;
 }
 
 // ---- Writing.
 
 // Creates new trees for a kind of item under temporary names, because the old trees are still being read.
-// `TakePlace` then replaces the old trees.
+// `ReplaceOldTrees` then replaces the old trees.
 template <class Item>
 class NewTrees {
  public:
-  explicit NewTrees(CTransaction& layer) : layer_(layer) { Clear(kBeside); }
+  explicit NewTrees(CTransaction& layer) : layer_(layer) { Clear(kTemporary); }
 
   void Add(const Item& item) {
     for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
-      storage::ItemTree<Item>(layer_, {NameOf(tree, kBeside), tree.elements}).Add(item);
+      storage::ItemTree<Item>(layer_, {NameOf(tree, kTemporary), tree.elements}).Add(item);
   }
-  void TakePlace() {
+  void ReplaceOldTrees() {
     Clear(0);
     for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees) {
-      layer_.SetAddress(tree.root, layer_.GetAddress(NameOf(tree, kBeside)));
-      layer_.SetAddress(NameOf(tree, kBeside), 0);
+      layer_.SetAddress(tree.root, layer_.GetAddress(NameOf(tree, kTemporary)));
+      layer_.SetAddress(NameOf(tree, kTemporary), 0);
     }
   }
 
  private:
-  static constexpr storage::YELLOW_NAME kBeside = 128;
+  static constexpr storage::YELLOW_NAME kTemporary = 128;
 
-  static storage::YELLOW_NAME NameOf(const storage::BITEMDESCRIPTOR& tree, storage::YELLOW_NAME beside) {
-    return static_cast<storage::YELLOW_NAME>(tree.root + beside);
+  static storage::YELLOW_NAME NameOf(const storage::BITEMDESCRIPTOR& tree, storage::YELLOW_NAME offset) {
+    return static_cast<storage::YELLOW_NAME>(tree.root + offset);
   }
-  void Clear(storage::YELLOW_NAME beside) {
+  void Clear(storage::YELLOW_NAME offset) {
     for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
-      storage::CBPlusTree(layer_, NameOf(tree, beside), tree.elements).DeletePages();
+      storage::CBPlusTree(layer_, NameOf(tree, offset), tree.elements).DeletePages();
   }
 
   CTransaction& layer_;
@@ -279,21 +279,21 @@ class Continuation {
   Continuation(CInfobase& infobase, CInfobase& master, const Reporter& report)
       : infobase_(infobase),
         work_(infobase.GetWorkingTransaction()),
-        words_(infobase.GetLanguageInfo()),
-        now_(infobase, words_, infobase.Get<OpenRecords>().GetChosenIds(), report),
-        before_(master, words_, {}, report),
-        partners_(MatchRecords(before_.edition, now_.edition,
-                               [&](uint32_t done) { report(done, now_.edition.records.size()); })) {
+        hasher_(infobase.GetLanguageInfo()),
+        newEdition_(infobase, hasher_, infobase.Get<OpenRecords>().GetChosenIds(), report),
+        oldEdition_(master, hasher_, {}, report),
+        partners_(MatchRecords(oldEdition_.edition, newEdition_.edition,
+                               [&](uint32_t done) { report(done, newEdition_.edition.records.size()); })) {
     // Throws an exception if somebody has saved the master since it was read. The save then starts again.
     master.CheckStampdate();
     // Readers may have an optimized copy of the master, whose version is higher by 1.
     infobase.GetFileTransaction().SetVersion(
         std::max({infobase.GetVersion(), master.GetVersion() + 2, platform::SecondsSince2000()}));
-    GiveIds(master);
+    AssignIds(master);
     StoreRecords();
   }
-  void Describe(common::CompletionProc progress, void* user) const {
-    const size_t all = partners_.size(), masters = before_.edition.records.size();
+  void ReportResult(common::CompletionProc progress, void* user) const {
+    const size_t all = partners_.size(), masters = oldEdition_.edition.records.size();
     const size_t continued = all - static_cast<size_t>(std::ranges::count(partners_, kNoRecord));
     const common::Insert counts[] = {continued, all};
     const bool areFew = 2 * continued < masters;
@@ -303,22 +303,22 @@ class Continuation {
   }
 
  private:
-  void GiveIds(CInfobase& master);
+  void AssignIds(CInfobase& master);
   void StoreRecords();
-  void ForgetReplacedTexts();
+  void FreeReplacedTexts();
 
   CInfobase& infobase_;
   CTransaction& work_;
-  const Words words_;
-  StoredEdition now_;
-  const StoredEdition before_;
+  const WordHasher hasher_;
+  StoredEdition newEdition_;
+  const StoredEdition oldEdition_;
   const std::vector<uint32_t> partners_;
 };
 
 // Gives each record the ID of the old record that it continues, or a new ID. New serial numbers must be
 // higher than all those that any earlier edition may have used, even for records that have been deleted
 // since.
-void Continuation::GiveIds(CInfobase& master) {
+void Continuation::AssignIds(CInfobase& master) {
   storage::CPageFileView& view = infobase_.GetView();
   STAVID last = view.PeekNextUniqueID(storage::kRecordIds);
   const auto raise = [&last](const STAVID& id) {
@@ -326,43 +326,43 @@ void Continuation::GiveIds(CInfobase& master) {
       last.serial = std::max(last.serial, id.serial);
   };
   raise(master.GetView().PeekNextUniqueID(storage::kRecordIds));
-  for (const EditionRecord& record : before_.edition.records) raise(record.id);
+  for (const EditionRecord& record : oldEdition_.edition.records) raise(record.id);
   last.serial = std::max(last.serial, platform::SecondsSince2000());
   view.SetNextUniqueID(storage::kRecordIds, last);
 
-  std::vector<EditionRecord>& records = now_.edition.records;
+  std::vector<EditionRecord>& records = newEdition_.edition.records;
   for (uint32_t i = 0; i < records.size(); ++i)
     if (!records[i].isChosen)
-      records[i].id = partners_[i] != kNoRecord ? before_.edition.records[partners_[i]].id
+      records[i].id = partners_[i] != kNoRecord ? oldEdition_.edition.records[partners_[i]].id
                                                 : view.GetNextUniqueID(storage::kRecordIds);
 }
 
 // Stores all records and headings with their new positions and IDs. Nothing else in the infobase refers to
 // them yet, because the index is created later during the same save.
 void Continuation::StoreRecords() {
-  std::vector<uint32_t> staying = partners_;
-  KeepInOrder(staying);
-  Set places = GivePlaces(staying, before_.places);
+  std::vector<uint32_t> keptPartners = partners_;
+  KeepLongestSequence(keptPartners);
+  Set positions = AssignPositions(keptPartners, oldEdition_.positions);
   uint32_t depth = 1;
   {
     NewTrees<CBRecord> records(work_);
     NewTrees<CBHeading> headings(work_);
-    storage::SetCursor place(places);
+    storage::SetCursor position(positions);
     for (CBRecord record : storage::AllItems<CBRecord>(work_, 1)) {
-      record.id = now_.edition.records[place.Ordinal()].id;
-      record.position = place.Position();
+      record.id = newEdition_.edition.records[position.Ordinal()].id;
+      record.position = position.Position();
       record.version = infobase_.GetFileTransaction().GetNextVersion();
       records.Add(record);
       if (!IsNone(record.level))
         headings.Add({.position = record.position, .record = record.id, .level = record.level});
       depth = std::max(depth, record.position.Count());
-      place.Next();
+      position.Next();
     }
-    records.TakePlace();
-    headings.TakePlace();
+    records.ReplaceOldTrees();
+    headings.ReplaceOldTrees();
   }
-  ForgetReplacedTexts();
-  storage::GetLocalSets(work_).Replace(LocalSet::kToIndex, std::move(places));
+  FreeReplacedTexts();
+  storage::GetLocalSets(work_).Replace(LocalSet::kToIndex, std::move(positions));
   infobase_.RaiseMaxTumbler(depth);
   infobase_.ClearCaches(Change::kRefreshed);
   infobase_.Get<Headings>().InvalidateStoredHeadings();
@@ -371,7 +371,7 @@ void Continuation::StoreRecords() {
 
 // Deletes old texts that should have been removed from the index. The index of a new infobase has never
 // contained them.
-void Continuation::ForgetReplacedTexts() {
+void Continuation::FreeReplacedTexts() {
   const storage::CVRTLSession texts(work_, storage::VSTREAM_PARTITION::kRecordText);
   std::vector<storage::VHANDLE> replaced;
   for (const CBUnindexRecord& old : storage::AllItems<CBUnindexRecord>(work_)) replaced.push_back(old.text);
@@ -388,7 +388,7 @@ class ContinueEdition final : public EditionService {
     CInfobase& master = *infobase.GetTemplate();
     master.Refresh();
     const Continuation continuation(infobase, master, {progress, user});
-    if (progress) continuation.Describe(progress, user);
+    if (progress) continuation.ReportResult(progress, user);
   }
 };
 

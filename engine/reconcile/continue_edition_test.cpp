@@ -34,7 +34,7 @@ class ContinueEditionTest : public ShadowTest {
     }
   }
   // Creates the next edition, and replaces the previous one with it.
-  void Build(const std::vector<Source>& sources) {
+  void PublishNext(const std::vector<Source>& sources) {
     const auto options = CreateOptions(TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE, 2);
     tagSRVTAV* next = Create("Next.tav", &options, master);
     ASSERT_EQ(result, 0) << error;
@@ -72,7 +72,7 @@ class ContinueEditionTest : public ShadowTest {
   bool isWarning = false;
 };
 
-TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
+TEST_F(ContinueEditionTest, NotesFollowTheirParagraphs) {
   WriteAll(master, {{"Trees", true},
                     {"Oaks grow old."},
                     {"Ash is hard and tough wood."},
@@ -83,12 +83,12 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
   Write(shadow, Find(shadow, "Owls"), "My own owl.");
   Commit(shadow);
 
-  Build({{"Birds", true},
-         {"Owls see by night."},
-         {"Trees", true},
-         {"Elms are new."},
-         {"Oaks grow old."},
-         {"Ash is hard and heavy wood."}});
+  PublishNext({{"Birds", true},
+               {"Owls see by night."},
+               {"Trees", true},
+               {"Elms are new."},
+               {"Oaks grow old."},
+               {"Ash is hard and heavy wood."}});
   EXPECT_EQ(message, "5 of 6 records continue those of the master.");
   ASSERT_TRUE(shadow->infobase->IsReconcileNeeded());
   Reconcile(0, 0);
@@ -99,13 +99,13 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
                           "Oaks grow old.", "Ash is hard and tough wood. (mine)"));
 
   // The reader skips an edition, and the source of the next one specifies the ID of a record.
-  Build({{"Birds", true}, {"Trees", true}, {"Elms are new."}, {"Ash is hard and heavy wood."}});
+  PublishNext({{"Birds", true}, {"Trees", true}, {"Elms are new."}, {"Ash is hard and heavy wood."}});
   const uint32_t elms = Find(master, "Elms").serial;
-  Build({{"Birds", true},
-         {"Trees", true},
-         {"Elms are old by now.", false, elms},
-         {"Ash is hard and heavy wood."},
-         {"Firs."}});
+  PublishNext({{"Birds", true},
+               {"Trees", true},
+               {"Elms are old by now.", false, elms},
+               {"Ash is hard and heavy wood."},
+               {"Firs."}});
   EXPECT_GT(Find(master, "Firs").serial, elms);
   Reconcile(0, 0);
   Commit(shadow);
@@ -115,7 +115,7 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
 }
 
 // Almost all records must be recognized in a book in which every text has changed a little.
-TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
+TEST_F(ContinueEditionTest, RecognizesBookWithChangesEverywhere) {
   constexpr int kItems = 450;
   std::mt19937 random(3);
   std::vector<std::string> items;
@@ -143,18 +143,18 @@ TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
   Commit(master);
   for (const auto& [first, minister, hasCapitals] : editions) {
     const STAVID last = Find(master, std::to_string(GetTexts(master).size()) + ".");
-    Build(write(first, minister, hasCapitals));
+    PublishNext(write(first, minister, hasCapitals));
     int continued = 0, all = 0;
     ASSERT_EQ(sscanf(message.c_str(), "%d of %d records continue", &continued, &all), 2) << message;
     EXPECT_GE(continued, kItems - 3) << minister;
     EXPECT_EQ(Find(master, std::to_string(GetTexts(master).size()) + "."), last);
   }
-  Build({{"Something else"}});
+  PublishNext({{"Something else"}});
   EXPECT_TRUE(isWarning) << message;
   EXPECT_THAT(message, testing::HasSubstr("Check that the master is the edition before"));
 }
 
-TEST_F(ContinueEditionTest, FollowsPicturesWithoutText) {
+TEST_F(ContinueEditionTest, RecognizesPicturesWithoutText) {
   const auto show = [](uint32_t picture) {
     const STAVID id{picture};
     TextCopy copy;
@@ -165,15 +165,15 @@ TEST_F(ContinueEditionTest, FollowsPicturesWithoutText) {
   WriteAll(master, {{show(1)}, {show(2)}, {show(3)}});
   Commit(master);
   const std::vector<STAVID> before = {Find(master, show(1)), Find(master, show(2)), Find(master, show(3))};
-  Build({{show(9)}, {show(1)}, {show(2)}, {show(3)}});
+  PublishNext({{show(9)}, {show(1)}, {show(2)}, {show(3)}});
   for (uint32_t i = 0; i < 3; ++i) EXPECT_EQ(Find(master, show(i + 1)), before[i]);
   // Even if all pictures have new IDs, the records are recognized by their neighbors.
-  Build({{show(19)}, {show(11)}, {show(12)}, {show(13)}});
+  PublishNext({{show(19)}, {show(11)}, {show(12)}, {show(13)}});
   for (uint32_t i = 0; i < 3; ++i) EXPECT_EQ(Find(master, show(i + 11)), before[i]);
 }
 
 // IDs and positions must be the same if saves are canceled, or if the master is saved in the meantime.
-TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
+TEST_F(ContinueEditionTest, ToleratesCanceledSavesAndLateChangesOfMaster) {
   WriteAll(master, {{"Trees", true}, {"Oaks grow old."}, {"Owls see by night."}});
   Commit(master);
   const auto options = CreateOptions(TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE, 2);
@@ -201,7 +201,7 @@ TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
 }
 
 // Windows use the version of a record to detect that somebody else has changed it.
-TEST_F(ContinueEditionTest, ARecordGetsAnotherVersionWithItsFirstChange) {
+TEST_F(ContinueEditionTest, FirstChangeOfRecordChangesItsVersion) {
   WriteAll(master, {{"Oaks grow old."}});
   Commit(master);
   Rewrite(master, Find(master, "Oaks"), "Oaks grow very old.");
@@ -225,7 +225,7 @@ TEST_F(ContinueEditionTest, ARecordGetsAnotherVersionWithItsFirstChange) {
   }
 }
 
-TEST_F(ContinueEditionTest, ReadsMastersInEveryForm) {
+TEST_F(ContinueEditionTest, AcceptsAllKindsOfMasters) {
   struct Form {
     uint32_t encryption, compression;
     bool isRightsManaged = false;
@@ -267,7 +267,7 @@ class RandomEditions : public ContinueEditionTest {
     for (uint32_t words = 4 + Pick(12); words; --words) text += " w" + std::to_string(Pick(500));
     return {text, isHeading};
   }
-  static std::string NameOf(const std::string& text) { return text.substr(0, text.find('.') + 1); }
+  static std::string GetUniqueWord(const std::string& text) { return text.substr(0, text.find('.') + 1); }
 
   void Amend() {
     for (size_t i = 0; i < lines.size(); ++i) {
@@ -288,7 +288,7 @@ class RandomEditions : public ContinueEditionTest {
     }
   }
 
-  void OpenAs(const std::string& reader) {
+  void OpenShadowOf(const std::string& reader) {
     shadow = Open(reader, 2);
     ASSERT_EQ(result, 0) << error;
   }
@@ -297,7 +297,7 @@ class RandomEditions : public ContinueEditionTest {
   void Annotate() {
     const std::vector<std::string> shown = GetTexts(shadow);
     for (int i = 0; i < 3; ++i) {
-      const std::string text = shown[Pick(shown.size())], name = NameOf(text);
+      const std::string text = shown[Pick(shown.size())], name = GetUniqueWord(text);
       if (text.starts_with("own")) continue;
       const STAVID id = Find(shadow, name);
       if (Pick(2))
@@ -316,13 +316,14 @@ class RandomEditions : public ContinueEditionTest {
     std::string before;
     for (const std::string& text : shown) {
       if (!text.starts_with("own of ")) {
-        before = NameOf(text);
-      } else if (std::ranges::count(lines, text.substr(7), [](auto& line) { return NameOf(line.text); })) {
+        before = GetUniqueWord(text);
+      } else if (std::ranges::count(lines, text.substr(7),
+                                    [](auto& line) { return GetUniqueWord(line.text); })) {
         Count(before == text.substr(7));
       }
     }
     for (const Source& line : lines) {
-      const auto count = std::ranges::count(shown, NameOf(line.text), NameOf);
+      const auto count = std::ranges::count(shown, GetUniqueWord(line.text), GetUniqueWord);
       EXPECT_GE(count, 1) << line.text;
       Count(count == 1);
     }
@@ -339,14 +340,14 @@ class RandomEditions : public ContinueEditionTest {
   size_t checked = 0, lost = 0;
 };
 
-TEST_F(RandomEditions, ReadersFindTheirNotesWhetherTheyTakeEachEditionOrNot) {
+TEST_F(RandomEditions, KeepsNotesEvenIfReadersSkipEditions) {
   for (uint32_t seed = 1; seed <= 5; ++seed) {
     SCOPED_TRACE(seed);
     random.seed(seed);
     lines.clear();
     for (int i = 0; i < 60; ++i) lines.push_back(Make(i % 9 == 0));
     Commit(master);
-    Build(lines);
+    PublishNext(lines);
     // One reader adapts the notes to each edition, one skips some editions, and one rarely adapts them.
     const std::vector<std::string> readers = {"each.tav", "some.tav", "no.tav"};
     for (const std::string& reader : readers) {
@@ -355,10 +356,10 @@ TEST_F(RandomEditions, ReadersFindTheirNotesWhetherTheyTakeEachEditionOrNot) {
     }
     for (int edition = 1; edition <= 8; ++edition) {
       Amend();
-      Build(lines);
+      PublishNext(lines);
       for (const std::string& reader : readers) {
         if (reader == "some.tav" && edition % 3) continue;
-        ASSERT_NO_FATAL_FAILURE(OpenAs(reader));
+        ASSERT_NO_FATAL_FAILURE(OpenShadowOf(reader));
         if (reader != "no.tav" || edition % 4 == 0) {
           ASSERT_TRUE(shadow->infobase->IsReconcileNeeded());
           Reconcile(0, 0);

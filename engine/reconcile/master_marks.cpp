@@ -9,12 +9,12 @@ namespace engine {
 namespace {
 
 // Character sets of a font. Some imports leave them out, and others store them.
-constexpr uint8_t kUnknownCharacters = 0, kUsualCharacters = 1;
+constexpr uint8_t kUnknownCharSet = 0, kAnsiCharSet = 1;
 
 struct Mark {
   uint32_t token;
   STAVID id;
-  size_t place;  // number of characters before the mark
+  size_t position;  // number of characters before the mark
 
   friend bool operator==(const Mark&, const Mark&) = default;
 };
@@ -24,7 +24,7 @@ bool IsMark(uint32_t token) {
 }
 
 // Returns the characters that stand for a token when positions in texts are counted and compared.
-std::string CharactersOf(uint32_t token, uintptr_t a, uintptr_t b) {
+std::string GetCharacters(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_TEXT:
       return {reinterpret_cast<const char*>(a), b};
@@ -56,7 +56,7 @@ struct MarkedText {
         marks.push_back({token, *id, characters.size()});
       } else if (token == TXR_CHARFORMAT) {
         tagTAVCHARA format = *reinterpret_cast<const tagTAVCHARA*>(a);
-        if (format.charSet == kUnknownCharacters) format.charSet = kUsualCharacters;
+        if (format.charSet == kUnknownCharSet) format.charSet = kAnsiCharSet;
         copy.SetFormat(token, reinterpret_cast<uintptr_t>(&format), 0);
       } else if (copy.SetFormat(token, a, b)) {
         if (token != TXR_LINK || !a) return;
@@ -66,7 +66,7 @@ struct MarkedText {
         link.data = {static_cast<uint8_t>(links.size())};  // otherwise, adjacent links would be joined
         copy.SetLink(std::move(link));
       } else {
-        const std::string more = CharactersOf(token, a, b);
+        const std::string more = GetCharacters(token, a, b);
         more.empty() ? copy.Write(token, a, b) : copy.WriteFormatted(token, a, b);
         characters += more;
       }
@@ -82,24 +82,24 @@ struct MarkedText {
 };
 
 template <class Thing>
-std::vector<Thing> Without(std::vector<Thing> things, const std::vector<Thing>& others) {
+std::vector<Thing> Subtract(std::vector<Thing> things, const std::vector<Thing>& others) {
   std::erase_if(things, [&](const Thing& thing) { return std::ranges::count(others, thing) != 0; });
   return things;
 }
 
 // Converts positions in the master's text to positions in the shadow's text. Everything between the common
 // beginning and the common end of both texts counts as changed.
-class PlaceMap {
+class PositionMap {
  public:
-  PlaceMap(const std::string& from, const std::string& to) : fromSize_(from.size()), toSize_(to.size()) {
-    const size_t least = std::min(fromSize_, toSize_);
-    while (same_ < least && from[same_] == to[same_]) ++same_;
-    while (sameEnd_ < least - same_ && from[fromSize_ - sameEnd_ - 1] == to[toSize_ - sameEnd_ - 1])
+  PositionMap(const std::string& from, const std::string& to) : fromSize_(from.size()), toSize_(to.size()) {
+    const size_t shorter = std::min(fromSize_, toSize_);
+    while (same_ < shorter && from[same_] == to[same_]) ++same_;
+    while (sameEnd_ < shorter - same_ && from[fromSize_ - sameEnd_ - 1] == to[toSize_ - sameEnd_ - 1])
       ++sameEnd_;
   }
-  size_t operator()(size_t place) const {
-    if (place <= same_) return place;
-    return place + sameEnd_ >= fromSize_ ? toSize_ - (fromSize_ - place) : same_;
+  size_t operator()(size_t position) const {
+    if (position <= same_) return position;
+    return position + sameEnd_ >= fromSize_ ? toSize_ - (fromSize_ - position) : same_;
   }
 
  private:
@@ -140,24 +140,24 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
   const MarkedText before(oldMasterText), after(newMasterText);
   if (before.rest != after.rest) return {};
 
-  const MarkedText mine(shadowText);
-  const PlaceMap place(before.characters, mine.characters);
-  const std::vector<Mark> gone = Without(before.marks, after.marks);
-  std::vector<Mark> added = Without(after.marks, before.marks);
-  for (Mark& mark : added) mark.place = place(mark.place);
-  std::ranges::stable_sort(added, {}, &Mark::place);
+  const MarkedText shadow(shadowText);
+  const PositionMap position(before.characters, shadow.characters);
+  const std::vector<Mark> removed = Subtract(before.marks, after.marks);
+  std::vector<Mark> added = Subtract(after.marks, before.marks);
+  for (Mark& mark : added) mark.position = position(mark.position);
+  std::ranges::stable_sort(added, {}, &Mark::position);
   LinkMap links(before.links, after.links);
 
   TextCopy copy;
-  std::vector<STAVID> groups = Without(mine.groups, Without(before.groups, after.groups));
-  for (const STAVID& group : Without(after.groups, before.groups))
+  std::vector<STAVID> groups = Subtract(shadow.groups, Subtract(before.groups, after.groups));
+  for (const STAVID& group : Subtract(after.groups, before.groups))
     if (!std::ranges::count(groups, group)) groups.push_back(group);
   if (!groups.empty()) copy.Write(TXR_GROUP, reinterpret_cast<uintptr_t>(groups.data()), groups.size());
 
   size_t at = 0;  // number of characters that have been written
   auto next = added.begin();
   const auto writeMarks = [&](size_t before) {
-    for (; next != added.end() && next->place < before; ++next)
+    for (; next != added.end() && next->position < before; ++next)
       copy.Write(next->token, reinterpret_cast<uintptr_t>(&next->id));
   };
   ForEachToken(shadowText, [&](uint32_t token, uintptr_t a, uintptr_t b) {
@@ -166,7 +166,7 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
       const auto isSame = [&](const Mark& mark) {
         return mark.token == token && mark.id == *reinterpret_cast<const STAVID*>(a);
       };
-      if (std::ranges::none_of(gone, isSame)) copy.Write(token, a, b);
+      if (std::ranges::none_of(removed, isSame)) copy.Write(token, a, b);
       return;
     }
     if (copy.SetFormat(token, a, b)) {
@@ -179,11 +179,11 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
       copy.SetLink(std::move(link));
       return;
     }
-    const size_t count = CharactersOf(token, a, b).size();
+    const size_t count = GetCharacters(token, a, b).size();
     if (count == 0) return copy.Write(token, a, b);
     for (size_t done = 0; done < count;) {
       writeMarks(at + 1);
-      const size_t end = next == added.end() ? count : std::min(count, next->place - at + done);
+      const size_t end = next == added.end() ? count : std::min(count, next->position - at + done);
       const size_t length = end - done;
       if (token == TXR_TEXT)
         copy.WriteFormatted(token, a + done, length);

@@ -12,24 +12,24 @@ constexpr std::string_view kContent = "what the popup shows";
 // Converts a short notation to record text. "1" to "9" are bookmarks and, after a "!", destinations of links.
 // "#12" means the groups 1 and 2. "(x" starts a link to x with the content kContent, and ")" ends it. "[x" is
 // a link without characters. "*" starts or ends a highlight, and "/" ends a paragraph.
-std::vector<uint8_t> Write(const std::string& shown) {
+std::vector<uint8_t> Write(const std::string& notation) {
   TextCopy copy;
   bool isHighlighted = false;
   const auto at = [](const auto& thing) { return reinterpret_cast<uintptr_t>(&thing); };
-  for (size_t i = 0; i < shown.size(); ++i) {
-    const char c = shown[i];
-    const STAVID highlighter{99}, id{static_cast<uint32_t>((c == '!' ? shown[++i] : c) - '0')};
+  for (size_t i = 0; i < notation.size(); ++i) {
+    const char c = notation[i];
+    const STAVID highlighter{99}, id{static_cast<uint32_t>((c == '!' ? notation[++i] : c) - '0')};
     if (c == '#') {
       std::vector<STAVID> groups;
-      while (isdigit(shown[i + 1])) groups.push_back({static_cast<uint32_t>(shown[++i] - '0')});
+      while (isdigit(notation[i + 1])) groups.push_back({static_cast<uint32_t>(notation[++i] - '0')});
       copy.Write(TXR_GROUP, at(groups.front()), groups.size());
     } else if (c == '!' || (c >= '1' && c <= '9')) {
       copy.Write(c == '!' ? TXR_JUMPDEST : TXR_BOOKMARK, at(id));
     } else if (c == '(') {
-      tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i], kContent.size(), kContent.data()};
+      tagTAVLINKA link{sizeof link, "Jump", 1, &notation[++i], kContent.size(), kContent.data()};
       copy.SetFormat(TXR_LINK, at(link), 0);
     } else if (c == '[') {
-      const tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i]};
+      const tagTAVLINKA link{sizeof link, "Jump", 1, &notation[++i]};
       copy.Write(TXR_LINK, at(link));
       copy.Write(TXR_LINK);
     } else if (c == ')') {
@@ -46,7 +46,7 @@ std::vector<uint8_t> Write(const std::string& shown) {
   return copy.Finish();
 }
 
-TEST(MasterMarks, TheShadowsTextTakesThemOver) {
+TEST(MasterMarks, CopiesMarksToShadowText) {
   const struct {
     std::string old, now, own, expected;
   } cases[] = {
@@ -62,19 +62,19 @@ TEST(MasterMarks, TheShadowsTextTakesThemOver) {
   };
   for (const auto& [old, now, own, expected] : cases) {
     SCOPED_TRACE(own);
-    const auto taken = ReplaceMasterMarks(Write(own), Write(old), Write(now));
+    const auto result = ReplaceMasterMarks(Write(own), Write(old), Write(now));
     if (expected.empty()) {
-      EXPECT_EQ(taken, std::nullopt);
+      EXPECT_EQ(result, std::nullopt);
     } else {
-      EXPECT_EQ(taken, Write(expected));
-      EXPECT_EQ(std::ranges::search(*taken, kContent).empty(), expected.find('(') == expected.npos);
+      EXPECT_EQ(result, Write(expected));
+      EXPECT_EQ(std::ranges::search(*result, kContent).empty(), expected.find('(') == expected.npos);
     }
   }
 }
 
 // Flat files contain more information about fonts than other sources. They also have the format of a table at
 // its beginning instead of its end.
-TEST(MasterMarks, ATextFromAnotherKindOfSourceIsTheSame) {
+TEST(MasterMarks, IgnoresDifferencesBetweenKindsOfSources) {
   const auto at = [](const auto& thing) { return reinterpret_cast<uintptr_t>(&thing); };
   const auto write = [&](bool isFlat, int32_t gap) {
     const tagTAVTABLE format{.size = sizeof format, .mask = TAVTABLE_GAP, .gap = gap};

@@ -11,8 +11,8 @@ namespace {
 
 // Each changed record is compared with each other, so only this many records of both editions are compared at
 // a time.
-constexpr size_t kMostChanged = 200;
-constexpr size_t kShortestPart = 5;  // in words; shorter texts are often part of a longer one by coincidence
+constexpr size_t kMaxCompared = 200;
+constexpr size_t kMinPartWords = 5;  // in words; shorter texts are often part of a longer one by coincidence
 
 uint64_t Mix(uint64_t a, uint64_t b) {
   a = (a ^ b) * 0x9E3779B97F4A7C15;
@@ -22,8 +22,8 @@ uint64_t Mix(uint64_t a, uint64_t b) {
 class Matching {
  public:
   Matching(const Edition& before, const Edition& now)
-      : before_(before),
-        now_(now),
+      : oldEdition_(before),
+        newEdition_(now),
         partnerOfOld_(before.records.size(), kNoRecord),
         partnerOfNew_(now.records.size(), kNoRecord) {}
 
@@ -31,7 +31,7 @@ class Matching {
 
   void PairChosen();
   void PairUnique(Words words, bool belowSameHeadings);
-  void PairNeighbours(Words words);
+  void PairNeighbors(Words words);
   void PairHeadings();
   void PairChanged(const std::function<void(uint32_t)>& report);
   void PairHeadingsByTexts();
@@ -45,11 +45,15 @@ class Matching {
     bool Contains(uint32_t record) const { return start <= record && record < end; }
   };
 
-  bool IsHeadingOld(uint32_t record) const { return before_.records[record].depth < before_.textDepth; }
-  bool IsHeadingNew(uint32_t record) const { return now_.records[record].depth < now_.textDepth; }
+  bool IsHeadingOld(uint32_t record) const {
+    return oldEdition_.records[record].depth < oldEdition_.textDepth;
+  }
+  bool IsHeadingNew(uint32_t record) const {
+    return newEdition_.records[record].depth < newEdition_.textDepth;
+  }
   bool IsFreeOld(uint32_t record) const { return partnerOfOld_[record] == kNoRecord; }
   bool IsFreeNew(uint32_t record) const {
-    return partnerOfNew_[record] == kNoRecord && !now_.records[record].isChosen;
+    return partnerOfNew_[record] == kNoRecord && !newEdition_.records[record].isChosen;
   }
   void Pair(uint32_t old, uint32_t record) {
     partnerOfOld_[old] = record;
@@ -57,30 +61,30 @@ class Matching {
   }
   void PairIfEqual(Words words, uint32_t old, uint32_t record) {
     if (!IsFreeOld(old) || !IsFreeNew(record) || IsHeadingOld(old) != IsHeadingNew(record)) return;
-    if (before_.records[old].*words == now_.records[record].*words) Pair(old, record);
+    if (oldEdition_.records[old].*words == newEdition_.records[record].*words) Pair(old, record);
   }
   // The number of texts that are below both headings. The key contains the new and the old heading.
   using CommonTexts = std::map<std::pair<uint32_t, uint32_t>, uint32_t>;
   void PairFreeHeadings(const CommonTexts& common);
   static std::vector<uint64_t> GetKeys(const Edition& edition, Words words, bool withHeadings);
   std::vector<Gap> ListGaps() const;
-  Numbers ListLeft(uint32_t start, uint32_t end) const;
+  Numbers ListUnpaired(uint32_t start, uint32_t end) const;
   void PairBetween(Row old, Row now);
-  std::pair<size_t, size_t> PairPiece(Row old, Row now);
+  std::pair<size_t, size_t> PairPart(Row old, Row now);
 
-  const Edition &before_, &now_;
+  const Edition &oldEdition_, &newEdition_;
   Numbers partnerOfOld_, partnerOfNew_;
 };
 
 void Matching::PairChosen() {
-  std::vector<uint32_t> byId(before_.records.size());
+  std::vector<uint32_t> byId(oldEdition_.records.size());
   for (uint32_t i = 0; i < byId.size(); ++i) byId[i] = i;
-  const auto idOf = [this](uint32_t record) { return before_.records[record].id; };
+  const auto idOf = [this](uint32_t record) { return oldEdition_.records[record].id; };
   std::ranges::sort(byId, {}, idOf);
-  for (uint32_t i = 0; i < now_.records.size(); ++i) {
-    if (!now_.records[i].isChosen) continue;
-    const auto old = std::ranges::lower_bound(byId, now_.records[i].id, {}, idOf);
-    if (old != byId.end() && idOf(*old) == now_.records[i].id) Pair(*old, i);
+  for (uint32_t i = 0; i < newEdition_.records.size(); ++i) {
+    if (!newEdition_.records[i].isChosen) continue;
+    const auto old = std::ranges::lower_bound(byId, newEdition_.records[i].id, {}, idOf);
+    if (old != byId.end() && idOf(*old) == newEdition_.records[i].id) Pair(*old, i);
   }
 }
 
@@ -125,8 +129,8 @@ std::vector<Matching::Gap> Matching::ListGaps() const {
 // numbers are different, the old record may be another one of the same kind. In this case, it must also be
 // between the same neighbors.
 void Matching::PairUnique(Words words, bool belowSameHeadings) {
-  const std::vector<uint64_t> keys[] = {GetKeys(before_, words, belowSameHeadings),
-                                        GetKeys(now_, words, belowSameHeadings)};
+  const std::vector<uint64_t> keys[] = {GetKeys(oldEdition_, words, belowSameHeadings),
+                                        GetKeys(newEdition_, words, belowSameHeadings)};
   std::vector<uint64_t> wanted;
   for (uint32_t i = 0; i < keys[1].size(); ++i)
     if (keys[1][i] && IsFreeNew(i)) wanted.push_back(keys[1][i]);
@@ -161,9 +165,9 @@ void Matching::PairUnique(Words words, bool belowSameHeadings) {
 
 // Pairs records that have the same words and are directly after or before a pair. The start and the end of
 // the edition count as pairs, too.
-void Matching::PairNeighbours(Words words) {
-  const auto oldCount = static_cast<uint32_t>(before_.records.size());
-  const auto count = static_cast<uint32_t>(now_.records.size());
+void Matching::PairNeighbors(Words words) {
+  const auto oldCount = static_cast<uint32_t>(oldEdition_.records.size());
+  const auto count = static_cast<uint32_t>(newEdition_.records.size());
   uint32_t next = 0;
   for (uint32_t i = 0; i < count; ++i) {
     if (next < oldCount) PairIfEqual(words, next, i);
@@ -191,20 +195,20 @@ std::vector<uint32_t> ListHeadingsAbove(const Edition& edition) {
 // Pairs all headings again. Of the headings that differ only in numbers and capital letters, those are paired
 // that have the most text in common.
 void Matching::PairHeadings() {
-  const Numbers oldAbove = ListHeadingsAbove(before_), newAbove = ListHeadingsAbove(now_);
+  const Numbers oldAbove = ListHeadingsAbove(oldEdition_), newAbove = ListHeadingsAbove(newEdition_);
   CommonTexts common;  // twice the number of common texts
   for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
     const uint32_t old = partnerOfNew_[i];
     if (old == kNoRecord) continue;
     if (IsHeadingNew(i)) {
-      if (now_.records[i].isChosen) continue;
+      if (newEdition_.records[i].isChosen) continue;
       common[{i, old}] += 1;  // if the numbers are equal, the previous pair is preferred
       partnerOfNew_[i] = partnerOfOld_[old] = kNoRecord;
       continue;
     }
     for (uint32_t heading = newAbove[i]; heading != kNoRecord; heading = newAbove[heading])
       for (uint32_t other = oldAbove[old]; other != kNoRecord; other = oldAbove[other])
-        if (now_.records[heading].plainWords == before_.records[other].plainWords)
+        if (newEdition_.records[heading].plainWords == oldEdition_.records[other].plainWords)
           common[{heading, other}] += 2;
   }
   PairFreeHeadings(common);
@@ -212,10 +216,10 @@ void Matching::PairHeadings() {
 
 // The headings with the most texts in common are paired first.
 void Matching::PairFreeHeadings(const CommonTexts& common) {
-  std::vector<std::pair<uint32_t, std::pair<uint32_t, uint32_t>>> most;
-  for (const auto& [headings, count] : common) most.emplace_back(count, headings);
-  std::ranges::stable_sort(most, std::greater(), [](const auto& each) { return each.first; });
-  for (const auto& [count, headings] : most)
+  std::vector<std::pair<uint32_t, std::pair<uint32_t, uint32_t>>> sorted;
+  for (const auto& [headings, count] : common) sorted.emplace_back(count, headings);
+  std::ranges::stable_sort(sorted, std::greater(), [](const auto& each) { return each.first; });
+  for (const auto& [count, headings] : sorted)
     if (IsFreeNew(headings.first) && IsFreeOld(headings.second)) Pair(headings.second, headings.first);
 }
 
@@ -234,27 +238,27 @@ size_t CountCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& 
 
 // Pairs records of two sequences. The pairs have the same order in both, and as many words in common as
 // possible. Returns the positions after the last pair in both sequences, or zeros if there is no pair.
-std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
+std::pair<size_t, size_t> Matching::PairPart(Row old, Row now) {
   std::vector<std::vector<uint32_t>> oldWords;
-  for (const uint32_t record : old) oldWords.push_back(before_.loadWords(record));
+  for (const uint32_t record : old) oldWords.push_back(oldEdition_.loadWords(record));
 
   const size_t width = old.size() + 1;
   std::vector<size_t> common(now.size() * old.size()), best((now.size() + 1) * width);
   for (size_t i = 0; i < now.size(); ++i) {
-    const std::vector<uint32_t> words = now_.loadWords(now[i]);
+    const std::vector<uint32_t> words = newEdition_.loadWords(now[i]);
     for (size_t j = 0; j < old.size(); ++j) {
-      const size_t most = std::max(words.size(), oldWords[j].size());
+      const size_t longer = std::max(words.size(), oldWords[j].size());
       size_t& both = common[i * old.size() + j];
-      if (IsHeadingNew(now[i]) == IsHeadingOld(old[j]) && most) both = CountCommon(words, oldWords[j]);
-      const size_t least = std::min(words.size(), oldWords[j].size());
+      if (IsHeadingNew(now[i]) == IsHeadingOld(old[j]) && longer) both = CountCommon(words, oldWords[j]);
+      const size_t shorter = std::min(words.size(), oldWords[j].size());
       // If sentences were added or deleted, the longer text contains almost all words of the shorter one.
-      const bool isPart = least >= kShortestPart && 10 * both >= 9 * least;
-      if (2 * both < most && !isPart) both = 0;
+      const bool isPart = shorter >= kMinPartWords && 10 * both >= 9 * shorter;
+      if (2 * both < longer && !isPart) both = 0;
       best[(i + 1) * width + j + 1] =
           std::max({best[i * width + j + 1], best[(i + 1) * width + j], best[i * width + j] + both});
     }
   }
-  std::pair<size_t, size_t> behind;
+  std::pair<size_t, size_t> afterLastPair;
   for (size_t i = now.size(), j = old.size(); i && j;) {
     const size_t here = best[i * width + j];
     if (here == best[(i - 1) * width + j]) {
@@ -262,11 +266,11 @@ std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
     } else if (here == best[i * width + j - 1]) {
       --j;
     } else {
-      if (!behind.first) behind = {j, i};
+      if (!afterLastPair.first) afterLastPair = {j, i};
       Pair(old[--j], now[--i]);
     }
   }
-  return behind;
+  return afterLastPair;
 }
 
 // Pairs the records of long sequences in several parts. Each part begins after the last pair of the previous
@@ -274,11 +278,11 @@ std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
 // a later record. If both have the same length, both are.
 void Matching::PairBetween(Row old, Row now) {
   while (!old.empty() && !now.empty()) {
-    auto [oldDone, nowDone] = PairPiece(old.first(std::min(old.size(), kMostChanged)),
-                                        now.first(std::min(now.size(), kMostChanged)));
+    auto [oldDone, nowDone] = PairPart(old.first(std::min(old.size(), kMaxCompared)),
+                                       now.first(std::min(now.size(), kMaxCompared)));
     if (!oldDone) {
       const size_t more = old.size() > now.size() ? old.size() - now.size() : now.size() - old.size();
-      const size_t step = std::min(more ? more : kMostChanged, kMostChanged);
+      const size_t step = std::min(more ? more : kMaxCompared, kMaxCompared);
       if (old.size() >= now.size()) oldDone = std::min(step, old.size());
       if (old.size() <= now.size()) nowDone = std::min(step, now.size());
     }
@@ -290,7 +294,7 @@ void Matching::PairBetween(Row old, Row now) {
 // Lists the old records without a partner from `start` up to, but not including, `end`. If `end` is before
 // `start`, text was moved. In this case, lists the records directly after `start` and those directly before
 // `end`.
-Matching::Numbers Matching::ListLeft(uint32_t start, uint32_t end) const {
+Matching::Numbers Matching::ListUnpaired(uint32_t start, uint32_t end) const {
   Numbers left;
   if (start <= end) {
     for (; start < end; ++start)
@@ -305,14 +309,14 @@ Matching::Numbers Matching::ListLeft(uint32_t start, uint32_t end) const {
 }
 
 void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
-  const auto count = static_cast<uint32_t>(now_.records.size());
+  const auto count = static_cast<uint32_t>(newEdition_.records.size());
   uint32_t start = 0;  // old record after the partner of the last pair
   for (uint32_t i = 0; i <= count; ++i) {
     Numbers now;
     for (; i < count && partnerOfNew_[i] == kNoRecord; ++i)
       if (IsFreeNew(i)) now.push_back(i);
-    const uint32_t end = i < count ? partnerOfNew_[i] : static_cast<uint32_t>(before_.records.size());
-    if (!now.empty()) PairBetween(ListLeft(start, end), now);
+    const uint32_t end = i < count ? partnerOfNew_[i] : static_cast<uint32_t>(oldEdition_.records.size());
+    if (!now.empty()) PairBetween(ListUnpaired(start, end), now);
     start = end + 1;
     report(i);
   }
@@ -321,8 +325,8 @@ void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
 // If the words of a heading have changed, pairs it with the old heading from which more than half of the
 // texts directly below it come.
 void Matching::PairHeadingsByTexts() {
-  const Numbers oldAbove = ListHeadingsAbove(before_), newAbove = ListHeadingsAbove(now_);
-  Numbers texts(now_.records.size());  // number of texts directly below each heading
+  const Numbers oldAbove = ListHeadingsAbove(oldEdition_), newAbove = ListHeadingsAbove(newEdition_);
+  Numbers texts(newEdition_.records.size());  // number of texts directly below each heading
   CommonTexts common;
   for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
     if (IsHeadingNew(i) || newAbove[i] == kNoRecord) continue;
@@ -343,7 +347,7 @@ std::vector<uint32_t> MatchRecords(const Edition& oldEdition, const Edition& new
   for (const auto words : {&EditionRecord::words, &EditionRecord::itemWords, &EditionRecord::plainWords})
     for (const bool belowSameHeadings : {true, false}) {
       matching.PairUnique(words, belowSameHeadings);
-      matching.PairNeighbours(words);
+      matching.PairNeighbors(words);
     }
   matching.PairHeadings();
   matching.PairChanged(reportProgress);

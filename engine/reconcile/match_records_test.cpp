@@ -125,7 +125,7 @@ class Book {
   std::vector<Paragraph> paragraphs_;
 };
 
-TEST(MatchRecords, FollowsParagraphsThroughAmendments) {
+TEST(MatchRecords, RecognizesAmendedParagraphs) {
   Book book(7);
   size_t all = 0, found = 0, wrong = 0;
   for (int year = 0; year < 9; ++year) {
@@ -166,7 +166,7 @@ Edition Write(const std::string& text) {
   return MakeEdition(std::move(lines));
 }
 
-TEST(MatchRecords, ContinueTheirOwnTextAndNotOneOfItsKind) {
+TEST(MatchRecords, DistinguishesRecordsOfTheSameKind) {
   constexpr uint32_t kNew = kNoRecord;
   const struct {
     const char* what;
@@ -209,7 +209,7 @@ TEST(MatchRecords, ContinueTheirOwnTextAndNotOneOfItsKind) {
   }
 }
 
-TEST(MatchRecords, ChosenIdsAndEmptyRecords) {
+TEST(MatchRecords, HandlesSpecifiedIdsAndEmptyRecords) {
   const auto loadWords = [](uint32_t) { return Words(); };
   const Edition before{
       {{{1}, 11, 11, 11, kText}, {{2}, 0, 0, 0, kText}, {{3}, 33, 33, 33, kText}, {{4}, 44, 44, 44, kText}},

@@ -17,7 +17,7 @@ constexpr uintptr_t kHeaderCell = 3;
 // Counts the paragraphs in a sequence of tokens. A table counts as one paragraph.
 class Paragraphs {
  public:
-  size_t Of(uint32_t token) {
+  size_t Advance(uint32_t token) {
     const size_t present = next_;
     if (token == TXR_BEGIN_TABLE) isInTable_ = true;
     if (token == TXR_END_TABLE) isInTable_ = false;
@@ -38,7 +38,7 @@ bool IsCharacter(uint32_t token) {
 
 // Reports whether a token applies to a whole paragraph. In text from a window, such tokens are at the start
 // of the paragraph. In imported text, they can be anywhere in it.
-bool IsOfParagraph(uint32_t token) {
+bool AppliesToParagraph(uint32_t token) {
   return token == TXR_PARA_STYLE || token == TXR_PARAFORMAT || token == TXR_NOTE ||
          token == TXR_TABLEFORMAT || token == TXR_CELL || token == TXR_CELLFORMAT;
 }
@@ -75,7 +75,7 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
   std::vector<bool> hasText;
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (formats.SetFormat(token, a, b)) return;
-    const size_t at = paragraphs.Of(token);
+    const size_t at = paragraphs.Advance(token);
     if (at >= paragraphs_.size()) {
       paragraphs_.resize(at + 1, Part::kOwn);
       hasText.resize(at + 1);
@@ -103,14 +103,14 @@ uint64_t MergedText::HashPart(Part part) const {
     if (token == TXR_HIGHLIGHTER && part == Part::kOriginal) return;
     if (text.SetFormat(token, a, b)) return;
     const bool endsParagraph = paragraphs.EndsParagraph(token);
-    if (paragraphs_[paragraphs.Of(token)] != part || token == TXR_GROUP || token == TXR_CUSTOM_HEADING)
+    if (paragraphs_[paragraphs.Advance(token)] != part || token == TXR_GROUP || token == TXR_CUSTOM_HEADING)
       return;
     if (std::exchange(isEndDue, endsParagraph))
       for (TextCopy* copy : {&text, &formats}) copy->Write(TXR_END_PARA);
     if (endsParagraph) return;
     // Ignore the size of cells, because windows change it so that the cells fill the table.
     if (token == TXR_CELL && (a &= kHeaderCell) == 0) return;
-    if (IsOfParagraph(token)) return formats.Write(token, a, b);
+    if (AppliesToParagraph(token)) return formats.Write(token, a, b);
     if (token == TXR_BEGIN_TABLE || token == TXR_COLBRK || token == TXR_ROWBRK || token == TXR_END_PARA)
       formats.Write(token);
     IsCharacter(token) ? text.WriteFormatted(token, a, b) : text.Write(token, a, b);
@@ -138,11 +138,11 @@ std::optional<std::vector<uint8_t>> MergedText::GetReaderText(const VersionHashe
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (own.SetFormat(token, a, b)) return;
     const bool endsParagraph = paragraphs.EndsParagraph(token);
-    const size_t at = paragraphs.Of(token);
+    const size_t at = paragraphs.Advance(token);
     if (!isKept(paragraphs_[at])) return;
     if (endsParagraph && at == lastKept && last != paragraphs_.rbegin()) return;
     const bool isPlain =
-        IsOfParagraph(token) || IsMark(token) || token == TXR_GROUP || token == TXR_BEGIN_TABLE;
+        AppliesToParagraph(token) || IsMark(token) || token == TXR_GROUP || token == TXR_BEGIN_TABLE;
     isPlain ? own.Write(token, a, b) : own.WriteFormatted(token, a, b);
   });
   return own.Finish();

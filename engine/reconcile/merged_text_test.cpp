@@ -37,7 +37,7 @@ class MergedTextTest : public RecordsTest {
     }
     return MergedText(*tav->infobase, copy.Finish()).GetHashes();
   }
-  static void Say(TextCopy& copy, std::string_view text) {
+  static void WriteText(TextCopy& copy, std::string_view text) {
     copy.WriteFormatted(TXR_TEXT, At(*text.data()), text.size());
   }
 
@@ -46,31 +46,31 @@ class MergedTextTest : public RecordsTest {
 };
 
 // These numbers are stored in existing shadows.
-TEST_F(MergedTextTest, HashesOfTextsWithoutATableStayForEver) {
+TEST_F(MergedTextTest, HashesOfTextWithoutTablesNeverChange) {
   const auto write = [](TextCopy& copy) {
     const STAVID id{5};
-    const tagTAVPARA centred{.size = sizeof centred, .mask = TAVPARA_ALIGNMENT, .alignment = 2};
+    const tagTAVPARA rightAligned{.size = sizeof rightAligned, .mask = TAVPARA_ALIGNMENT, .alignment = 2};
     const tagTAVCHARA bold{.size = sizeof bold, .mask = TAVCHAR_BOLD, .bold = 1};
     const tagTAVLINKA link{sizeof link, "Jump", 1, "x"}, note{sizeof note, "Popup", 0, nullptr, 4, "note"};
     copy.Write(TXR_PARA_STYLE, At(id));
     copy.Write(TXR_NOTE, At(note));
-    Say(copy, "The toll");
+    WriteText(copy, "The toll");
     copy.SetFormat(TXR_CHARFORMAT, At(bold), 0);
     copy.SetFormat(TXR_HIGHLIGHTER, 1, At(id));
     copy.WriteFormatted(TXR_TAB, 2);
-    Say(copy, "is 1");
+    WriteText(copy, "is 1");
     copy.SetFormat(TXR_HIGHLIGHTER, 0, At(id));
     copy.Write(TXR_BOOKMARK, At(id));
     copy.WriteFormatted(TXR_END_PARA);
     copy.SetFormat(TXR_LINK, At(link), 0);
     copy.SetFormat(TXR_CHAR_STYLE, At(id), 0);
-    Say(copy, "penny.");
-    copy.Write(TXR_PARAFORMAT, At(centred));
+    WriteText(copy, "penny.");
+    copy.Write(TXR_PARAFORMAT, At(rightAligned));
   };
   EXPECT_EQ(Hash(write), (VersionHashes{15182026498304593546u, 476602640922323629u}));
 }
 
-TEST_F(MergedTextTest, ATableIsTheSameHoweverItIsStored) {
+TEST_F(MergedTextTest, TablesAreEqualHoweverTheyAreStored) {
   const tagTAVTABLE columns{.size = sizeof columns, .mask = TAVTABLE_COLUMNS, .columnCount = 2};
   const tagTAVCELL high{.size = sizeof high, .mask = TAVCELL_HEIGHT, .height = 500}, plain{sizeof plain};
   constexpr uint32_t kHeader = 1, kTwoColumns = 1 << 24;
@@ -78,12 +78,12 @@ TEST_F(MergedTextTest, ATableIsTheSameHoweverItIsStored) {
     copy.Write(TXR_BEGIN_TABLE);
     copy.Write(TXR_CELLFORMAT, At(high));
     copy.Write(TXR_CELL, kHeader);
-    Say(copy, "Cart");
+    WriteText(copy, "Cart");
     copy.Write(TXR_ROWBRK);
     copy.Write(TXR_CELLFORMAT, At(plain));
-    Say(copy, "small");
+    WriteText(copy, "small");
     copy.Write(TXR_COLBRK);
-    Say(copy, "half");
+    WriteText(copy, "half");
     copy.Write(TXR_TABLEFORMAT, At(columns));
     copy.Write(TXR_END_TABLE);
   });
@@ -93,13 +93,13 @@ TEST_F(MergedTextTest, ATableIsTheSameHoweverItIsStored) {
       copy.Write(TXR_TABLEFORMAT, At(columns));
       copy.Write(TXR_CELL, kHeader | kTwoColumns);
       if (highCell == 0) copy.Write(TXR_CELLFORMAT, At(high));
-      Say(copy, "Cart");
+      WriteText(copy, "Cart");
       copy.Write(TXR_ROWBRK);
       if (highCell == 1) copy.Write(TXR_CELLFORMAT, At(high));
-      Say(copy, "small");
+      WriteText(copy, "small");
       copy.Write(TXR_COLBRK);
       if (highCell == 2) copy.Write(TXR_CELLFORMAT, At(high));
-      Say(copy, "half");
+      WriteText(copy, "half");
       copy.Write(TXR_END_TABLE);
     };
   };

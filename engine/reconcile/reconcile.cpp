@@ -38,31 +38,32 @@ void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalS
 
 // Replaces the text of a record with the master's current text. This is done if the reader has deleted
 // everything from a merged text except the master's version.
-void TakeMasters(CInfobase& infobase, CBRecord record, const CBRecord& masters) {
-  StoreMasterText(infobase, record.id, &masters);
-  StoreRecord(infobase, record, record.level, LoadText(infobase, masters));
+void UseMasterText(CInfobase& infobase, CBRecord record, const CBRecord& masterRecord) {
+  StoreMasterText(infobase, record.id, &masterRecord);
+  StoreRecord(infobase, record, record.level, LoadText(infobase, masterRecord));
 }
 
 void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   CTransaction& master = GetMaster(infobase);
   if (record.source != &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction())
     return;
-  std::optional<CBRecord> masters = storage::Retrieve(master, CBRecord::KeyForId(record.id));
-  if (masters) masters = storage::Retrieve(master, CBRecord::KeyForPosition(masters->position));
-  if (masters && masters->id != record.id)
-    masters.reset();  // the master is itself a shadow, and has its own record at this position
+  std::optional<CBRecord> masterRecord = storage::Retrieve(master, CBRecord::KeyForId(record.id));
+  if (masterRecord)
+    masterRecord = storage::Retrieve(master, CBRecord::KeyForPosition(masterRecord->position));
+  if (masterRecord && masterRecord->id != record.id)
+    masterRecord.reset();  // the master is itself a shadow, and has its own record at this position
 
   // The reader's text, without the versions that the last merge has added.
-  auto own = MergedText(infobase, LoadText(infobase, record))
-                 .GetReaderText(GetStoredVersionHashes(infobase, record.id));
-  if (!own && masters) return TakeMasters(infobase, std::move(record), *masters);
+  auto readerText = MergedText(infobase, LoadText(infobase, record))
+                        .GetReaderText(GetStoredVersionHashes(infobase, record.id));
+  if (!readerText && masterRecord) return UseMasterText(infobase, std::move(record), *masterRecord);
 
   RecordVersions versions;
   versions[SRVREC_SHADOW] = {record.source, VSTREAM_PARTITION::kRecordText, record.text, record.compression};
-  versions[SRVREC_SHADOW].loadedText = std::move(own);
-  if (masters)
-    versions[SRVREC_NEW_MASTER] = {masters->source, VSTREAM_PARTITION::kRecordText, masters->text,
-                                   masters->compression};
+  versions[SRVREC_SHADOW].loadedText = std::move(readerText);
+  if (masterRecord)
+    versions[SRVREC_NEW_MASTER] = {masterRecord->source, VSTREAM_PARTITION::kRecordText, masterRecord->text,
+                                   masterRecord->compression};
   else
     versions[SRVREC_NEW_MASTER].isRemoved = true;
   if (const auto old =
@@ -72,7 +73,7 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
 
   const std::optional<std::vector<uint8_t>> merged = run.Merge(versions);
   if (!merged) return;
-  StoreMasterText(infobase, record.id, masters ? &*masters : nullptr);
+  StoreMasterText(infobase, record.id, masterRecord ? &*masterRecord : nullptr);
   StoreRecord(infobase, record, record.level, *merged);
   MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
   StoreVersionHashes(infobase, record.id, MergedText(infobase, *merged).GetHashes());
@@ -81,22 +82,22 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
 // Stores a text in which only the master's marks, such as bookmarks, are new. This isn't a reason to merge
 // the text again. The stored hashes of its versions must be updated. Otherwise, the next merge would treat
 // these versions as text that the reader has changed.
-void StoreRemarked(CInfobase& infobase, const TextWithNewMarks& remarked) {
-  CBRecord record = GetRecord(infobase, remarked.record);
-  const auto masters = storage::Retrieve(GetMaster(infobase), CBRecord::KeyForPosition(record.position));
-  const VersionHashes before = MergedText(infobase, LoadText(infobase, record)).GetHashes();
-  const VersionHashes now = MergedText(infobase, remarked.text).GetHashes();
-  VersionHashes known = GetStoredVersionHashes(infobase, record.id);
-  for (size_t i = 0; i < known.size(); ++i)
-    if (known[i] == before[i]) known[i] = now[i];
+void StoreTextWithNewMarks(CInfobase& infobase, const TextWithNewMarks& textWithNewMarks) {
+  CBRecord record = GetRecord(infobase, textWithNewMarks.record);
+  const auto masterRecord = storage::Retrieve(GetMaster(infobase), CBRecord::KeyForPosition(record.position));
+  const VersionHashes oldHashes = MergedText(infobase, LoadText(infobase, record)).GetHashes();
+  const VersionHashes newHashes = MergedText(infobase, textWithNewMarks.text).GetHashes();
+  VersionHashes storedHashes = GetStoredVersionHashes(infobase, record.id);
+  for (size_t i = 0; i < storedHashes.size(); ++i)
+    if (storedHashes[i] == oldHashes[i]) storedHashes[i] = newHashes[i];
   const bool isMerged = storage::GetLocalSets(infobase.GetWorkingTransaction())
                             .Get(LocalSet::kReconciled)
                             ->Contains(record.position);
 
-  StoreMasterText(infobase, record.id, masters ? &*masters : nullptr);
-  StoreRecord(infobase, record, record.level, remarked.text);
+  StoreMasterText(infobase, record.id, masterRecord ? &*masterRecord : nullptr);
+  StoreRecord(infobase, record, record.level, textWithNewMarks.text);
   if (isMerged) MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
-  if (known != VersionHashes{}) StoreVersionHashes(infobase, record.id, known);
+  if (storedHashes != VersionHashes{}) StoreVersionHashes(infobase, record.id, storedHashes);
 }
 
 void MergeTexts(CInfobase& infobase, ReconcileRun& run) {
@@ -121,22 +122,22 @@ bool HasVersions(uint32_t options) {
 // nor its master defines them any longer. Returns the restored ones.
 std::vector<storage::CBField> RestoreMarks(CInfobase& infobase, const ShadowLayers& layers,
                                            const LoadStoredText& load) {
-  std::vector<MasterMark> gone = GetStoredMasterMarks(infobase);
-  std::erase_if(gone, [&](const MasterMark& mark) {
+  std::vector<MasterMark> undefined = GetStoredMasterMarks(infobase);
+  std::erase_if(undefined, [&](const MasterMark& mark) {
     const auto field = storage::CBField::KeyForId(mark.field.id);
     return Exists(layers.master, field) ||
            PhysicalRetrieve(layers.file, field) != storage::EntryStatus::NotFound;
   });
-  std::vector<storage::CBField> lost;
-  if (gone.empty()) return lost;
+  std::vector<storage::CBField> restored;
+  if (undefined.empty()) return restored;
   const std::set<STAVID> used = FindUsedMarks(layers, load);
-  for (const MasterMark& mark : gone) {
+  for (const MasterMark& mark : undefined) {
     if (!used.contains(mark.field.id)) continue;
     if (!mark.format.empty()) infobase.CreateContainer(mark.field.id, VSTREAM_PARTITION::kStyle, mark.format);
     infobase.CreateContainer(storage::NextId(mark.field.id), VSTREAM_PARTITION::kTumblerSet);
-    lost.push_back(mark.field);
+    restored.push_back(mark.field);
   }
-  return lost;
+  return restored;
 }
 
 void ReconcileItems(CInfobase& infobase) {
@@ -164,15 +165,16 @@ void ReconcileItems(CInfobase& infobase) {
   for (const auto& [position, level, mastersLevel] : records.headings)
     headings.AddChange(position, mastersLevel, level);
   infobase.RaiseMaxTumbler(records.depth);
-  for (const TextWithNewMarks& remarked : records.textsWithNewMarks) StoreRemarked(infobase, remarked);
+  for (const TextWithNewMarks& textWithNewMarks : records.textsWithNewMarks)
+    StoreTextWithNewMarks(infobase, textWithNewMarks);
 }
 
 // Throws an exception if the user has locked records. When a record is locked, the master's text is saved,
 // and this text would be from the previous edition.
 void CheckHasNoLocks(const CInfobase& infobase) {
   const storage::CTransaction& work = infobase.GetWorkingTransaction();
-  const bool isApart = &work != &infobase.GetFileTransaction();
-  if (isApart && work.GetAddress(storage::CBOldRecord::kKind.trees[0].root) != 0)
+  const bool isSeparate = &work != &infobase.GetFileTransaction();
+  if (isSeparate && work.GetAddress(storage::CBOldRecord::kKind.trees[0].root) != 0)
     CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
 }
 
@@ -182,7 +184,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
   infobase.CheckIsSaved();
   CheckHasNoLocks(infobase);
   GetMaster(infobase);
-  const storage::TAV_OPENTYPE before = infobase.GetFileTransaction().GetAccess();
+  const storage::TAV_OPENTYPE previousAccess = infobase.GetFileTransaction().GetAccess();
   infobase.PrepareWriteOperation();
   infobase.PrepareExclusiveOperation(msg::kNeedsExclusiveShadow);
   try {
@@ -198,7 +200,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
   } catch (...) {
     infobase.UpdateReconcileNeeded();
     infobase.ClearCaches(Change::kRolledBack);
-    infobase.ChangeAccess(before);
+    infobase.ChangeAccess(previousAccess);
     throw;
   }
   infobase.RefreshBinders();

@@ -18,13 +18,13 @@ using storage::ItemKey;
 
 namespace {
 
-constexpr size_t kMostCharacters = 127;  // maximum length of a name, because clients can't pass longer ones
+constexpr size_t kMaxNameLength = 127;  // maximum length of a name, because clients can't pass longer ones
 
 using IsTaken = std::function<bool(const std::string& name)>;
 
 // Replaces the last characters of a name with a number, so that the name isn't taken yet. Tries the numbers 1
 // to 9 first, then 10, 20 and so on to 90, then 100, 200 and so on.
-std::string CountUp(std::string name, const IsTaken& isTaken) {
+std::string ReplaceEndWithNumber(std::string name, const IsTaken& isTaken) {
   for (size_t i = name.size(); i-- > 0; name[i] = '0')
     for (name[i] = '1';; ++name[i]) {
       if (!isTaken(name)) return name;
@@ -35,18 +35,18 @@ std::string CountUp(std::string name, const IsTaken& isTaken) {
 
 std::string AddSuffix(const std::string& name, uint32_t text, const IsTaken& isTaken) {
   const std::string suffix = common::GetMessageText(text);
-  const std::string longer = name.substr(0, kMostCharacters - suffix.size()) + suffix;
-  return isTaken(longer) ? CountUp(longer, isTaken) : longer;
+  const std::string longer = name.substr(0, kMaxNameLength - suffix.size()) + suffix;
+  return isTaken(longer) ? ReplaceEndWithNumber(longer, isTaken) : longer;
 }
 
 // Reports whether the suffix "(Deleted in Master)" was already added to this name when the shadow was adapted
 // to an earlier edition. The suffix can be in any language, and its last characters may have been replaced
-// with digits (`CountUp`).
-bool SaysDeleted(const std::string& name) {
-  constexpr size_t kMostDigits = 2;
+// with digits (`ReplaceEndWithNumber`).
+bool HasDeletedSuffix(const std::string& name) {
+  constexpr size_t kMaxDigits = 2;
   return std::ranges::any_of(common::GetMessageTranslations(msg::kDeletedInMasterSuffix),
                              [&name](const std::string& suffix) {
-                               return name.find(suffix.substr(0, suffix.size() - kMostDigits)) != name.npos;
+                               return name.find(suffix.substr(0, suffix.size() - kMaxDigits)) != name.npos;
                              });
 }
 
@@ -63,32 +63,32 @@ bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
   return false;
 }
 
-// Reconciles fields or resources, such as styles. `alone` contains items that the current master doesn't
-// have.
+// Reconciles fields or resources, such as styles. `withoutMaster` contains items that the current master
+// doesn't have.
 template <class Item>
 void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& language,
-                    std::vector<Item> alone = {}) {
+                    std::vector<Item> withoutMaster = {}) {
   RemoveAllShadowItems<Item>(layers);
   ForEachShadowItem<Item>(layers, 0, [&](ShadowItem<Item> held) {
     auto& [item, isDeleted] = held;
-    const auto masters = Retrieve(layers.master, Item::KeyForId(item.id));
-    if (!masters) {
-      if (!isDeleted) alone.push_back(std::move(item));
+    const auto masterItem = Retrieve(layers.master, Item::KeyForId(item.id));
+    if (!masterItem) {
+      if (!isDeleted) withoutMaster.push_back(std::move(item));
     } else if (isDeleted) {
-      Remove(layers.work, *masters);
+      Remove(layers.work, *masterItem);
     } else {
-      if (item.nameKey != masters->nameKey) item.capitals = masters->capitals;
-      item.nameKey = masters->nameKey;
+      if (item.nameKey != masterItem->nameKey) item.capitals = masterItem->capitals;
+      item.nameKey = masterItem->nameKey;
       Store(layers.work, item);
     }
   });
   // First, store the items whose names are free. After that, give the others names that are still free.
   std::vector<std::pair<Item, uint32_t>> renamed;
-  for (Item& item : alone) {
-    const bool wasMasters = WasInMaster(layers, Item::KeyForId(item.id));
-    const bool isNews = wasMasters && !SaysDeleted(GetName(item, language));
-    if (isNews || Exists(layers.work, ItemKey<Item>{item, 1}))
-      renamed.emplace_back(std::move(item), wasMasters ? msg::kDeletedInMasterSuffix : msg::kShadowSuffix);
+  for (Item& item : withoutMaster) {
+    const bool wasInMaster = WasInMaster(layers, Item::KeyForId(item.id));
+    const bool needsSuffix = wasInMaster && !HasDeletedSuffix(GetName(item, language));
+    if (needsSuffix || Exists(layers.work, ItemKey<Item>{item, 1}))
+      renamed.emplace_back(std::move(item), wasInMaster ? msg::kDeletedInMasterSuffix : msg::kShadowSuffix);
     else
       Store(layers.work, item);
   }
@@ -110,8 +110,8 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
 void ReconcileLevels(const ShadowLayers& layers) {
   RemoveAllShadowItems<CBLevel>(layers);
   ForEachShadowItem<CBLevel>(layers, 0, [&](const ShadowItem<CBLevel>& held) {
-    const auto masters = RetrieveLevel(layers.master, held.item.id);
-    if (masters && !held.isDeleted) Store(layers.work, *masters);
+    const auto masterItem = RetrieveLevel(layers.master, held.item.id);
+    if (masterItem && !held.isDeleted) Store(layers.work, *masterItem);
   });
 }
 

@@ -35,13 +35,13 @@ namespace {
 // Converts a stored text to a standard form, in which equal texts have equal bytes. Windows and imports store
 // the same text in different ways: groups can be at its start or at its end, formats that begin at the same
 // position can have any order, and tables can differ as described at `NormalizeTables`.
-std::vector<uint8_t> Normalized(common::Bytes text) {
+std::vector<uint8_t> Normalize(common::Bytes text) {
   std::vector<common::SifItem> formats;  // that begin at the current position
   std::vector<uint8_t> ordered, groups;
   const auto add = [](std::vector<uint8_t>& to, common::Bytes bytes) {
     to.insert(to.end(), bytes.begin(), bytes.end());
   };
-  const auto finishPlace = [&] {
+  const auto finishPosition = [&] {
     std::ranges::stable_sort(formats, {}, &common::SifItem::code);
     for (const common::SifItem& format : formats) add(ordered, format.stored);
     formats.clear();
@@ -55,17 +55,17 @@ std::vector<uint8_t> Normalized(common::Bytes text) {
                (item.code >= common::kSifField && item.code <= common::kSifLink)) {
       formats.push_back(item);
     } else {
-      finishPlace();
+      finishPosition();
       add(ordered, item.stored);
     }
   }
-  finishPlace();
+  finishPosition();
   add(ordered, groups);
   add(ordered, walk.Remaining());
   return ordered;
 }
 
-std::string Characters(common::Bytes text) {
+std::string GetCharacters(common::Bytes text) {
   std::string characters;
   common::SifIterator walk(text);
   for (common::SifItem item; walk.Next(item);)
@@ -74,9 +74,9 @@ std::string Characters(common::Bytes text) {
 }
 
 // Reports whether `text` contains the first or the last half of `other`.
-bool HoldsHalf(const std::string& text, const std::string& other) {
-  constexpr size_t kShortest = 12;  // shorter strings may be equal by coincidence
-  const size_t length = std::max(other.size() / 2, kShortest);
+bool ContainsHalf(const std::string& text, const std::string& other) {
+  constexpr size_t kMinLength = 12;  // shorter strings may be equal by coincidence
+  const size_t length = std::max(other.size() / 2, kMinLength);
   return length <= other.size() && (text.find(other.substr(0, length)) != text.npos ||
                                     text.find(other.substr(other.size() - length)) != text.npos);
 }
@@ -85,18 +85,18 @@ bool HoldsHalf(const std::string& text, const std::string& other) {
 struct OwnRecord {
   STAVID id;
   bool isDeleted;
-  CTumbler before;  // position before reconciling
-  CTumbler now;     // position after reconciling; empty until it is known
+  CTumbler oldPosition;  // position before reconciling
+  CTumbler newPosition;  // position after reconciling; empty until it is known
 };
 
 // Finds positions for records that the master doesn't have.
-class Placement {
+class PositionFinder {
  public:
-  explicit Placement(const ShadowLayers& layers) : layers_(layers), masters_(layers.master, 1) {}
+  explicit PositionFinder(const ShadowLayers& layers) : layers_(layers), masters_(layers.master, 1) {}
 
-  void Keep(const OwnRecord& record) { last_[record.id] = record.now; }
+  void SetPosition(const OwnRecord& record) { last_[record.id] = record.newPosition; }
   // Finds a new position for a record. Must be called in the order of the old positions.
-  void Place(OwnRecord& record);
+  void FindPosition(OwnRecord& record);
 
  private:
   STAVID FindRoot(const STAVID& id);
@@ -114,7 +114,7 @@ class Placement {
 // Each record that was created in the shadow refers to the record after which it was created. This function
 // follows these references back to the first record that is in the master, or that wasn't created in the
 // shadow. Returns a zero ID for the start of the infobase.
-STAVID Placement::FindRoot(const STAVID& id) {
+STAVID PositionFinder::FindRoot(const STAVID& id) {
   std::vector<STAVID> path;
   STAVID root = id;
   for (;;) {
@@ -124,28 +124,28 @@ STAVID Placement::FindRoot(const STAVID& id) {
       break;
     }
     if (IsNone(root) || Exists(layers_.master, CBRecord::KeyForId(root))) break;
-    const auto made = Retrieve(layers_.file, CBShadowRecordPosition::KeyForRecord(root));
-    if (!made) break;
+    const auto created = Retrieve(layers_.file, CBShadowRecordPosition::KeyForRecord(root));
+    if (!created) break;
     path.push_back(root);
     roots_.emplace(root, root);  // prevents an endless loop if the references form a circle
-    root = made->predecessor;
+    root = created->predecessor;
   }
-  for (const STAVID& made : path) roots_[made] = root;
+  for (const STAVID& created : path) roots_[created] = root;
   return root;
 }
 
 // Returns the position after which the next record of this root must be placed. Returns nothing if the root
 // no longer exists.
-std::optional<CTumbler> Placement::FindLast(const STAVID& root) {
+std::optional<CTumbler> PositionFinder::FindLast(const STAVID& root) {
   if (const auto last = last_.find(root); last != last_.end()) return last->second;
   if (IsNone(root)) return CTumbler();
-  const auto masters = Retrieve(layers_.master, CBRecord::KeyForId(root));
-  if (!masters) return {};
-  return masters->position;
+  const auto masterRecord = Retrieve(layers_.master, CBRecord::KeyForId(root));
+  if (!masterRecord) return {};
+  return masterRecord->position;
 }
 
 // Returns the position of the master's next record after this position. The result is empty if there is none.
-CTumbler Placement::FindNextOfMaster(const CTumbler& position) {
+CTumbler PositionFinder::FindNextOfMaster(const CTumbler& position) {
   if (position.Empty())
     masters_.ToFirst();
   else if (masters_.SkipTo(CBRecord::KeyForPosition(position)))
@@ -153,23 +153,23 @@ CTumbler Placement::FindNextOfMaster(const CTumbler& position) {
   return masters_ ? masters_->position : CTumbler();
 }
 
-void Placement::Place(OwnRecord& record) {
+void PositionFinder::FindPosition(OwnRecord& record) {
   const STAVID root = FindRoot(record.id);
   const std::optional<CTumbler> last = FindLast(root);
-  const CTumbler& low = last ? *last : record.before;
+  const CTumbler& low = last ? *last : record.oldPosition;
   CTumbler next = FindNextOfMaster(low);
-  const bool fits = !last || (low < record.before && (next.Empty() || record.before < next));
-  const bool isFree =
-      !taken_.contains(record.before) && !Exists(layers_.master, CBRecord::KeyForPosition(record.before));
+  const bool fits = !last || (low < record.oldPosition && (next.Empty() || record.oldPosition < next));
+  const bool isFree = !taken_.contains(record.oldPosition) &&
+                      !Exists(layers_.master, CBRecord::KeyForPosition(record.oldPosition));
   if (fits && isFree) {
-    record.now = record.before;
+    record.newPosition = record.oldPosition;
   } else {
     const auto own = taken_.upper_bound(low);
     if (own != taken_.end() && (next.Empty() || *own < next)) next = *own;
-    record.now = CTumbler::NextLess(low, next);
+    record.newPosition = CTumbler::NextLess(low, next);
   }
-  taken_.insert(record.now);
-  last_[root] = last_[record.id] = record.now;
+  taken_.insert(record.newPosition);
+  last_[root] = last_[record.id] = record.newPosition;
 }
 
 class RecordReconcile {
@@ -185,20 +185,20 @@ class RecordReconcile {
   ReconciledRecords Run();
 
  private:
-  void FindPlaces();
-  void FindMoved(const std::map<STAVID, std::string>& deleted);
-  std::vector<uint8_t> LoadKept(const STAVID& id) const;
-  std::vector<uint8_t> LoadMasters(const CBRecord* masters) const;
-  bool HasNews(const CBRecord& masters) const;
-  bool HasOwnLevel(const CBRecord& record, const CBRecord* masters) const;
-  bool GivesBack(const OwnRecord& own, const CBRecord* masters);
-  void GiveUpOldPlaces();
-  CBRecord GetOwn(const OwnRecord& own) const;
+  void FindPositions();
+  void FindMovedTexts(const std::map<STAVID, std::string>& deleted);
+  std::vector<uint8_t> LoadOriginalText(const STAVID& id) const;
+  std::vector<uint8_t> LoadMasterText(const CBRecord* masterRecord) const;
+  bool HasChangedInMaster(const CBRecord& masterRecord) const;
+  bool HasOwnLevel(const CBRecord& record, const CBRecord* masterRecord) const;
+  bool DropIfUnchanged(const OwnRecord& own, const CBRecord* masterRecord);
+  void RemoveOldItems();
+  CBRecord GetShadowRecord(const OwnRecord& own) const;
   void Store(const OwnRecord& own);
-  void StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel);
-  bool NeedsMerging(const CBRecord& record, const CBRecord* masters) const;
-  bool TakesOverMarks(const CBRecord& record, const CBRecord& masters);
-  void MoveMarks(LocalSet marks, LocalSet gone, const Set& added);
+  void StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& masterLevel);
+  bool NeedsMerging(const CBRecord& record, const CBRecord* masterRecord) const;
+  bool CopyMasterMarks(const CBRecord& record, const CBRecord& masterRecord);
+  void MoveMarks(LocalSet marks, LocalSet removed, const Set& added);
   void Unindex(CBUnindexRecord old);
 
   const ShadowLayers& layers_;
@@ -206,29 +206,29 @@ class RecordReconcile {
   const uint32_t masterVersion_;
   const LoadStoredText& load_;
   const CVRTLSession fileTexts_, workTexts_;
-  std::vector<OwnRecord> own_;  // in the order of their new positions
+  std::vector<OwnRecord> ownRecords_;  // in the order of their new positions
   std::set<STAVID> levels_;
-  std::set<STAVID> holdMoved_;  // records into which the reader has moved text of deleted records
+  std::set<STAVID> withMovedText_;  // records into which the reader has moved text of deleted records
   Set toMerge_;
   ReconciledRecords result_;
 };
 
 // Reports whether the master's record was changed after the last edition, or has another text than the one
 // that the reader has seen.
-bool RecordReconcile::HasNews(const CBRecord& masters) const {
-  if (masters.version > masterVersion_) return true;
-  return Exists(layers_.file, CBOldRecord::KeyForRecord(masters.id)) &&
-         Normalized(LoadKept(masters.id)) != Normalized(LoadMasters(&masters));
+bool RecordReconcile::HasChangedInMaster(const CBRecord& masterRecord) const {
+  if (masterRecord.version > masterVersion_) return true;
+  return Exists(layers_.file, CBOldRecord::KeyForRecord(masterRecord.id)) &&
+         Normalize(LoadOriginalText(masterRecord.id)) != Normalize(LoadMasterText(&masterRecord));
 }
 
 // Reports whether the reader has changed the level of this record. `record` must be the one from the shadow's
 // file.
-bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* masters) const {
-  if (masters && record.level == masters->level) return false;
+bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* masterRecord) const {
+  if (masterRecord && record.level == masterRecord->level) return false;
   if (!IsNone(record.level))
     return PhysicalRetrieve(layers_.file, CBHeading::KeyForLevel(record.level, record.position)) !=
            EntryStatus::NotFound;
-  if (masters && !HasNews(*masters)) return true;
+  if (masterRecord && !HasChangedInMaster(*masterRecord)) return true;
   // Only a deletion marker proves that the reader has removed the heading. The file can also contain headings
   // of the new edition, if the reader has changed the headings around them.
   return IsDeletionMarker(PhysicalRetrieve(layers_.file, CBHeading::KeyForPosition(record.position)));
@@ -237,65 +237,70 @@ bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* master
 // Drops a record if the reader has undone all changes. Its text must be the one that the master had before
 // the first change, and its level must be unchanged or the same as in the current master. Returns whether the
 // record was dropped.
-bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
+bool RecordReconcile::DropIfUnchanged(const OwnRecord& own, const CBRecord* masterRecord) {
   const auto old = Retrieve(layers_.file, CBOldRecord::KeyForRecord(own.id));
   if (own.isDeleted || !old) return false;
-  const CBRecord record = GetOwn(own);
-  if (HasOwnLevel(record, masters) && (!masters || masters->level != record.level)) return false;
-  if (Normalized(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression)) !=
-      Normalized(load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)))
+  const CBRecord record = GetShadowRecord(own);
+  if (HasOwnLevel(record, masterRecord) && (!masterRecord || masterRecord->level != record.level))
+    return false;
+  if (Normalize(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression)) !=
+      Normalize(load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)))
     return false;
   Remove(layers_.work, *old, storage::Trees::kAll, storage::OldRecords::kFree,
          storage::Removal::kHiddenInNext);
   return true;
 }
 
-void RecordReconcile::FindPlaces() {
-  Placement placement(layers_);
-  std::vector<OwnRecord> alone;
+void RecordReconcile::FindPositions() {
+  PositionFinder finder(layers_);
+  std::vector<OwnRecord> withoutMaster;
   // Records that the reader has deleted, with their old text. The master has changed this text since, or
   // deleted the record.
-  std::map<STAVID, std::string> overtaken;
+  std::map<STAVID, std::string> changedInMaster;
   ForEachShadowItem<CBRecord>(layers_, 0, [&](const ShadowItem<CBRecord>& held) {
     OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};
-    const auto masters = RetrieveAll(layers_.master, CBRecord::KeyForId(own.id));
-    if (GivesBack(own, masters ? &*masters : nullptr)) return;
+    const auto masterRecord = RetrieveAll(layers_.master, CBRecord::KeyForId(own.id));
+    if (DropIfUnchanged(own, masterRecord ? &*masterRecord : nullptr)) return;
     if (own.isDeleted) {
-      std::string text = Characters(LoadKept(own.id));
-      if (text != Characters(LoadMasters(masters ? &*masters : nullptr))) overtaken[own.id] = std::move(text);
+      std::string text = GetCharacters(LoadOriginalText(own.id));
+      if (text != GetCharacters(LoadMasterText(masterRecord ? &*masterRecord : nullptr)))
+        changedInMaster[own.id] = std::move(text);
     }
-    if (masters) {
-      own.now = masters->position;
-      placement.Keep(own);
-      own_.push_back(std::move(own));
+    if (masterRecord) {
+      own.newPosition = masterRecord->position;
+      finder.SetPosition(own);
+      ownRecords_.push_back(std::move(own));
     } else if (!own.isDeleted) {
-      alone.push_back(std::move(own));
+      withoutMaster.push_back(std::move(own));
     }
   });
-  std::sort(alone.begin(), alone.end(), [](auto& a, auto& b) { return a.before < b.before; });
-  for (OwnRecord& own : alone) placement.Place(own);
-  own_.insert(own_.end(), alone.begin(), alone.end());
-  if (!overtaken.empty()) FindMoved(overtaken);
-  std::sort(own_.begin(), own_.end(), [](auto& a, auto& b) { return a.now < b.now; });
+  std::sort(withoutMaster.begin(), withoutMaster.end(),
+            [](auto& a, auto& b) { return a.oldPosition < b.oldPosition; });
+  for (OwnRecord& own : withoutMaster) finder.FindPosition(own);
+  ownRecords_.insert(ownRecords_.end(), withoutMaster.begin(), withoutMaster.end());
+  if (!changedInMaster.empty()) FindMovedTexts(changedInMaster);
+  std::sort(ownRecords_.begin(), ownRecords_.end(),
+            [](auto& a, auto& b) { return a.newPosition < b.newPosition; });
 }
 
 // Finds deleted records whose text was moved to another record before, and has been changed in the master
 // since. The deleted records are displayed again, and the records that contain their old text must be merged.
-void RecordReconcile::FindMoved(const std::map<STAVID, std::string>& deleted) {
+void RecordReconcile::FindMovedTexts(const std::map<STAVID, std::string>& deleted) {
   std::set<STAVID> moved;
-  for (const OwnRecord& own : own_) {
+  for (const OwnRecord& own : ownRecords_) {
     if (own.isDeleted) continue;
-    const CBRecord record = GetOwn(own);
-    const std::string before = Characters(LoadKept(own.id));
+    const CBRecord record = GetShadowRecord(own);
+    const std::string before = GetCharacters(LoadOriginalText(own.id));
     const std::string now =
-        Characters(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression));
+        GetCharacters(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression));
     for (const auto& [id, text] : deleted) {
-      if (!HoldsHalf(now, text) || HoldsHalf(before, text)) continue;
+      if (!ContainsHalf(now, text) || ContainsHalf(before, text)) continue;
       moved.insert(id);
-      holdMoved_.insert(own.id);
+      withMovedText_.insert(own.id);
     }
   }
-  std::erase_if(own_, [&moved](const OwnRecord& own) { return own.isDeleted && moved.contains(own.id); });
+  std::erase_if(ownRecords_,
+                [&moved](const OwnRecord& own) { return own.isDeleted && moved.contains(own.id); });
 }
 
 void RecordReconcile::Unindex(CBUnindexRecord old) {
@@ -305,15 +310,15 @@ void RecordReconcile::Unindex(CBUnindexRecord old) {
 
 // Removes all records and headings from the shadow's file. Their texts are kept until the index no longer
 // contains their words.
-void RecordReconcile::GiveUpOldPlaces() {
+void RecordReconcile::RemoveOldItems() {
   RemoveAllShadowItems<CBHeading>(layers_);
   RemoveAllShadowItems<CBRecord>(layers_);
-  auto next = own_.begin();
+  auto next = ownRecords_.begin();
   ForEachShadowItem<CBRecord>(layers_, 1, [&](const ShadowItem<CBRecord>& held) {
     const CBRecord& record = held.item;
-    while (next != own_.end() && next->now < record.position) ++next;
-    const bool isGivenBack = next == own_.end() || next->now != record.position;
-    CBUnindexRecord old{.position = record.position, .isPositionReturned = isGivenBack};
+    while (next != ownRecords_.end() && next->newPosition < record.position) ++next;
+    const bool isReturned = next == ownRecords_.end() || next->newPosition != record.position;
+    CBUnindexRecord old{.position = record.position, .isPositionReturned = isReturned};
     if (!held.isDeleted) {
       old.text = CopyBlob(fileTexts_, record.text, workTexts_);
       old.compression = record.compression;
@@ -324,99 +329,101 @@ void RecordReconcile::GiveUpOldPlaces() {
 }
 
 // Loads the master's text as it was before the reader's first change.
-std::vector<uint8_t> RecordReconcile::LoadKept(const STAVID& id) const {
+std::vector<uint8_t> RecordReconcile::LoadOriginalText(const STAVID& id) const {
   const auto old = Retrieve(layers_.file, CBOldRecord::KeyForRecord(id));
   return old ? load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)
              : std::vector<uint8_t>();
 }
 
-std::vector<uint8_t> RecordReconcile::LoadMasters(const CBRecord* masters) const {
-  return masters
-             ? load_(*masters->source, VSTREAM_PARTITION::kRecordText, masters->text, masters->compression)
-             : std::vector<uint8_t>();
+std::vector<uint8_t> RecordReconcile::LoadMasterText(const CBRecord* masterRecord) const {
+  return masterRecord ? load_(*masterRecord->source, VSTREAM_PARTITION::kRecordText, masterRecord->text,
+                              masterRecord->compression)
+                      : std::vector<uint8_t>();
 }
 
 // Reports whether the text must be merged because the master's text is no longer the one that the reader has
 // seen.
-bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* masters) const {
-  if (masters && holdMoved_.contains(record.id)) return true;
-  if (masters && !HasNews(*masters)) return false;
-  if (masters && !IsNone(masters->level) && masters->level != record.level) return true;
-  return Normalized(LoadKept(record.id)) != Normalized(LoadMasters(masters));
+bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* masterRecord) const {
+  if (masterRecord && withMovedText_.contains(record.id)) return true;
+  if (masterRecord && !HasChangedInMaster(*masterRecord)) return false;
+  if (masterRecord && !IsNone(masterRecord->level) && masterRecord->level != record.level) return true;
+  return Normalize(LoadOriginalText(record.id)) != Normalize(LoadMasterText(masterRecord));
 }
 
 // If the master has changed only marks that readers can't see, copies them to the reader's text. Returns
 // whether this was the case.
-bool RecordReconcile::TakesOverMarks(const CBRecord& record, const CBRecord& masters) {
-  const bool isOtherLevel = !IsNone(masters.level) && masters.level != record.level;
-  if (isOtherLevel || holdMoved_.contains(record.id)) return false;
+bool RecordReconcile::CopyMasterMarks(const CBRecord& record, const CBRecord& masterRecord) {
+  const bool isOtherLevel = !IsNone(masterRecord.level) && masterRecord.level != record.level;
+  if (isOtherLevel || withMovedText_.contains(record.id)) return false;
   auto text =
       ReplaceMasterMarks(load_(layers_.work, VSTREAM_PARTITION::kRecordText, record.text, record.compression),
-                         LoadKept(record.id), LoadMasters(&masters));
+                         LoadOriginalText(record.id), LoadMasterText(&masterRecord));
   if (!text) return false;
   result_.textsWithNewMarks.push_back({record.id, std::move(*text)});
   return true;
 }
 
-void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel) {
+void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& masterLevel) {
   const STAVID level = isDeleted ? STAVID{} : record.level;
-  if (level == mastersLevel) return;  // the master's heading is displayed
-  if (!IsNone(mastersLevel))
-    Remove(layers_.work, CBHeading{.position = record.position, .record = record.id, .level = mastersLevel});
+  if (level == masterLevel) return;  // the master's heading is displayed
+  if (!IsNone(masterLevel))
+    Remove(layers_.work, CBHeading{.position = record.position, .record = record.id, .level = masterLevel});
   if (!IsNone(level))
     storage::Store(layers_.work, CBHeading{.position = record.position, .record = record.id, .level = level});
-  result_.headings.push_back({record.position, level, mastersLevel});
+  result_.headings.push_back({record.position, level, masterLevel});
 }
 
-CBRecord RecordReconcile::GetOwn(const OwnRecord& own) const {
+CBRecord RecordReconcile::GetShadowRecord(const OwnRecord& own) const {
   CBRecord record;
-  const EntryStatus status = PhysicalRetrieve(layers_.file, CBRecord::KeyForPosition(own.before), &record);
+  const EntryStatus status =
+      PhysicalRetrieve(layers_.file, CBRecord::KeyForPosition(own.oldPosition), &record);
   if (status == EntryStatus::NotFound || IsDeletionMarker(status) || record.id != own.id)
     common::CException::Throw(TAV_NOT_FOUND, msg::kRecordDeletedByOther);
   return record;
 }
 
 void RecordReconcile::Store(const OwnRecord& own) {
-  const auto masters = Retrieve(layers_.master, CBRecord::KeyForPosition(own.now));
-  const STAVID mastersLevel = masters ? masters->level : STAVID{};
-  result_.depth = std::max(result_.depth, own.now.Count());
+  const auto masterRecord = Retrieve(layers_.master, CBRecord::KeyForPosition(own.newPosition));
+  const STAVID masterLevel = masterRecord ? masterRecord->level : STAVID{};
+  result_.depth = std::max(result_.depth, own.newPosition.Count());
   if (own.isDeleted) {
-    const CBRecord gone{.position = own.now, .id = own.id};
-    Remove(layers_.work, gone);
-    StoreHeading(gone, true, mastersLevel);
-    if (!Exists(layers_.work, CBUnindexRecord::KeyForPosition(own.now))) Unindex({.position = own.now});
+    const CBRecord removed{.position = own.newPosition, .id = own.id};
+    Remove(layers_.work, removed);
+    StoreHeading(removed, true, masterLevel);
+    if (!Exists(layers_.work, CBUnindexRecord::KeyForPosition(own.newPosition)))
+      Unindex({.position = own.newPosition});
     return;
   }
-  CBRecord record = GetOwn(own);
-  if (!levels_.contains(record.level) || (masters && !HasOwnLevel(record, &*masters)))
-    record.level = mastersLevel;
-  record.position = own.now;
+  CBRecord record = GetShadowRecord(own);
+  if (!levels_.contains(record.level) || (masterRecord && !HasOwnLevel(record, &*masterRecord)))
+    record.level = masterLevel;
+  record.position = own.newPosition;
   record.text = CopyBlob(fileTexts_, record.text, workTexts_);
   storage::Store(layers_.work, record);
-  StoreHeading(record, false, mastersLevel);
-  sets_.Add(LocalSet::kToIndex, own.now);
-  if (!NeedsMerging(record, masters ? &*masters : nullptr)) return;
-  if (!masters || !TakesOverMarks(record, *masters)) toMerge_.Add(own.now);
+  StoreHeading(record, false, masterLevel);
+  sets_.Add(LocalSet::kToIndex, own.newPosition);
+  if (!NeedsMerging(record, masterRecord ? &*masterRecord : nullptr)) return;
+  if (!masterRecord || !CopyMasterMarks(record, *masterRecord)) toMerge_.Add(own.newPosition);
 }
 
-// Updates a set of marked records after they have moved, and adds `added`. `marks` is the set, and `gone` is
-// the set of positions that were removed from it. All old positions must be removed first, because a record
-// may have moved to the old position of another one.
-void RecordReconcile::MoveMarks(LocalSet marks, LocalSet gone, const Set& added) {
+// Updates a set of marked records after they have moved, and adds `added`. `marks` is the set, and `removed`
+// is the set of positions that were removed from it. All old positions must be removed first, because a
+// record may have moved to the old position of another one.
+void RecordReconcile::MoveMarks(LocalSet marks, LocalSet removed, const Set& added) {
   const std::shared_ptr<const Set> before = GetLocalSets(layers_.file).Get(marks);
   Set now;
-  for (const OwnRecord& own : own_)
-    if (!own.isDeleted && before->Contains(own.before)) now.Add(own.now);
+  for (const OwnRecord& own : ownRecords_)
+    if (!own.isDeleted && before->Contains(own.oldPosition)) now.Add(own.newPosition);
   now = Union(now, added);
-  sets_.Replace(gone, Difference(*before, now));
+  sets_.Replace(removed, Difference(*before, now));
   sets_.Replace(marks, std::move(now));
 }
 
 ReconciledRecords RecordReconcile::Run() {
   for (const CBLevel& level : AllItems<CBLevel>(layers_.work)) levels_.insert(level.id);
-  FindPlaces();
-  GiveUpOldPlaces();
-  for (const OwnRecord& own : own_) Store(own);
+  FindPositions();
+  RemoveOldItems();
+  for (const OwnRecord& own : ownRecords_) Store(own);
   MoveMarks(LocalSet::kToReconcile, LocalSet::kNotToReconcile, toMerge_);
   MoveMarks(LocalSet::kReconciled, LocalSet::kNotReconciled, {});
   return std::move(result_);

@@ -36,7 +36,7 @@ namespace engine {
 // through the module.
 struct ReconcileRun::Functions {
   template <class Work>
-  static int32_t Answer(RECONCILECALLBACK* table, Work&& work) {
+  static int32_t RunCallback(RECONCILECALLBACK* table, Work&& work) {
     ReconcileRun& run = *static_cast<ReconcileRun*>(table->data);
     try {
       work(run, run.infobase_);
@@ -52,16 +52,16 @@ struct ReconcileRun::Functions {
     }
   }
 
-  template <class Thing>
-  static auto Find(std::vector<std::unique_ptr<Thing>>& things, const Thing* thing) {
+  template <class Object>
+  static auto Find(std::vector<std::unique_ptr<Object>>& objects, const Object* object) {
     const auto found =
-        std::find_if(things.begin(), things.end(), [&](const auto& each) { return each.get() == thing; });
-    if (found == things.end()) CException::Throw(TAV_FAILED, msg::kInvalidData);
+        std::find_if(objects.begin(), objects.end(), [&](const auto& each) { return each.get() == object; });
+    if (found == objects.end()) CException::Throw(TAV_FAILED, msg::kInvalidData);
     return found;
   }
 
   static int32_t GetFieldInfo(RECONCILECALLBACK* table, const tagTAVID* id, uint32_t* type, uint32_t* flags) {
-    return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
+    return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {
       const storage::CBField* field = infobase.Get<FieldDefinitions>().Find(RequireId(id));
       if (!field) ThrowNotFound(msg::kFieldWord, *id);
       if (type) *type = field->type;
@@ -71,7 +71,7 @@ struct ReconcileRun::Functions {
 
   static int32_t GetLevelInfo(RECONCILECALLBACK* table, const tagTAVID* id, tagTAVSTYLE* style,
                               tagTAVPARA* para, tagTAVCHARA* character) {
-    return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
+    return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {
       CheckFormat(style, para, character, false);
       if (!infobase.Get<LevelList>().LevelIdInUse(RequireId(id))) ThrowNotFound(msg::kLevelWord, *id);
       DecodeFormat(infobase, ReadStoredFormat<262>(infobase.ReadContainer(*id)), *style, *para, *character);
@@ -79,7 +79,7 @@ struct ReconcileRun::Functions {
   }
 
   static int32_t GetFieldID(RECONCILECALLBACK* table, const char* name, tagTAVID* id) {
-    return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
+    return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {
       const auto found = FindFieldId(infobase, RequireName(name), kFieldClass);
       if (!found) ThrowNotFound(msg::kFieldWord, name);
       *id = *found;
@@ -89,7 +89,7 @@ struct ReconcileRun::Functions {
   // Creates a field. Its words are also found in a surrounding field.
   static int32_t CreateField(RECONCILECALLBACK* table, const char* name, tagTAVID* id,
                              const tagTAVCHARA* character) {
-    return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
+    return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {
       CheckFormat(character);
       *id = DefineField(infobase, {.name = RequireName(name),
                                    .indexOptions = kIndexInOuterField,
@@ -98,7 +98,7 @@ struct ReconcileRun::Functions {
   }
 
   static int32_t ReadRecord(RECONCILECALLBACK* table, uint32_t number, TXRPROC proc, void* context) {
-    return Answer(table, [&](ReconcileRun& run, CInfobase& infobase) {
+    return RunCallback(table, [&](ReconcileRun& run, CInfobase& infobase) {
       if (!run.versions_ || number >= run.versions_->size() || !proc)
         CException::Throw(TAV_FAILED, msg::kInvalidData);
       const TextVersion& version = (*run.versions_)[number];
@@ -116,19 +116,19 @@ struct ReconcileRun::Functions {
   }
 
   static int32_t WriteOpen(RECONCILECALLBACK* table, tagRECONWRITE** writer) {
-    return Answer(table, [&](ReconcileRun& run, CInfobase&) {
+    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
       *writer = nullptr;
       *writer = run.writers_.emplace_back(std::make_unique<tagRECONWRITE>()).get();
     });
   }
   static int32_t WriteRecord(RECONCILECALLBACK* table, tagRECONWRITE* writer, uint32_t token, uintptr_t a,
                              uintptr_t b) {
-    return Answer(table, [&](ReconcileRun& run, CInfobase&) {
+    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
       Find(run.writers_, writer)->get()->writer.WriteTxr(token, a, b);
     });
   }
   static int32_t WriteClose(RECONCILECALLBACK* table, tagRECONWRITE* writer) {
-    return Answer(table, [&](ReconcileRun& run, CInfobase&) {
+    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
       const auto found = Find(run.writers_, writer);
       const std::unique_ptr<tagRECONWRITE> closed = std::move(*found);
       run.writers_.erase(found);
@@ -139,19 +139,20 @@ struct ReconcileRun::Functions {
 
   // Allocates a temporary page. Its address never changes, so locking a page has no effect.
   static int32_t AllocateTemp(RECONCILECALLBACK* table, tagRECONPAGE** page) {
-    return Answer(table, [&](ReconcileRun& run, CInfobase&) {
+    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
       *page = run.pages_.emplace_back(std::make_unique<tagRECONPAGE>()).get();
     });
   }
   static int32_t FreeTemp(RECONCILECALLBACK* table, tagRECONPAGE* page) {
-    return Answer(table, [&](ReconcileRun& run, CInfobase&) { run.pages_.erase(Find(run.pages_, page)); });
+    return RunCallback(table,
+                       [&](ReconcileRun& run, CInfobase&) { run.pages_.erase(Find(run.pages_, page)); });
   }
   static int32_t LockTemp(RECONCILECALLBACK* table, tagRECONPAGE* page, void** address) {
-    return Answer(table,
-                  [&](ReconcileRun& run, CInfobase&) { *address = (*Find(run.pages_, page))->bytes.data(); });
+    return RunCallback(
+        table, [&](ReconcileRun& run, CInfobase&) { *address = (*Find(run.pages_, page))->bytes.data(); });
   }
   static int32_t UnlockTemp(RECONCILECALLBACK* table, tagRECONPAGE* page) {
-    return Answer(table, [&](ReconcileRun& run, CInfobase&) { Find(run.pages_, page); });
+    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) { Find(run.pages_, page); });
   }
 };
 

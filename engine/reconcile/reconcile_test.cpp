@@ -35,7 +35,7 @@ class ReconcileTest : public ShadowTest {
   void Remove(tagSRVTAV* tav, const char* name, uint32_t kind = SRV_FIELD) {
     EXPECT_EQ(Srv_RemoveItem(tav, kind, name, nullptr, &version, error), 0) << error;
   }
-  std::vector<std::string> Names(tagSRVTAV* tav, uint32_t kind) {
+  std::vector<std::string> GetNames(tagSRVTAV* tav, uint32_t kind) {
     std::vector<std::string> names;
     const SrvNameProc add = [](void* user, uint32_t, const char* name) -> int32_t {
       static_cast<std::vector<std::string>*>(user)->push_back(name);
@@ -46,7 +46,7 @@ class ReconcileTest : public ShadowTest {
   }
   // Returns the text of a record with the names of its fields. "/" is the end of a paragraph, and "!" marks a
   // field whose text is hidden and struck out.
-  std::string Show(tagSRVTAV* tav, const STAVID& id) {
+  std::string Describe(tagSRVTAV* tav, const STAVID& id) {
     struct Shown {
       CInfobase& infobase;
       std::string text;
@@ -74,7 +74,7 @@ class ReconcileTest : public ShadowTest {
   }
 };
 
-TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
+TEST_F(ReconcileTest, KeepsOwnDefinitionsUnderUniqueNames) {
   for (const char* name : {"Kept", "Renamed", "Gone", "Hidden", "Hidden and renamed"}) AddField(master, name);
   const STAVID chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "text");
@@ -112,27 +112,27 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   Commit(shadow);
   expected.insert(expected.end(),
                   {"Kept", "Notes", "Notes (Shadow)", "Notes (Shadow1", "Other", "Own", "Renamed"});
-  EXPECT_EQ(Names(shadow, SRV_FIELD), expected);
+  EXPECT_EQ(GetNames(shadow, SRV_FIELD), expected);
   char name[TAV_NAME_SIZE];
   ASSERT_EQ(Srv_ReadField(shadow, &notes, name, nullptr, nullptr, nullptr, nullptr, &version, error), 0)
       << error;
   EXPECT_STREQ(name, "Notes (Shadow1");
-  const std::vector<std::string> names = Names(shadow, SRV_FIELD);
+  const std::vector<std::string> names = GetNames(shadow, SRV_FIELD);
   Write(master, {}, "another edition");
   PublishEdition();
   common::SetMessageLocale(0x407);  // messages are in German now
   Reconcile(0, 0);
   common::SetMessageLocale(0x409);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(Names(shadow, SRV_FIELD), names);
+  EXPECT_EQ(GetNames(shadow, SRV_FIELD), names);
   Commit(shadow);
-  EXPECT_THAT(Names(shadow, SRV_LEVEL), ElementsAre("Normal Level"));
+  EXPECT_THAT(GetNames(shadow, SRV_LEVEL), ElementsAre("Normal Level"));
   EXPECT_EQ(GetRecord(*shadow->infobase, record).level, STAVID{});
   EXPECT_EQ(Confirm(shadow), "");
 }
 
 // In a new edition, a level may have another ID.
-TEST_F(ReconcileTest, AHeadingWithNotesStaysInTheContents) {
+TEST_F(ReconcileTest, HeadingWithNotesGetsNewLevelOfMaster) {
   const STAVID chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "Trees", chapter);
   PublishEdition();
@@ -148,7 +148,7 @@ TEST_F(ReconcileTest, AHeadingWithNotesStaysInTheContents) {
 }
 
 // The reader has added a note to the paragraph, and a heading above it, before reconciling.
-TEST_F(ReconcileTest, AParagraphThatHasBecomeAHeadingIsOne) {
+TEST_F(ReconcileTest, ParagraphWithNotesCanBecomeHeading) {
   const STAVID part = AddLevel(master, "Part"), chapter = AddLevel(master, "Chapter");
   const STAVID record = Write(master, {}, "Trees");
   PublishEdition();
@@ -163,7 +163,7 @@ TEST_F(ReconcileTest, AParagraphThatHasBecomeAHeadingIsOne) {
   EXPECT_EQ(GetRecord(*shadow->infobase, record).level, chapter);
 }
 
-TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
+TEST_F(ReconcileTest, MergesTextsThatBothHaveChanged) {
   struct Case {
     uint32_t options;
     std::string changed, deleted;
@@ -211,7 +211,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
       int32_t place;
       ASSERT_EQ(Srv_FindRecordByID(page, &id, &index, &place, &version, error), 0) << error;
       ASSERT_EQ(Srv_ReconcileRecord(page, 1, each.options, index, 0, 0, 0, &version, error), 0) << error;
-      EXPECT_EQ(Show(shadow, id), text);
+      EXPECT_EQ(Describe(shadow, id), text);
     }
   }
   ExpectFailure(Srv_ReconcileRecord(page, 1, 7, 99, 0, 0, 0, &version, error), 2, "End of data.");
@@ -227,18 +227,18 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   EXPECT_EQ(GetReconciledIds(shadow).size(), 2 * std::size(cases) - 3);
 
   // A record that has already been merged isn't merged again.
-  const std::string before = Show(shadow, cases[0].second);
+  const std::string before = Describe(shadow, cases[0].second);
   PublishEdition();
   Reconcile();
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(Show(shadow, cases[0].second), before);
+  EXPECT_EQ(Describe(shadow, cases[0].second), before);
   EXPECT_THAT(GetIdsToReconcile(shadow), IsEmpty());
   Commit(shadow);
   EXPECT_EQ(Confirm(shadow), "");
 }
 
 // Each merge removes the versions that the previous merge has added, unless the reader has changed them.
-TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
+TEST_F(ReconcileTest, MergedTextNeverHasMoreThanThreeVersions) {
   const STAVID record = Write(master, {}, "old 0");
   PublishEdition();
   Rewrite(shadow, record, "mine");
@@ -257,17 +257,17 @@ TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   for (int edition = 1; edition <= 10; ++edition) {
     publish(edition);
     const std::string before = std::to_string(edition - 1), now = std::to_string(edition);
-    EXPECT_EQ(Show(shadow, record),
+    EXPECT_EQ(Describe(shadow, record),
               "[Shadow: mine/][Original Master: !old " + before + "/][New Master: old " + now + "]");
     if (edition == 5) change("mine", "mi");
     if (edition == 5) change("mi", "mine");
   }
   change("mine", "my own");
   publish(11);
-  EXPECT_EQ(Show(shadow, record), "[Shadow: my own/][Original Master: !old 10/][New Master: old 11]");
+  EXPECT_EQ(Describe(shadow, record), "[Shadow: my own/][Original Master: !old 10/][New Master: old 11]");
   change("old 11", "old 11?");
   publish(12);
-  EXPECT_EQ(Show(shadow, record),
+  EXPECT_EQ(Describe(shadow, record),
             "[Shadow: my own/[New Master: old 11?]/][Original Master: !old 11/][New Master: old 12]");
 
   // If the reader deletes everything except the master's version, the record shows the master's text again,
@@ -282,13 +282,13 @@ TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
                });
   const std::vector<uint8_t> text = left.Finish();
   Rewrite(shadow, record, {text.begin(), text.end()});
-  EXPECT_EQ(Show(shadow, record), "[New Master: old 12");
+  EXPECT_EQ(Describe(shadow, record), "[New Master: old 12");
   publish(13);
-  EXPECT_EQ(Show(shadow, record), "old 13");
+  EXPECT_EQ(Describe(shadow, record), "old 13");
 }
 
 // This must be the heading of the newest version, but never that of the hidden one.
-TEST_F(ReconcileTest, AMergedHeadingHasOneNameInTheContents) {
+TEST_F(ReconcileTest, ShowsOneVersionOfMergedHeadingInContents) {
   const STAVID article = AddLevel(master, "Article");
   struct Case {
     const char *masters, *own, *newer, *shown;
@@ -319,7 +319,7 @@ TEST_F(ReconcileTest, AMergedHeadingHasOneNameInTheContents) {
 
 // If only the target of a link has changed in an edition, the text isn't merged. But the next merge must show
 // the text of this edition as the original.
-TEST_F(ReconcileTest, ATextWithNewMarksIsTheOriginalOfTheNextMerge) {
+TEST_F(ReconcileTest, TextWithNewMarksIsOriginalOfNextMerge) {
   const auto linkTo = [](const char* target) {
     const tagTAVLINKA link{sizeof link, "Jump", 1, target};
     TextCopy copy;
@@ -339,11 +339,11 @@ TEST_F(ReconcileTest, ATextWithNewMarksIsTheOriginalOfTheNextMerge) {
     PublishEdition();
     Reconcile();
     ASSERT_EQ(result, 0) << error;
-    EXPECT_EQ(Show(shadow, record), shown);
+    EXPECT_EQ(Describe(shadow, record), shown);
   }
 }
 
-TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
+TEST_F(ReconcileTest, NewRecordsOfMasterDoNotReplaceOwnRecords) {
   const STAVID first = Write(master, {}, "first");
   PublishEdition();
   const STAVID own = Write(shadow, first, "my note");
@@ -361,7 +361,7 @@ TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
 }
 
 // The shadow may contain an entry that says that such a record was created there.
-TEST_F(ReconcileTest, OwnRecordsStayBehindOneOfTheMastersThatWasDeletedAndWrittenAgain) {
+TEST_F(ReconcileTest, OwnRecordsStayAfterRecordThatWasDeletedAndRestored) {
   const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second");
   Write(master, second, "third");
   PublishEdition();
@@ -375,7 +375,7 @@ TEST_F(ReconcileTest, OwnRecordsStayBehindOneOfTheMastersThatWasDeletedAndWritte
 }
 
 // If a user undoes the deletion after a save, the records are created one by one, and get new positions.
-TEST_F(ReconcileTest, RecordsThatWereDeletedSavedAndWrittenAgainStandAsBefore) {
+TEST_F(ReconcileTest, RestoredRecordsKeepTheirOrder) {
   const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second"),
                third = Write(master, second, "third"), chapter = AddLevel(master, "Chapter");
   const STAVID heading = Write(master, third, "heading", chapter);
@@ -407,7 +407,7 @@ TEST_F(ReconcileTest, RecordsThatWereDeletedSavedAndWrittenAgainStandAsBefore) {
 
 // The notes must be indexed by the same rule as the current edition. Words that were indexed by an older rule
 // must be removed.
-TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {
+TEST_F(ReconcileTest, IndexesNotesByWordRuleOfMaster) {
   const STAVID first = Write(master, {}, "law");
   StoreWordRule(*master->infobase, WordRule::kOlder);
   PublishEdition();
@@ -437,7 +437,7 @@ TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {
   }
 }
 
-TEST_F(ReconcileTest, AnOlderShadowRemembersTheMastersFieldsWithItsNextSave) {
+TEST_F(ReconcileTest, OldShadowStoresFieldsOfMasterWithNextSave) {
   AddField(master, "Author");
   PublishEdition();
   storage::RegistryItemRemove(shadow->infobase->GetWorkingTransaction(), "_MastersMarks");
@@ -447,7 +447,7 @@ TEST_F(ReconcileTest, AnOlderShadowRemembersTheMastersFieldsWithItsNextSave) {
 }
 
 // The publisher returns to a copy of the previous edition, and corrects this copy.
-TEST_F(ReconcileTest, ANoteLearnsOfACorrectionThatReplacesAnother) {
+TEST_F(ReconcileTest, DetectsCorrectionThatReplacesAnotherCorrection) {
   const STAVID id = Write(master, {}, "three months");
   Commit(master);
   const auto correct = [&](const char* text) {
@@ -504,7 +504,7 @@ class OlderMaster : public ReconcileTest {
   STAVID id{};
 };
 
-TEST_F(OlderMaster, IsAnEditionThatWaitedWhileTheOneBeforeWasCorrected) {
+TEST_F(OlderMaster, CanBeEditionThatWasStartedBeforeLastCorrection) {
   PublishEdition();
   Write(shadow, id, "mine");
   CopyTo("Next.tav");
@@ -527,7 +527,7 @@ TEST_F(OlderMaster, IsAnEditionThatWaitedWhileTheOneBeforeWasCorrected) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
-TEST_F(OlderMaster, GivesItsLevelToAHeadingWithANote) {
+TEST_F(OlderMaster, ChangesLevelOfHeadingWithNote) {
   const STAVID article = AddLevel(master, "Article"), part = AddLevel(master, "Part", "Article");
   Rewrite(master, id, "Rent", article);
   PublishEdition();
@@ -551,10 +551,10 @@ TEST_F(OlderMaster, GivesItsLevelToAHeadingWithANote) {
   Reconcile();
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(GetRecord(*shadow->infobase, id).level, part);
-  EXPECT_EQ(Show(shadow, id), "Rent, mine");
+  EXPECT_EQ(Describe(shadow, id), "Rent, mine");
 }
 
-TEST_F(OlderMaster, MayBeAnOldCopyWhoseNotesDoNotHideTheRightText) {
+TEST_F(OlderMaster, CanBeOldCopyWhoseNotesAreMergedLater) {
   CopyTo("Old.tav");
   Correct({"3 months", "four months", "five months"});
   PublishEdition();
@@ -572,7 +572,7 @@ TEST_F(OlderMaster, MayBeAnOldCopyWhoseNotesDoNotHideTheRightText) {
 }
 
 // Both copies have been saved once since they were identical.
-TEST_F(ReconcileTest, NotesAreReadAnewOnceASecondCopyHasReplacedThem) {
+TEST_F(ReconcileTest, ReloadsNotesAfterAnotherCopyHasReplacedThem) {
   PublishEdition();
   Srv_CloseInfobase(shadow);
   std::filesystem::copy_file("Notes.tav", "Second.tav");
@@ -593,7 +593,7 @@ TEST_F(ReconcileTest, NotesAreReadAnewOnceASecondCopyHasReplacedThem) {
 
 // The version must change when fields are renamed. Clients use it to find out whether the names that they
 // have stored are outdated.
-TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
+TEST_F(ReconcileTest, VersionChangesWithMaster) {
   AddField(master, "Author");
   PublishEdition();
   const auto refresh = [this] {
@@ -605,12 +605,12 @@ TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
   Rename(master, "Author", "Writer");
   Commit(master);
   EXPECT_NE(refresh(), before);
-  EXPECT_THAT(Names(shadow, SRV_FIELD), ElementsAre("Writer"));
+  EXPECT_THAT(GetNames(shadow, SRV_FIELD), ElementsAre("Writer"));
 }
 
 // The publisher has a working copy of the published book. The changes in this copy are older than the last
 // correction of the book.
-TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
+TEST_F(ReconcileTest, DetectsChangesInCopyOfMaster) {
   const STAVID title = Write(master, {}, "Law of Rent"), term = Write(master, title, "three months"),
                moved = Write(master, term, "Sheds are let by the year."),
                other = Write(master, moved, "Boats are let by the day."),
@@ -648,15 +648,15 @@ TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
   EXPECT_TRUE(shadow->infobase->IsReconcileNeeded());
   Reconcile();
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(Show(shadow, term),
+  EXPECT_EQ(Describe(shadow, term),
             "[Shadow: three months, I think/][Original Master: !three months/][New Master: five months]");
   EXPECT_THAT(GetReconciledIds(shadow), ElementsAre(term, other));
-  EXPECT_EQ(Show(shadow, moved), "Sheds are let by the month.");
+  EXPECT_EQ(Describe(shadow, moved), "Sheds are let by the month.");
   Commit(shadow);
   EXPECT_EQ(Confirm(shadow), "");
 }
 
-TEST_F(ReconcileTest, RefusesWhatCannotBeReconciled) {
+TEST_F(ReconcileTest, RejectsInfobasesThatCannotBeReconciled) {
   const STAVID record = Write(master, {}, "old");
   PublishEdition();
   ExpectFailure(Srv_ReconcileShadow(master, 1, 7, nullptr, nullptr, &version, error), 1,
@@ -672,7 +672,7 @@ TEST_F(ReconcileTest, RefusesWhatCannotBeReconciled) {
   ExpectFailure(result, 1, "You must have exclusive access to the shadow infobase");
 }
 
-TEST_F(ReconcileTest, AModuleThatFailsLosesItsRegistration) {
+TEST_F(ReconcileTest, ReplacesRegistrationOfFailingModule) {
   constexpr char kModules[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
   common::WriteOption(common::kBothRoots, kModules, "ENU", "missing.dll");
   const STAVID record = Write(master, {}, "old");
@@ -682,7 +682,7 @@ TEST_F(ReconcileTest, AModuleThatFailsLosesItsRegistration) {
   PublishEdition();
   Reconcile(1, 4);
   ASSERT_EQ(result, 0) << error;
-  EXPECT_EQ(Show(shadow, record), "[Shadow: mine]");
+  EXPECT_EQ(Describe(shadow, record), "[Shadow: mine]");
   EXPECT_EQ(common::ReadOption(common::kBothRoots, kModules, "ENU").value_or(""),
             shadow->infobase->GetLanguageInfo().GetFile());
 }

@@ -57,14 +57,15 @@ class Sessions : public ShadowTest {
     for (const auto& record : storage::AllItems<storage::CBRecord>(work, 1)) {
       const auto known = storage::Retrieve(work, storage::CBRecord::KeyForId(record.id));
       if (known && known->position == record.position)
-        records.push_back({record.id, GetWords(infobase, record), record.level, TextOf(infobase, record)});
+        records.push_back(
+            {record.id, GetWords(infobase, record), record.level, GetStoredText(infobase, record)});
       else
         EXPECT_TRUE(infobase.IsReconcileNeeded());
     }
     return records;
   }
 
-  static std::string TextOf(CInfobase& infobase, const storage::CBRecord& record) {
+  static std::string GetStoredText(CInfobase& infobase, const storage::CBRecord& record) {
     const std::vector<uint8_t> text = LoadText(infobase, record);
     return {text.begin(), text.end()};
   }
@@ -127,13 +128,13 @@ class Sessions : public ShadowTest {
     levels.erase(levels.begin() + gone);
   }
 
-  // Set `mayRefuse` if the shadow has not been reconciled with the current edition. In this case, it may be
+  // Set `mayFail` if the shadow has not been reconciled with the current edition. In this case, it may be
   // impossible to change a record that the master has moved.
-  void EditShadow(bool mayRefuse = false) {
+  void EditShadow(bool mayFail = false) {
     const Records records = Load(shadow);
     const STAVID level = PickLevel();
     const std::string text = Join(PickWords());
-    const uint32_t action = records.empty() ? 0 : Pick(mayRefuse ? 5 : 6);
+    const uint32_t action = records.empty() ? 0 : Pick(mayFail ? 5 : 6);
     const STAVID id = action < 2 ? PickAnchor(records) : PickRecord(records);
     STAVID written = id;
     if (action < 2)
@@ -144,15 +145,15 @@ class Sessions : public ShadowTest {
       Destroy(shadow, id);
     else
       DeleteAndUndo(records, id);
-    if (result != 0 && mayRefuse) return;
+    if (result != 0 && mayFail) return;
     ASSERT_EQ(result, 0) << error;
     if (action < 2) follows[written] = id;
-    if (held.insert(written).second && action > 1) saved[id] = *Find(records, id);
+    if (stored.insert(written).second && action > 1) originals[id] = *Find(records, id);
     const bool isChanged = action < 2 || Find(records, id)->level != level;
     if (action == 5 ? !IsNone(Find(records, id)->level) : isChanged) hasOwnLevel.insert(written);
     if (action < 5) ownWords.erase(written);
-    need.erase(written);
-    done.erase(written);
+    toReconcile.erase(written);
+    reconciled.erase(written);
   }
 
   // Deletes a record and restores it in the same way as "Undo" in a window.
@@ -178,7 +179,7 @@ class Sessions : public ShadowTest {
     ASSERT_EQ(Load(shadow), records);
   }
 
-  STAVID RootOf(STAVID id) {
+  STAVID GetRoot(STAVID id) {
     while (follows.contains(id)) id = follows[id];
     return id;
   }
@@ -187,48 +188,48 @@ class Sessions : public ShadowTest {
   struct Expected {
     std::map<STAVID, Record> records;
     // Records that were created in the shadow after a record of the master, or at the start (zero ID).
-    std::map<STAVID, std::vector<STAVID>> behind;
-    std::set<STAVID> need, done;
+    std::map<STAVID, std::vector<STAVID>> createdAfter;
+    std::set<STAVID> toReconcile, reconciled;
     std::map<STAVID, Record> merged;  // the master's versions of merged records
     std::map<STAVID, Words> own;      // the reader's words in merged records
-    std::vector<STAVID> givenBack;    // records whose changes the reader has undone
+    std::vector<STAVID> undone;       // records whose changes the reader has undone
   };
   Expected Expect(const Records& mine, const Records& theirs, bool isMerged) {
-    Expected expected{.need = need, .done = done};
+    Expected expected{.toReconcile = toReconcile, .reconciled = reconciled};
     for (const Record& record : theirs)
-      if (!held.contains(record.id)) expected.records[record.id] = record;
+      if (!stored.contains(record.id)) expected.records[record.id] = record;
     for (Record record : mine) {
-      if (!held.contains(record.id)) continue;
+      if (!stored.contains(record.id)) continue;
       const Record* master = Find(theirs, record.id);
-      const auto before = saved.find(record.id);
-      const Words old = before == saved.end() ? Words{} : before->second.words;
+      const auto before = originals.find(record.id);
+      const Words old = before == originals.end() ? Words{} : before->second.words;
       // The master may be an older copy, and the only difference may be that it has a heading where the
       // shadow has text. It is then unknown who has changed this, so the reader's version remains.
       const bool isUnclear =
           isOlderCopy && master && master->words == old && IsNone(record.level) && !IsNone(master->level);
       const bool isOwnLevel = isUnclear || hasOwnLevel.contains(record.id);
-      if (before != saved.end() && before->second.text == record.text &&
+      if (before != originals.end() && before->second.text == record.text &&
           (!isOwnLevel || (master && master->level == record.level))) {
         if (master) expected.records[record.id] = *master;
-        expected.givenBack.push_back(record.id);
-        expected.need.erase(record.id);
-        expected.done.erase(record.id);
+        expected.undone.push_back(record.id);
+        expected.toReconcile.erase(record.id);
+        expected.reconciled.erase(record.id);
         continue;
       }
       const bool isLevel = IsNone(record.level) || std::ranges::count(levels, record.level);
       if (!isLevel || (master && !isOwnLevel)) record.level = master ? master->level : STAVID{};
       const bool hasOtherLevel = master && !IsNone(master->level) && master->level != record.level;
       if ((master ? master->words : Words{}) != old || (written.contains(record.id) && hasOtherLevel))
-        expected.need.insert(record.id);
-      if (isMerged && expected.need.erase(record.id)) {
+        expected.toReconcile.insert(record.id);
+      if (isMerged && expected.toReconcile.erase(record.id)) {
         const Words now = master ? master->words : Words{"<Master", "Record", "Removed>"};
         const auto own = ownWords.find(record.id);
         const Words& mine = expected.own[record.id] = own == ownWords.end() ? record.words : own->second;
         record.words = mine + old + now;
-        expected.done.insert(record.id);
+        expected.reconciled.insert(record.id);
         expected.merged[record.id] = master ? *master : Record{};
       }
-      if (RootOf(record.id) != record.id) expected.behind[RootOf(record.id)].push_back(record.id);
+      if (GetRoot(record.id) != record.id) expected.createdAfter[GetRoot(record.id)].push_back(record.id);
       expected.records[record.id] = std::move(record);
     }
     return expected;
@@ -248,8 +249,9 @@ class Sessions : public ShadowTest {
     std::vector<STAVID> order, found;
     const auto add = [&](const STAVID& root) {
       if (Find(shown, root)) order.push_back(root);
-      if (const auto behind = expected.behind.find(root); behind != expected.behind.end())
-        order.insert(order.end(), behind->second.begin(), behind->second.end());
+      if (const auto createdAfter = expected.createdAfter.find(root);
+          createdAfter != expected.createdAfter.end())
+        order.insert(order.end(), createdAfter->second.begin(), createdAfter->second.end());
     };
     add({});
     for (const Record& record : theirs) add(record.id);
@@ -258,8 +260,8 @@ class Sessions : public ShadowTest {
     ASSERT_EQ(found, order) << Show(shown) << "master\n" << Show(theirs);
 
     const auto asSet = [](const std::vector<STAVID>& ids) { return std::set(ids.begin(), ids.end()); };
-    ASSERT_EQ(asSet(GetIdsToReconcile(shadow)), expected.need);
-    ASSERT_EQ(asSet(GetReconciledIds(shadow)), expected.done);
+    ASSERT_EQ(asSet(GetIdsToReconcile(shadow)), expected.toReconcile);
+    ASSERT_EQ(asSet(GetReconciledIds(shadow)), expected.reconciled);
     CompareIndex(shown);
     CompareHeadings(shown);
   }
@@ -324,7 +326,7 @@ class Sessions : public ShadowTest {
 
   // Makes the master look like a copy that was changed before the last edition. None of its records is newer
   // than this edition.
-  void TakeForOlder() {
+  void MakeMasterLookOlder() {
     shadow->infobase->PrepareWriteOperation();
     storage::CTransaction& file = shadow->infobase->GetFileTransaction();
     storage::ShadowInfo info = *storage::CPageFileView::GetShadowInfo(file);
@@ -355,15 +357,15 @@ class Sessions : public ShadowTest {
     }
 
     isOlderCopy = Pick(3) == 0;
-    if (isOlderCopy) TakeForOlder();
+    if (isOlderCopy) MakeMasterLookOlder();
     const Records theirs = Load(master);
     const uint32_t kind = Pick(2), options = Pick(6) ? kAllVersions : 0;
     const Expected expected = Expect(mine, theirs, kind && options);
-    for (int again = Pick(4) == 0; again >= 0; --again) {
+    for (int repeats = Pick(4) == 0; repeats >= 0; --repeats) {
       Reconcile(kind, options);
       ASSERT_EQ(result, 0) << error;
       ASSERT_NO_FATAL_FAILURE(Compare(expected, theirs));
-      if (again) {
+      if (repeats) {
         ASSERT_EQ(Srv_Rollback(shadow, &version, error), 0) << error;
       }
     }
@@ -371,32 +373,32 @@ class Sessions : public ShadowTest {
     ASSERT_NO_FATAL_FAILURE(Compare(expected, theirs));
     ASSERT_EQ(Confirm(shadow), "");
 
-    for (const auto& [id, masters] : expected.merged) saved[id] = masters;
+    for (const auto& [id, masters] : expected.merged) originals[id] = masters;
     for (const auto& [id, words] : expected.own) ownWords[id] = words;
-    for (const STAVID& id : expected.givenBack) held.erase(id), saved.erase(id), ownWords.erase(id);
+    for (const STAVID& id : expected.undone) stored.erase(id), originals.erase(id), ownWords.erase(id);
     hasOwnLevel.clear();
     for (const Record& record : Load(shadow)) {
       const Record* masters = Find(theirs, record.id);
       if (record.level != (masters ? masters->level : STAVID{})) hasOwnLevel.insert(record.id);
     }
-    need = expected.need;
-    done = expected.done;
+    toReconcile = expected.toReconcile;
+    reconciled = expected.reconciled;
   }
 
   std::mt19937 random;
   std::vector<STAVID> levels;  // in any order
   uint32_t names = 0;
   bool isOlderCopy = false;
-  std::set<STAVID> written;        // records written by the master since the last edition
-  std::set<STAVID> held;           // records stored in the shadow, including deleted ones
-  std::set<STAVID> need, done;     // records that need to be reconciled, and that have been
-  std::map<STAVID, Record> saved;  // the master's records when the shadow first stored its own version
+  std::set<STAVID> written;                  // records written by the master since the last edition
+  std::set<STAVID> stored;                   // records stored in the shadow, including deleted ones
+  std::set<STAVID> toReconcile, reconciled;  // records that need to be reconciled, and that have been
+  std::map<STAVID, Record> originals;  // the master's records when the shadow first stored its own version
   std::set<STAVID> hasOwnLevel;
   std::map<STAVID, Words> ownWords;  // the reader's words in merged texts
   std::map<STAVID, STAVID> follows;
 };
 
-TEST_F(Sessions, LoseNothingOfEitherSide) {
+TEST_F(Sessions, LoseNoChanges) {
   for (uint32_t seed = 41; seed <= 80; ++seed) {
     SCOPED_TRACE(seed);
     random.seed(seed);
@@ -407,10 +409,10 @@ TEST_F(Sessions, LoseNothingOfEitherSide) {
       shadow = nullptr;
     }
     levels.clear();
-    held.clear();
-    need.clear();
-    done.clear();
-    saved.clear();
+    stored.clear();
+    toReconcile.clear();
+    reconciled.clear();
+    originals.clear();
     hasOwnLevel.clear();
     ownWords.clear();
     follows.clear();

@@ -13,14 +13,14 @@ std::vector<uint8_t> NormalizeTables(common::Bytes text) {
   std::vector<uint8_t> ordered;
   std::array<common::Bytes, 4> formats;  // of the current table and cell, indexed by kind
   size_t table = 0, cell = 0;            // positions in `ordered` where the table and the cell begin
-  const auto put = [&](size_t place, uint8_t kind) {
+  const auto insertFormat = [&](size_t place, uint8_t kind) {
     const common::Bytes format = std::exchange(formats[kind], {});
     ordered.insert(ordered.begin() + static_cast<ptrdiff_t>(place), format.begin(), format.end());
   };
   const auto finish = [&](bool isTable) {
-    put(cell, kCellFormat);
-    put(cell, kCell);
-    if (isTable) put(table, kTableFormat);
+    insertFormat(cell, kCellFormat);
+    insertFormat(cell, kCell);
+    if (isTable) insertFormat(table, kTableFormat);
   };
 
   common::SifIterator walk(text);

@@ -11,11 +11,11 @@ std::vector<uint8_t> CopyBytes(const void* data, uint32_t length) {
   return bytes ? std::vector<uint8_t>(bytes, bytes + length) : std::vector<uint8_t>();
 }
 
-bool Has(const std::vector<STAVID>& ids, const STAVID& id) {
+bool Contains(const std::vector<STAVID>& ids, const STAVID& id) {
   return std::ranges::find(ids, id) != ids.end();
 }
 
-uintptr_t At(const void* data) {
+uintptr_t ToArgument(const void* data) {
   return reinterpret_cast<uintptr_t>(data);
 }
 
@@ -49,7 +49,7 @@ bool TextCopy::SetFormat(uint32_t token, uintptr_t a, uintptr_t b) {
     case TXR_FIELD:
     case TXR_HIGHLIGHTER: {
       std::vector<STAVID>& open = token == TXR_FIELD ? current_.fields : current_.highlighters;
-      if (a && !Has(open, *id)) open.push_back(*id);
+      if (a && !Contains(open, *id)) open.push_back(*id);
       if (!a) std::erase(open, *id);
       return true;
     }
@@ -63,7 +63,7 @@ bool TextCopy::SetFormat(uint32_t token, uintptr_t a, uintptr_t b) {
 }
 
 bool TextCopy::IsInField(const STAVID& field) const {
-  return Has(current_.fields, field);
+  return Contains(current_.fields, field);
 }
 
 std::vector<uint8_t> TextCopy::Finish() {
@@ -79,15 +79,16 @@ int TextCopy::Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
 }
 
 void TextCopy::WriteFormats() {
-  Write(TXR_CHARFORMAT, At(&current_.format));  // ignored if it hasn't changed
+  Write(TXR_CHARFORMAT, ToArgument(&current_.format));  // ignored if it hasn't changed
   if (current_.style != written_.style)
-    Write(TXR_CHAR_STYLE, IsNone(current_.style) ? 0 : At(&current_.style));
+    Write(TXR_CHAR_STYLE, IsNone(current_.style) ? 0 : ToArgument(&current_.style));
   WriteSpans(TXR_FIELD, &Formats::fields);
   WriteSpans(TXR_HIGHLIGHTER, &Formats::highlighters);
   if (current_.link != written_.link) {
     if (current_.link) {
       const tagTAVLINKA link = current_.link->Get();
-      Write(TXR_LINK, At(&link), IsNone(current_.link->style) ? 0 : At(&current_.link->style));
+      Write(TXR_LINK, ToArgument(&link),
+            IsNone(current_.link->style) ? 0 : ToArgument(&current_.link->style));
     } else {
       Write(TXR_LINK);
     }
@@ -97,9 +98,9 @@ void TextCopy::WriteFormats() {
 
 void TextCopy::WriteSpans(uint32_t token, std::vector<STAVID> Formats::*spans) {
   for (const STAVID& id : written_.*spans)
-    if (!Has(current_.*spans, id)) Write(token, 0, At(&id));
+    if (!Contains(current_.*spans, id)) Write(token, 0, ToArgument(&id));
   for (const STAVID& id : current_.*spans)
-    if (!Has(written_.*spans, id) && !Has(omittedFields, id)) Write(token, 1, At(&id));
+    if (!Contains(written_.*spans, id) && !Contains(omittedFields, id)) Write(token, 1, ToArgument(&id));
 }
 
 }  // namespace engine
