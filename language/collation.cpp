@@ -1,6 +1,6 @@
-// The table: the tertiary weight of lower-case letters, that of capitals, then for each entry its characters
-// and its weights (three bytes each: primary, secondary, tertiary), both ended by a NUL; an entry without
-// characters ends it.
+// The sort table begins with the tertiary weight of lowercase letters and that of capitals. After them come
+// the entries. Each consists of its characters and its weights, which both end with a NUL. A weight has three
+// bytes: primary, secondary and tertiary. An entry without characters ends the table.
 #include "language/collation.h"
 
 #include <algorithm>
@@ -12,9 +12,9 @@ namespace language {
 namespace {
 
 constexpr size_t kMaxCharacters = 3, kMaxWeightBytes = 9;
-constexpr uint8_t kOthers = 1;  // begins the section of characters without weights
+constexpr uint8_t kOthers = 1;  // marks the beginning of the section for characters without weights
 
-// Appends while there is room, and remembers when there was none.
+// Writes a key into a buffer, and remembers if the buffer was too small.
 class KeyWriter {
  public:
   explicit KeyWriter(std::span<uint8_t> key) : key_(key) {}
@@ -52,8 +52,8 @@ Collation::Collation(common::Bytes table) {
     entries_.push_back(std::move(entry));
   }
 
-  // A sequence is tried before its first character alone, a letter before a ligature, and among letters the
-  // later one first.
+  // A sequence of characters is tried before its first character, and a single letter before a ligature.
+  // Among letters with the same weight, the last one in the table is tried first.
   for (const Entry& entry : entries_) {
     maxEntryLength_ = std::max(maxEntryLength_, entry.characters.size());
     byFirstCharacter_[static_cast<uint8_t>(entry.characters[0])].push_back(&entry);
@@ -122,7 +122,8 @@ const Collation::Entry* Collation::FindCharacters(std::string_view text) const {
   return nullptr;
 }
 
-// Null only when no entry has the primary weight. Otherwise the last entry serves when none fits.
+// Returns null only if no letter has this primary weight. If the other weights don't match, returns the first
+// letter in the table with this primary weight.
 const Collation::Entry* Collation::FindEntryByWeight(Weight wanted) const {
   const auto& letters = byPrimary_[wanted.primary];
   if (letters.empty()) return nullptr;
@@ -134,7 +135,7 @@ const Collation::Entry* Collation::FindEntryByWeight(Weight wanted) const {
 }
 
 size_t Collation::MakeFullKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
-  text = text.substr(0, key.size() * maxEntryLength_);  // no entry gives less than a byte
+  text = text.substr(0, key.size() * maxEntryLength_);  // each entry needs at least one byte in the key
   size_t length = 0;
   while (!TryFullKey(text, withCase, key, &length)) text.remove_suffix(1);
   return length;
@@ -203,7 +204,7 @@ size_t Collation::CountPrimaryWeights(common::Bytes key) const {
 }
 
 size_t Collation::RestoreText(common::Bytes key, bool withCase, std::span<char> text) const {
-  // Most keys are of plain letters.
+  // Most keys contain only lowercase letters without accents.
   size_t plain = 0;
   for (; plain < key.size() && plain < text.size() && plain_[key[plain]]; ++plain)
     text[plain] = static_cast<char>(plain_[key[plain]]);
@@ -236,7 +237,7 @@ size_t Collation::MakeFullText(common::Bytes key, bool withCase, std::span<char>
                            fromEnd < secondary.size() ? secondary[fromEnd] : defaultWeight_.secondary,
                            withCase && next < tertiary.size() ? tertiary[next] : defaultWeight_.tertiary};
     const Entry* letter = FindEntryByWeight(weight);
-    if (!letter) {  // only a damaged key has a weight that no letter has
+    if (!letter) {  // only a damaged key contains a weight that no letter has
       ++next;
       continue;
     }

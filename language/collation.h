@@ -1,4 +1,4 @@
-// How the characters of a language sort, and which of them are capitals.
+// How the characters of a language are sorted, and which of them are capitals.
 #pragma once
 
 #include <array>
@@ -12,15 +12,15 @@
 
 namespace language {
 
-// Turns text into sort keys and back.
+// Converts text to sort keys and back.
 //
-// A key has up to four sections, one after another. Their values don't overlap, so that nothing needs to
-// separate them, and where one key lacks a section that the other has, it sorts first:
+// A key has up to four sections, one after another. Their values don't overlap, so no separators are needed.
+// If one of two keys has no more sections where the other one continues, it is sorted first:
 //
-//   primary    one byte for every letter or digit: what it is without accent and case
-//   secondary  accents, last character first, back to the first one that is not plain; none when all are
-//   plain tertiary   case, from the first character to the last one that is not lower-case; only when asked
-//   for others     01, then place (counted from 1) and code of every character that has no weights
+//   primary    one byte for each letter or digit, without accent and case
+//   secondary  accents, from the last character back to the first one with an accent; missing if there are none
+//   tertiary   case, from the first character to the last one that isn't lowercase; only if `withCase` is set
+//   others     01, then the position (counted from 1) and the code of each character without weights
 class Collation {
  public:
   Collation() = default;
@@ -28,7 +28,8 @@ class Collation {
   Collation(Collation&&) = default;
   Collation& operator=(Collation&&) = default;
 
-  // The length of the key of the longest beginning of the text whose key fits.
+  // Creates the key of a text and returns its length. If it doesn't fit into the buffer, creates the key of
+  // the longest beginning of the text whose key fits.
   size_t MakeKey(std::string_view text, bool withCase, std::span<uint8_t> key) const {
     if (text.size() <= key.size()) {
       uint8_t needs = 0;
@@ -42,14 +43,15 @@ class Collation {
     return MakeFullKey(text, withCase, key);
   }
 
-  // The text that a key was made from, as far as the key tells. Returns its length, at most the buffer's.
+  // Converts a key back to the text from which it was created, as far as this is possible. Returns the length
+  // of the text, which is never greater than the buffer.
   size_t RestoreText(common::Bytes key, bool withCase, std::span<char> text) const;
 
-  // Fills the keys between which every match sorts.
+  // Sets the lowest and the highest key that words matching this pattern can have.
   void CompleteMatchPattern(tagNLMATCHPATTERN* pattern) const;
 
   bool IsUpper(uint8_t character) const { return case_[character] == kUpper; }
-  bool IsLower(uint8_t character) const { return case_[character] == kLower; }  // digits too
+  bool IsLower(uint8_t character) const { return case_[character] == kLower; }  // also true for digits
   uint8_t ToUpper(uint8_t character) const { return upper_[character]; }
   uint8_t ToLower(uint8_t character) const { return lower_[character]; }
   bool EqualIgnoringCase(std::string_view a, std::string_view b) const;
@@ -58,14 +60,15 @@ class Collation {
   struct Weight {
     uint8_t primary = 0, secondary = 0, tertiary = 0;
   };
-  // A character, or a few that sort as one, and its weights: several for a ligature.
+  // A character, or a sequence of characters that are sorted as one, and its weights. A ligature has several
+  // weights.
   struct Entry {
     std::string characters;
     std::vector<Weight> weights;
   };
   enum Case : uint8_t { kNone, kLower, kUpper };
   enum KeyNeeds : uint8_t { kMore = 1, kCase = 2 };
-  struct FastWeight {  // the whole story of a character with one plain weight
+  struct FastWeight {  // the complete weight of a character, if it is simple enough
     uint8_t primary = 0;
     uint8_t needs = kMore;
   };
@@ -88,11 +91,12 @@ class Collation {
   std::vector<Entry> entries_;
   std::array<std::vector<const Entry*>, 256> byFirstCharacter_;
   std::array<std::vector<const Entry*>, 256> byPrimary_;
-  size_t maxEntryLength_ = 1;  // characters of an entry
+  size_t maxEntryLength_ = 1;  // maximum number of characters in an entry
   Weight minWeight_;
-  Weight defaultWeight_;  // the most frequent secondary and tertiary weight: no accent, lower-case
+  Weight defaultWeight_;  // the most frequent secondary and tertiary weights, which mean "no accent" and
+                          // "lowercase"
   std::array<FastWeight, 256> fastWeights_{};
-  std::array<uint8_t, 256> plain_{};  // the lower-case letter without accent of a primary weight, 0 if none
+  std::array<uint8_t, 256> plain_{};  // for each primary weight: the lowercase letter without accent, or 0
   std::array<Case, 256> case_{};
   std::array<uint8_t, 256> upper_ = MakeIdentityTable(), lower_ = MakeIdentityTable();
 };

@@ -25,8 +25,8 @@ std::string Text(const LoadedModule& module, const Bytes& key, bool withCase, si
   return text;
 }
 
-// Makes keys as plainly as the table reads: one weight after another, and all over again with a shorter text
-// when the key does not fit.
+// Creates keys in the simplest way, by reading one weight after another from the table. If the key doesn't
+// fit, starts again with a shorter text.
 class PlainKeys {
  public:
   explicit PlainKeys(const std::string& table) {
@@ -146,7 +146,7 @@ TEST(SortKeys, FromDamagedPagesGiveSomeTextInItsBounds) {
   EXPECT_EQ(Text(english, {'a', 0xF0, 'b'}, false), "ab");
 }
 
-// Whatever a pattern matches lies between its keys.
+// The keys of all words that match a pattern must be between the two keys of the pattern.
 TEST(MatchPatterns, CoverAllTheirMatches) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);

@@ -1,5 +1,5 @@
-// The table: words ended by a NUL, most frequent first, and an empty one behind the last. A first word that
-// is a number other than 0 says how many stop words follow it.
+// The table contains words that end with a NUL, beginning with the most frequent one. An empty word ends the
+// table. If the first word is a number other than 0, it specifies how many stop words follow.
 #include "language/common_words.h"
 
 #include <charconv>

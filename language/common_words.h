@@ -10,26 +10,27 @@
 
 namespace language {
 
-// The first of them are stop words, which an index can leave out. The whole list also seeds the compression
-// of stored text: every infobase made with it needs the very same list to be read again.
+// The first words of the list are stop words, which don't need to be indexed. The whole list is also used to
+// compress stored text. To read an infobase, exactly the same list is required that was used when it was
+// written.
 class CommonWords {
  public:
   CommonWords() = default;
   // The table must outlive this object.
   CommonWords(common::Bytes table, const Collation& collation);
 
-  const char* Table() const { return table_; }  // null when there is none
+  const char* Table() const { return table_; }  // null if there is no table
   bool IsStopWord(std::string_view word, const Collation& collation) const;
 
  private:
   const char* table_ = nullptr;
-  // The stop words that begin with one letter, and a bit for each length that one of them has.
+  // The stop words that begin with a certain letter. `lengths` has one bit for each length that occurs.
   struct Group {
     std::vector<std::string_view> words;
     uint64_t lengths = 0;
   };
   static constexpr uint64_t LengthBit(size_t length) { return uint64_t{1} << (length < 63 ? length : 63); }
-  std::array<Group, 256> stopWords_;  // by their letter in lower case
+  std::array<Group, 256> stopWords_;  // indexed by the first letter in lowercase
 };
 
 }  // namespace language

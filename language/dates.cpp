@@ -1,5 +1,5 @@
-// The names of the months: 13 pairs of a name and its abbreviation, each ended by a NUL, the first pair for
-// an invalid month.
+// The table of month names contains 13 pairs of a name and its abbreviation, which both end with a NUL. The
+// first pair is used for invalid months.
 #include "language/dates.h"
 
 #include <algorithm>
@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t kMonths = 13, kMaxName = 19, kMaxAbbreviation = 9;
 
-int32_t ReadDigits(std::string_view digits) {  // at most four are ever used
+int32_t ReadDigits(std::string_view digits) {  // reads only five digits, because more than four are invalid
   int32_t value = 0;
   for (char digit : digits.substr(0, 5)) value = value * 10 + (digit - '0');
   return value;
@@ -27,7 +27,7 @@ bool IsWithin(int32_t value, int32_t most) {
   return value >= 0 && value <= most;
 }
 
-// What a field says that must not go beyond `most`. A wildcard stays one.
+// Returns the value of a field, or 0 if it is greater than `most`. For a wildcard, the result is -1.
 int32_t FieldValue(const Token& token, int32_t most) {
   const int32_t value = static_cast<int32_t>(token.value);
   return value <= most ? value : 0;
@@ -43,7 +43,8 @@ Dates::Dates(common::Bytes monthNames, ValueForms forms) : forms_(std::move(form
   }
 }
 
-// A name counts when the text agrees with it as far as both go, so that "Sept" is September.
+// Finds the month with this name or abbreviation. The text may be longer or shorter than the name, but must
+// begin in the same way, so "Sept" is September.
 Token Dates::ReadMonth(std::string_view text, size_t runLength, const Collation& collation) const {
   auto agrees = [&](std::string_view name) {
     const size_t length = std::min(name.size(), text.size());

@@ -1,4 +1,4 @@
-// Dates and times of day in the language's own forms.
+// Dates and times in the formats of a language.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 namespace language {
 
 struct Date {
-  int32_t month = 0, day = 0, year = 0;  // -1: any, asked for by a wildcard
+  int32_t month = 0, day = 0, year = 0;  // -1 is a wildcard, which means any value
 };
 struct Time {
   int32_t hour = 0, minute = 0, second = 0;
@@ -32,7 +32,7 @@ class Dates {
   };
   Token ReadMonth(std::string_view text, size_t runLength, const Collation& collation) const;
 
-  std::vector<Month> months_;  // the first one stands for an invalid month
+  std::vector<Month> months_;  // the first one is used for invalid months
   ValueForms forms_;
 };
 

@@ -1,4 +1,5 @@
-// The table: a count of 16 bits, then for each entry a text and its equivalent, both ended by a NUL.
+// The table begins with the number of its entries (16 bits). Each entry consists of a text and its
+// equivalent, which both end with a NUL.
 #include "language/equivalents.h"
 
 #include <algorithm>
@@ -30,7 +31,7 @@ std::vector<Equivalents::Variation> Equivalents::FindVariations(std::string_view
   std::vector<Variation> places;
   for (size_t at = 0; at < word.size() && places.size() < kMaxPlaces;) {
     const std::string_view rest = word.substr(at);
-    // In capitals too: "STRASSE" is how a word with a sharp s is written then.
+    // Ignore case, because a word in capitals can also have another spelling: "STRASSE" means "Straße".
     const auto first = std::find_if(alternatives_.begin(), alternatives_.end(), [&](const Alternative& a) {
       return common::EqualIgnoringCase(rest.substr(0, a.text.size()), a.text);
     });
@@ -47,7 +48,8 @@ std::vector<Equivalents::Variation> Equivalents::FindVariations(std::string_view
   return places;
 }
 
-// The first place varies fastest. False when all are back at the word's own spelling.
+// Moves to the next combination. The first variation changes with each call, the others less often. Returns
+// false after the last combination, when all variations have the word's own spelling again.
 bool Equivalents::NextCombination(std::vector<Variation>& variations) {
   for (Variation& place : variations) {
     if (place.choice < place.count) {

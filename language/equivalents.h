@@ -1,4 +1,4 @@
-// Other spellings of a word, such as "Straße" for "Strasse".
+// Alternative spellings of a word, such as "Straße" for "Strasse".
 #pragma once
 
 #include <string>
@@ -14,8 +14,9 @@ class Equivalents {
   Equivalents() = default;
   explicit Equivalents(common::Bytes table);
 
-  // Hands every other spelling to `use` until that returns nonzero, and returns its last result. Only the
-  // first eight places of a word vary: every further one would double the number of spellings.
+  // Calls `callback` for each alternative spelling until it returns nonzero, and returns its last result.
+  // Only the first eight parts of a word that have alternatives are varied, because each additional one would
+  // double the number of spellings.
   template <typename Use>
   int32_t ForEachSpelling(std::string_view word, Use callback) const {
     if (alternatives_.empty()) return 0;
@@ -29,18 +30,20 @@ class Equivalents {
   struct Alternative {
     std::string text, equivalent;
   };
-  // A part of the word that can be written otherwise: `alternatives_[first]` and the `count` from there on.
+  // A part of a word that has alternative spellings. These are the `count` entries of `alternatives_` that
+  // begin at `first`.
   struct Variation {
     size_t start, length;
     size_t first, count;
-    size_t choice = 0;  // 0: as the word has it
+    size_t choice = 0;  // 0 is the word's own spelling
   };
 
   std::vector<Variation> FindVariations(std::string_view word) const;
   static bool NextCombination(std::vector<Variation>& variations);
   std::string Write(std::string_view word, const std::vector<Variation>& variations) const;
 
-  std::vector<Alternative> alternatives_;  // longest text first; those of one text together
+  // The longest texts come first, and entries with the same text are next to each other.
+  std::vector<Alternative> alternatives_;
 };
 
 }  // namespace language

@@ -36,7 +36,7 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
         result = equivalents.ForEachSpelling(
             text.substr(word.start, word.length),
             [&](std::string_view spelling) { return send(spelling, word, number); });
-      } catch (const std::bad_alloc&) {  // the word itself has been sent
+      } catch (const std::bad_alloc&) {  // ignored, because the word itself has already been sent
       }
     }
     if (result != 0) break;

@@ -1,4 +1,4 @@
-// All that a module knows of its language.
+// The rules and tables of a language.
 #pragma once
 
 #include <functional>
@@ -14,14 +14,15 @@
 namespace language {
 
 struct Language {
-  // The bytes of a named table, which must outlive this object; none when there is no such table.
+  // Returns the table with this name, or nothing if there is none. The table must exist as long as the
+  // Language object.
   using FindTable = std::function<common::Bytes(const char* name)>;
 
-  Language() = default;  // knows nothing: no letters, no words, no forms
-  // Throws common::DamagedBytes when a table is missing or broken.
+  Language() = default;  // a language without any letters, words and formats
+  // Throws common::DamagedBytes if a table is missing or damaged.
   explicit Language(const FindTable& findTable);
 
-  // The same words as NL_ParseText.
+  // Finds the same words as NL_ParseText.
   int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags, uint32_t* resume,
                     uint32_t* count) const;
   size_t CountWords(std::string_view queryText) const;

@@ -1,4 +1,4 @@
-// For tests: a language module as others use it, loaded by name and started.
+// For tests: loads a language module by its name and starts it, as other components do.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -45,7 +45,7 @@ class LoadedModule {
   void* handle_;
 };
 
-// A call by name: NL(module, ParseText)(...).
+// Returns a function of a module, which can be called directly: NL(module, ParseText)(...).
 #define NL(module, name) ((module).Find<NL_##name##_Func>("NL_" #name))
 
 }  // namespace language

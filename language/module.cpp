@@ -1,5 +1,5 @@
-// The table INFO_TABLE: name, locale of 32 bits, code page of 16 bits, name of the chained module; the names
-// are ended by a NUL.
+// The table INFO_TABLE contains the module's name, its locale (32 bits), its code page (16 bits) and the name
+// of the chained module. Both names end with a NUL.
 #include "language/module.h"
 
 #include <new>
@@ -12,7 +12,7 @@
 #include "platform/path.h"
 #include "platform/resource.h"
 
-// The tables and texts that are built into this very module.
+// Finds tables and texts that are built into this module.
 extern "C" __attribute__((visibility("default"))) const uint8_t* Module_FindResource(const char* name,
                                                                                      uint32_t number,
                                                                                      size_t* size);
@@ -49,7 +49,7 @@ ModuleInfo ReadInfo() {
 
 }  // namespace
 
-// Never destroyed: others may call while the process ends.
+// Never destroyed, because other threads may still call the module while the process exits.
 Module& Module::Get() {
   static Module* const module = new Module;
   return *module;
@@ -114,7 +114,7 @@ void Module::ReleaseChainedModule() {
   chainedModule_ = nullptr;
 }
 
-// Null unless the file registered for the name holds a module that answers with this very name.
+// Returns null if the settings contain no file for this name, or if the file is a module with another name.
 void* Module::LoadChainedModule() {
   const std::string& name = GetInfo().chainedModule;
   auto file = common::ReadOption(common::kMachineRoot, kModulesPath, name);

@@ -1,4 +1,5 @@
-// The state of one loaded language module: who it is, what it knows, and the module that has what it lacks.
+// The state of a loaded language module: its name, its tables, and the chained module, which contains
+// everything that is missing in this one.
 #pragma once
 
 #include <atomic>
@@ -12,36 +13,37 @@
 
 namespace language {
 
-constexpr uint32_t kNoChainedModule = 8214;  // a numbered text that only some modules have
+constexpr uint32_t kNoChainedModule = 8214;  // number of a message that only some modules contain
 
 struct ModuleInfo {
-  std::string name;  // by which infobases and the settings store know the module
+  std::string name;  // identifies the module in infobases and in the settings
   uint32_t localeId = 0;
   uint32_t codePage = 0;
-  std::string chainedModule;  // the name of the one that has what this one lacks; may be empty
+  std::string chainedModule;  // the module that contains what is missing here; may be empty
 };
 
 class Module {
  public:
   static Module& Get();
 
-  // Counted. Start gives an NL_ result code and, when it fails, the text.
+  // Call Stop as often as Start. Start returns an NL_ result code and, after an error, a message.
   int32_t Start(std::string* errorText);
   void Stop();
 
-  // The tables, between Start and Stop; otherwise those of a language without letters.
+  // Returns the tables between Start and Stop. Otherwise, returns those of a language without letters.
   const Language& GetLanguage() const { return *language_.load(std::memory_order_acquire); }
-  const ModuleInfo& GetInfo();  // with an empty name when the module has none
+  const ModuleInfo& GetInfo();  // the name is empty if the module has no INFO_TABLE
 
-  // Counted: the tables hold the chained module, and the dictionary holds it too. False when it can't be had.
+  // Loads the chained module, which is required by the tables and by the dictionary. Call
+  // ReleaseChainedModule as often as this function. Returns false if the module can't be loaded.
   bool AcquireChainedModule();
   void ReleaseChainedModule();
 
-  // A numbered text of this module or the chained one.
+  // Returns a numbered message of this module or, if it is missing, of the chained module.
   std::string GetText(uint32_t id, std::initializer_list<common::Insert> inserts = {});
 
-  // Makes the module known under its name, and as the one that merges texts of its locale. For all users, or
-  // for this one when that is not allowed. False when neither is.
+  // Registers the module under its name, and as the module that merges texts in its locale. This applies to
+  // all users or, if that isn't permitted, to the current user only. Returns false if neither is possible.
   bool Register();
 
  private:

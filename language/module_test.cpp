@@ -10,7 +10,7 @@ namespace {
 constexpr char kModules[] = "Software\\Brixa\\4\\Server\\LanguageModules";
 constexpr char kUsEnglishName[] = "Brixa US English Server Extension Module. Version 1.00";
 
-// Begins without any registered module.
+// At the beginning of each test, no modules are registered.
 class ModuleTest : public platform::TestFolder {
  protected:
   ModuleTest() {
@@ -56,7 +56,7 @@ TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
   char error[512] = "";
   EXPECT_EQ(init(error, sizeof(error), 0), NL_NOT_FOUND);
   EXPECT_STREQ(error, "Error string with Id 8214 could not be loaded.");
-  // Another module under the name that the chain asks for is not taken.
+  // A module with another name is rejected, even if it is registered under the name of the chained module.
   common::WriteOption(common::kMachineRoot, kModules, kUsEnglishName, "tavdeu4.dll");
   EXPECT_EQ(init(error, sizeof(error), 0), NL_NOT_FOUND);
 
@@ -69,7 +69,8 @@ TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
     EXPECT_EQ(month, 4);
     EXPECT_EQ(day, 3);
     char text[30];
-    NL(english, RenderDate)(4, 3, 1999, 10, text, sizeof(text));  // the names of the months are the other's
+    // The names of the months are in the chained module.
+    NL(english, RenderDate)(4, 3, 1999, 10, text, sizeof(text));
     EXPECT_STREQ(text, "3 April 1999");
     NL(english, RenderDouble)(5, 8, text, sizeof(text));
     EXPECT_STREQ(text,
@@ -82,7 +83,7 @@ TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
   platform::FreeModule(module);
 }
 
-// Every text of the engines exists in German, with the same inserts.
+// Each message of the engines must have a German translation with the same inserted values.
 TEST_F(ModuleTest, TextsAreTranslatedWhole) {
   auto inserts = [](const std::string& text) {
     std::multiset<std::string> found;
@@ -115,7 +116,8 @@ TEST_F(ModuleTest, StartsAreCountedAndEachModuleHasItsOwnState) {
   }
   EXPECT_EQ(accentOf(german), 0x1C);
   NL(german, Terminate)();
-  EXPECT_EQ(NL(german, IsAlpha)('a'), 0);  // stopped: no tables, and no harm
+  // The module was stopped, so it has no tables. It can still be called.
+  EXPECT_EQ(NL(german, IsAlpha)('a'), 0);
   char error[512] = "";
   EXPECT_EQ(NL(german, Init)(error, sizeof(error), 0), NL_OK);
   EXPECT_NE(NL(german, IsAlpha)('a'), 0);

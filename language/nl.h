@@ -1,13 +1,13 @@
-/* The interface of a language module: words, sort keys, typed values, query filter and dictionary.
- *
- * Modules are loaded by name, so that nobody links with these functions. Every function NL_X has a function
- * type NL_X_Func, to bind it with:
- *
- *   NL_ParseText_Func* parseText = (NL_ParseText_Func*)dlsym(module, "NL_ParseText");
- *
- * Text is Windows-1252, one byte a character, and ended by a NUL where no length is given with it. Lengths
- * and offsets count bytes. Functions that fill a text buffer cut to its size - 1 and always end it. Between
- * NL_Init and the matching NL_Terminate any number of threads may call. */
+/* The interface of a language module: words, sort keys, dates and numbers, query filter and dictionary.
+
+   Programs load these modules by name instead of linking with them. For each function NL_X, there is a
+   function type NL_X_Func that can be used for this:
+
+      NL_ParseText_Func* parseText = (NL_ParseText_Func*)dlsym(module, "NL_ParseText");
+
+   Text is Windows-1252. If its length isn't specified, it ends with a NUL. Lengths and offsets are in bytes.
+   Functions that write text to a buffer truncate it to the size of the buffer - 1, and always add a NUL.
+   Between NL_Init and the corresponding NL_Terminate, any number of threads can call the module. */
 #ifndef LANGUAGE_NL_H
 #define LANGUAGE_NL_H
 
@@ -23,13 +23,13 @@
 extern "C" {
 #endif
 
-/* Result codes. Functions that can fail fill the error text buffer given to them. */
+/* Result codes. After an error, functions with a parameter `errorText` write a message to this buffer. */
 enum {
   NL_OK = 0,
-  NL_FILTER_FAILED = 2, /* NL_GetFilteredQuery: the query is wrong, or no dictionary is there */
+  NL_FILTER_FAILED = 2, /* NL_GetFilteredQuery: the query is invalid, or there is no dictionary */
   NL_OUT_OF_MEMORY = 3,
   NL_NOT_FOUND = 4,            /* a table or the chained module is missing */
-  NL_DICTIONARY_NOT_READY = 5, /* not started, or its file cannot be opened */
+  NL_DICTIONARY_NOT_READY = 5, /* not started, or its file can't be opened */
   NL_DICTIONARY_REFUSED = 6,
   NL_DICTIONARY_FULL = 7,
   NL_DICTIONARY_NO_ENTRY = 8
@@ -37,51 +37,54 @@ enum {
 
 /* ---- Start and stop ---- */
 
-/* Counted. The first start builds the tables; NL_OK or the code of the step that failed. */
+/* Starts the module. Call NL_Terminate as often as this function. The first call creates the tables. Returns
+   NL_OK or an error code. */
 typedef int32_t NL_Init_Func(char* errorText, uint32_t errorTextSize, uintptr_t reserved);
 typedef void NL_Terminate_Func(void);
 
-/* The name by which infobases and the settings store know the module, its locale and its code page. Needs no
- * start. Each output may be null. */
+/* Returns the name by which infobases and settings refer to the module, its locale and its code page. This
+   function can be called before NL_Init. Each output may be null. */
 typedef void NL_GetModuleInfo_Func(char* name, uint32_t nameSize, uint32_t* localeId, uint32_t* codePage);
 
-/* The modules define no value types of their own: never calls the procedure. */
+/* Does nothing, because the modules don't define their own types of values. */
 typedef void NL_EnumUserTypes_Func(void* proc, void* context);
 
 /* ---- Words ---- */
 
-/* How a text is read. */
+/* How a text is parsed. */
 enum {
-  NL_COMPLETE = 1, /* the text ends here: a word or value that runs to its end counts */
+  NL_COMPLETE = 1, /* the text ends here, so a word or value at its end is complete */
 
   /* Words */
-  NL_QUERY = 4,     /* wildcard tokens are word characters, and spelling equivalents are sent */
-  NL_STOPWORDS = 8, /* look every word up among the stop words */
-  NL_BACKWARD = 16, /* NL_ParseWord: the text lies before the pointer, which is on its last character */
-  NL_STOPWORD = 64, /* told to the word procedure: this is a stop word */
+  NL_QUERY = 4,     /* words can contain wildcards, and equivalent spellings are sent, too */
+  NL_STOPWORDS = 8, /* check for each word whether it is a stop word */
+  NL_BACKWARD = 16, /* NL_ParseWord: the text is before the pointer, which points to its last character */
+  NL_STOPWORD = 64, /* passed to NL_WordProc if the word is a stop word */
 
   /* Dates, times and numbers */
-  NL_FROM_START = 2,      /* a value may begin with the text; else only behind a blank or a bracket */
-  NL_WILDCARDS = 4,       /* a run of wildcard tokens stands for any part of a value, and gives -1 */
+  NL_FROM_START = 2,      /* a value can be at the start of the text; otherwise only after a blank or a
+                             bracket */
+  NL_WILDCARDS = 4,       /* a sequence of wildcards can replace any part of a value, which is then -1 */
   NL_YEARS_FROM_2000 = 32 /* two-digit years 0 to 49 are 2000 to 2049 */
 };
 
-/* Inside query words and match patterns these two bytes stand for "?" and "*". */
+/* In query words and match patterns, these two bytes replace "?" and "*". */
 enum { NL_ANY_CHARACTER = 2, NL_ANY_RUN = 3 };
 
-/* One word. `start` and `sourceLength` say where it stands in the text; `word` itself may be an equivalent
- * spelling, valid only during the call, which carries the number of the word that it replaces. `span` is 1.
- * A nonzero result ends the walk. */
+/* Receives one word. `start` and `sourceLength` are its position and length in the text. `word` is valid only
+   during the call. It can also be an equivalent spelling, which then has the same number as the word in the
+   text. `span` is always 1. Returns 0 to continue. Any other result ends the parse. */
 typedef int32_t NL_WordProc(void* context, const char* word, uint32_t length, uint32_t start,
                             uint32_t sourceLength, uint32_t number, uint32_t span, uint32_t flags);
 
-/* Sends every word of the text. 0, or the procedure's nonzero result. A text that comes in pieces is walked
- * without NL_COMPLETE, each piece from `resume` of the one before it, and the last one with it. */
+/* Sends each word of the text to `proc`. Returns 0, or the result of `proc` that ended the parse. If a text
+   is available only in parts, call this function for each part, and set NL_COMPLETE only for the last one.
+   Each part must begin at the position `resume` that was returned for the previous one. */
 typedef int32_t NL_ParseText_Func(NL_WordProc* proc, void* context, const char* text, uint32_t length,
                                   uint32_t flags, uint32_t* resume, uint32_t* count);
 
-/* Finds one word. `wordStart` is the distance from `text` to the word's nearest character. A `wordLength` of
- * 0 means that there is none, or none that is known to end. */
+/* Finds one word. `wordStart` is the distance from `text` to the nearest character of the word. `wordLength`
+   is 0 if there is no word, or if it is not known where the word ends. */
 typedef void NL_ParseWord_Func(const char* text, uint32_t length, uint32_t flags, uint32_t* wordStart,
                                uint32_t* wordLength);
 
@@ -98,37 +101,44 @@ typedef void NL_StrToLower_Func(char* text);
 
 /* ---- Common words ---- */
 
-/* NUL-ended words, most frequent first, ended by an empty one. Valid until NL_Terminate. */
+/* Returns words that end with a NUL, beginning with the most frequent one. The last word is empty. The result
+   is valid until NL_Terminate. */
 typedef int32_t NL_GetDefaultGoWordsTable_Func(const char** table, char* errorText, uint32_t errorTextSize);
 typedef void NL_ReleaseDefaultGoWordsTable_Func(void);
 
 /* ---- Sort keys ---- */
 
-/* Keys sort as bytes, over the shorter length, then the shorter one first. Stored in every infobase. With
- * `withCase` capitals count. When it does not fit, it is the key of the longest beginning that does. */
+/* Creates the sort key of a text. Keys are compared byte by byte, and if one key is the beginning of another,
+   the shorter one comes first. Every infobase contains such keys, so they must never change. If `withCase` is
+   nonzero, capitals and lowercase letters have different keys. If the key doesn't fit into the buffer, the
+   function returns the key of the longest beginning of the text whose key fits. */
 typedef void NL_ConvertStringToSortKey_Func(const char* text, uint32_t length, int32_t withCase, uint8_t* key,
                                             uint32_t keySize, uint32_t* keyLength);
-/* Returns the text's length. */
+/* Converts a sort key back to text, and returns the length of the text. */
 typedef uint32_t NL_ConvertSortKeyToString_Func(const uint8_t* key, uint32_t keyLength, int32_t withCase,
                                                 char* text, uint32_t textSize);
 
 typedef struct tagNLMATCHPATTERN {
-  char pattern[52]; /* at most 49 characters, with wildcard tokens, and a NUL */
+  char pattern[52]; /* at most 49 characters, which can be wildcards, and a NUL */
   uint32_t withCase;
-  uint8_t lowKey[150]; /* a word can match when its key is not below this one ... */
+  uint8_t lowKey[150]; /* words with a lower key than this don't match */
   uint32_t lowKeyLength;
-  uint8_t highKey[150]; /* ... and not above this one */
+  uint8_t highKey[150]; /* words with a higher key than this don't match */
   uint32_t highKeyLength;
 } tagNLMATCHPATTERN;
 
-/* Given pattern and case flag, fills the keys and, without the case flag, lowers the pattern. Returns 0. */
+/* Sets the keys for a pattern. If `withCase` is 0, also changes the pattern to lowercase. Always returns 0.
+ */
 typedef int32_t NL_CreateMatchPattern_Func(tagNLMATCHPATTERN* pattern);
 
 /* ---- Dates, times and numbers ---- */
 
-#define NL_NO_LONG INT32_MIN /* what no whole number gives; no decimal number gives the lowest double */
+/* The value that NL_ParseLong returns if there is no integer. For decimal numbers, it is the lowest double.
+ */
+#define NL_NO_LONG INT32_MIN
 
-/* `start` and `matched` say where the value stands in the text; `matched` is 0 when there is none. */
+/* `start` and `matched` are the position and the length of the value in the text. If there is no value,
+   `matched` is 0. */
 typedef void NL_ParseDate_Func(const char* text, uint32_t length, uint32_t flags, int32_t* month,
                                int32_t* day, int32_t* year, uint32_t* start, uint32_t* matched);
 typedef void NL_ParseTime_Func(const char* text, uint32_t length, uint32_t flags, int32_t* hour,
@@ -138,7 +148,7 @@ typedef void NL_ParseLong_Func(const char* text, uint32_t length, uint32_t flags
 typedef void NL_ParseDouble_Func(const char* text, uint32_t length, uint32_t flags, double* value,
                                  uint32_t* start, uint32_t* matched, uint32_t* decimals);
 
-/* An index past the pictures gives an empty text. */
+/* If there is no picture with this number, the text is empty. */
 typedef void NL_RenderDate_Func(int32_t month, int32_t day, int32_t year, uint32_t picture, char* text,
                                 uint32_t textSize);
 typedef void NL_RenderTime_Func(int32_t hour, int32_t minute, int32_t second, uint32_t picture, char* text,
@@ -146,15 +156,15 @@ typedef void NL_RenderTime_Func(int32_t hour, int32_t minute, int32_t second, ui
 typedef void NL_RenderLong_Func(int32_t value, uint32_t picture, char* text, uint32_t textSize);
 typedef void NL_RenderDouble_Func(double value, uint32_t picture, char* text, uint32_t textSize);
 
-/* The pictures, such as "m/d/yy", that a user can choose from; an empty text behind the last one. The example
- * is a value that shows the picture well. */
+/* Return the formats ("pictures") from which a user can choose, such as "m/d/yy". After the last one, the
+   text is empty. `example` is a value that illustrates the format. */
 typedef void NL_GetDatePictureString_Func(uint32_t picture, char* text, uint32_t textSize);
 typedef void NL_GetTimePictureString_Func(uint32_t picture, char* text, uint32_t textSize);
 typedef void NL_GetLongPictureString_Func(uint32_t picture, char* text, uint32_t textSize, int32_t* example);
 typedef void NL_GetDoublePictureString_Func(uint32_t picture, char* text, uint32_t textSize, double* example);
 
-/* Values of types that a module defines itself. These modules define none: no value is ever found, the whole
- * text counts as consumed, and every text is empty. */
+/* Values of types that a module defines itself. The current modules don't define any. Therefore, no value is
+   ever found, the whole text counts as consumed, and all returned texts are empty. */
 typedef int32_t NL_UserValueProc(void* context, const void* value, uint32_t valueLength, uint32_t start,
                                  uint32_t sourceLength);
 typedef int32_t NL_ParseUser_Func(NL_UserValueProc* proc, void* context, int32_t type, const char* text,
@@ -166,34 +176,37 @@ typedef void NL_GetUserPictureString_Func(int32_t type, uint32_t picture, char* 
 
 /* ---- Query filter ---- */
 
-/* Replaces the words inside the operators "stem" and "thesaurus" by what the dictionary gives for them. */
+/* Replaces each word in the operators "stem" and "thesaurus" with the words that the dictionary contains for
+   it. */
 typedef int32_t NL_GetFilteredQuery_Func(const char* query, char** filtered, char* errorText,
                                          uint32_t errorTextSize);
 typedef void NL_FreeFilteredQuery_Func(char* filtered);
 
-/* How a query map shows an operator: `value` goes through, `options` are 7, or 10 for an operator of the
- * module, for which the result is nonzero. */
+/* Returns how an operator is displayed in a query map. `valueOut` receives `value`. `options` receives 10 for
+   an operator of this module, and 7 for any other. Returns nonzero for an operator of this module. */
 typedef int32_t NL_GetMapOptions_Func(const char* name, uint32_t value, uint32_t* valueOut,
                                       uint32_t* options);
 
 /* ---- Dictionary ---- */
 
 enum {
-  NL_ASSOCIATION_SYNONYM = 0x3000,    /* meanings and their synonyms */
-  NL_ASSOCIATION_INFLECTION = 0x6000, /* root and word forms */
+  NL_ASSOCIATION_SYNONYM = 0x3000,    /* synonyms of the word, grouped by meaning */
+  NL_ASSOCIATION_INFLECTION = 0x6000, /* root and forms of the word */
   NL_ASSOCIATION_PLURAL = 0x9000,
   NL_ASSOCIATION_ALTERNATE = 0xC000,
   NL_ASSOCIATION_EQUIVALENT = 0xF000 /* the word itself */
 };
 
-/* Both are called once for each text; a result of 0 ends the list. */
+/* These functions are called once for each text. To end the list, return 0. */
 typedef int32_t NL_SuggestionProc(void* context, const char* suggestion);
 typedef int32_t NL_AssociationProc(void* context, const char* text, uint32_t type);
 
-/* Counted. The user dictionary's path may be empty. */
+/* Starts the dictionary. Call NL_TerminateDictionary as often as this function. The path of the user's
+   dictionary may be empty. */
 typedef int32_t NL_InitDictionary_Func(const char* userDictionary, char* errorText, uint32_t errorTextSize);
 typedef void NL_TerminateDictionary_Func(void);
-typedef int32_t NL_CheckWord_Func(const char* word); /* 1: known, or nothing to check with */
+/* Returns 1 if the word is known, or if there is no dictionary. */
+typedef int32_t NL_CheckWord_Func(const char* word);
 typedef int32_t NL_AddWord_Func(const char* word);
 typedef int32_t NL_RemoveWord_Func(const char* word);
 typedef int32_t NL_AddAssociation_Func(const char* word, const char* text, uint32_t type);
@@ -201,7 +214,7 @@ typedef int32_t NL_RemoveAssociation_Func(const char* word, const char* text);
 typedef void NL_GetSuggestions_Func(const char* word, void* context, NL_SuggestionProc* proc);
 typedef void NL_GetAssociations_Func(const char* word, void* context, NL_AssociationProc* proc);
 
-/* ---- What a module exports ---- */
+/* ---- Exported functions ---- */
 
 NL_API NL_Init_Func NL_Init;
 NL_API NL_Terminate_Func NL_Terminate;
@@ -250,10 +263,11 @@ NL_API NL_RemoveAssociation_Func NL_RemoveAssociation;
 NL_API NL_GetSuggestions_Func NL_GetSuggestions;
 NL_API NL_GetAssociations_Func NL_GetAssociations;
 
-/* The dictionary by itself, as the dictionary editor uses it. The same types as their NL_ namesakes. */
+/* Functions that use the dictionary directly, for dictionary editors. They have the same types as the
+   corresponding NL_ functions. Dict_CheckWord also returns 0 if the dictionary isn't ready. */
 NL_API NL_InitDictionary_Func Dict_InitDictionary;
 NL_API NL_TerminateDictionary_Func Dict_TerminateDictionary;
-NL_API NL_CheckWord_Func Dict_CheckWord; /* 1: known; 0 also when the dictionary is not ready */
+NL_API NL_CheckWord_Func Dict_CheckWord;
 NL_API NL_AddWord_Func Dict_AddWord;
 NL_API NL_RemoveWord_Func Dict_RemoveWord;
 NL_API NL_AddAssociation_Func Dict_AddAssociation;
@@ -261,12 +275,12 @@ NL_API NL_RemoveAssociation_Func Dict_RemoveAssociation;
 NL_API NL_GetSuggestions_Func Dict_GetSuggestions;
 NL_API NL_GetAssociations_Func Dict_GetAssociations;
 
-/* Registers the module under its name in the settings store: 0, or 1 when that cannot be written. */
+/* Registers the module under its name in the settings. Returns 0, or 1 if the settings can't be written. */
 NL_API int32_t DllRegisterServer(void);
 NL_API int32_t DllUnregisterServer(void);
 
-/* Called by the tool framework for every library that it finds: registers the module, which brings no tools.
- */
+/* The framework for tools calls this function in each library that it finds. The function only registers the
+   module, because it doesn't contain any tools. */
 NL_API int32_t BrixaTools_RegisterA(void* session, void* window, const char* library, void* registerTools);
 
 #ifdef __cplusplus

@@ -10,12 +10,12 @@ namespace language {
 namespace {
 
 constexpr double kMostWhole = 2147483647;
-// Digits that a decimal number can show before it is written in fixed notation. Enough for every digit that
-// the value really has, so that halves are told from what lies just below them.
+// Numbers with more digits are written in fixed notation. The limit is high enough for all digits of any
+// value, so that rounding can distinguish a half from a value just below it.
 constexpr int kSignificantDigits = 193;
 constexpr size_t kMostPlaces = 7;
 
-// Every digit of a number, without a sign.
+// The digits of a number without its sign.
 struct Written {
   std::string whole, fraction;
 };
@@ -32,7 +32,8 @@ Written WriteAll(double magnitude) {
   return {std::string(written.substr(0, point)), std::string(written.substr(point + 1))};
 }
 
-// Halves go up, judged by the first digit that is dropped.
+// Rounds a number to this many decimal places. If the first digit that is removed is 5 or more, the number is
+// rounded up.
 void Round(Written& number, size_t places) {
   number.fraction.resize(places + 1, '0');
   const bool up = number.fraction.back() >= '5';
@@ -58,13 +59,15 @@ Numbers::Numbers(Kind kind, ValueForms forms) : kind_(kind), forms_(std::move(fo
   }
 }
 
-// Digits, in groups or not, and for decimal numbers a fraction. What separates must have a digit behind it.
+// Reads the digits of a number, which can be grouped, and the fraction of a decimal number. A separator is
+// only part of the number if a digit comes after it.
 Token Numbers::ReadNumber(std::string_view text) const {
   std::string digits;
   size_t at = 0, end = 0;
   uint32_t decimals = 0;
   bool hasPoint = false;
-  Mask separated = 0;  // what is written with a separator can, like it, follow a value
+  // If the number contains a separator, it can come after a value, as the separator itself can.
+  Mask separated = 0;
   for (;;) {
     for (; at < text.size() && IsDigit(text[at]); ++at) {
       digits += text[at];
@@ -96,7 +99,7 @@ ValueSpan Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker
   auto readToken = [&](std::string_view rest) -> Token {
     if (const Token number = ReadNumber(rest); number.length > 0) return number;
     const Run run = GetFirstRun(rest, breaker);
-    // A separator of digits is none of them.
+    // The mask of the group separator contains the bit for digits, although it isn't a digit.
     if (const Mask keywords = forms_.FindKeywords(rest, run.length, collation))
       return {keywords & ~number::kDigits, 0, run.length};
     return {run.kind == Run::kBlanks ? number::kBlank : kCanFollow, 0, run.length};
@@ -113,7 +116,7 @@ ValueSpan Numbers::Read(std::string_view text, uint32_t flags, const WordBreaker
     }
     if (HaveCommonMeaning(token.mask, number::kMinus | number::kOpen)) *value = -*value;
   }
-  *value += 0.0;  // "-0" is 0
+  *value += 0.0;  // converts -0 to 0
   return {found.start, found.length};
 }
 

@@ -1,4 +1,4 @@
-// Whole and decimal numbers in the language's own forms.
+// Integers and decimal numbers in the formats of a language.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,8 @@ class Numbers {
   Numbers() = default;
   Numbers(Kind kind, ValueForms forms);
 
-  // `decimals` counts the digits behind the decimal point. A whole number beyond 2147483647 is none.
+  // `decimals` receives the number of digits after the decimal point. An integer above 2147483647 isn't
+  // recognized as a value.
   ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                  const Collation& collation, double* value, uint32_t* decimals) const;
   std::string Write(double value, size_t picture) const;

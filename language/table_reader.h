@@ -1,4 +1,4 @@
-// How the tables of a module hold their texts.
+// Reads the tables of a language module.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 namespace language {
 
-// A text ended by a NUL. What goes beyond `keep` characters is read and dropped.
+// Reads a text that ends with a NUL. If it is longer than `maxLength`, the rest is skipped.
 inline std::string ReadText(common::ByteReader& reader, size_t maxLength) {
   std::string text;
   while (const uint8_t character = reader.ReadU8())

@@ -1,6 +1,6 @@
-// Both tables begin with a count of 16 bits. A keyword is a text ended by a NUL and a mask of 32 bits. A form
-// is its picture, ended by a NUL, the masks of its elements, a mask of 0 and, for numbers, an example of 32
-// bits; a form without elements ends the table.
+// Both tables begin with the number of their entries (16 bits). A keyword consists of a text that ends with a
+// NUL, and a mask (32 bits). A form consists of its picture, which ends with a NUL, the masks of its
+// elements, a mask of 0 and, for numbers, an example (32 bits). A form without elements ends the table.
 #include "language/value_forms.h"
 
 #include <algorithm>
@@ -16,7 +16,7 @@ constexpr size_t kMaxKeyword = 49, kMaxPicture = 199, kMaxElements = 20;
 
 enum class State : uint8_t { kOpen, kFits, kFails };
 
-// What is known of a form once the token at `place` is read.
+// Returns whether a form matches the text up to the token at `place`, doesn't match it, or needs more tokens.
 State Judge(const Form& form, size_t place, Mask token, bool textEnds) {
   const size_t elements = form.elements.size();
   if (place >= elements) return token & kCanFollow ? State::kFits : State::kFails;
@@ -44,7 +44,8 @@ ValueForms::ValueForms(common::Bytes keywords, common::Bytes forms, bool withExa
     if (withExamples) form.example = static_cast<int32_t>(reader.ReadU32());
     forms_.push_back(std::move(form));
   }
-  if (!reader.AtEnd()) throw common::DamagedBytes();  // a wrong count would lose forms
+  // If the number of entries is wrong, forms would be missing.
+  if (!reader.AtEnd()) throw common::DamagedBytes();
 }
 
 const std::string& ValueForms::FirstKeyword(Mask mask) const {
@@ -69,7 +70,7 @@ Mask ValueForms::FindKeywords(std::string_view text, size_t runLength, const Col
 ValueMatch ValueForms::Find(std::string_view text, uint32_t flags, const ReadToken& readToken) const {
   const bool complete = flags & NL_COMPLETE;
   bool canBegin = flags & NL_FROM_START;
-  std::deque<Token> tokens;  // those read and not given up
+  std::deque<Token> tokens;  // tokens that have been read and may still be part of a value
   size_t skipped = 0, readTo = 0, place = 0;
   std::vector<State> states(forms_.size(), State::kOpen);
 
@@ -99,7 +100,7 @@ ValueMatch ValueForms::Find(std::string_view text, uint32_t flags, const ReadTok
       return found;
     }
 
-    // A new beginning, behind the next blank or bracket.
+    // No form matches. Search again after the next blank or bracket.
     for (canBegin = false; !tokens.empty() && !canBegin; tokens.pop_front()) {
       canBegin = tokens.front().mask & kCanPrecede;
       skipped += tokens.front().length;

@@ -1,4 +1,4 @@
-// The forms in which values such as dates are written, and the search for them in a text.
+// The forms in which dates, times and numbers can be written, and a search for such values in text.
 #pragma once
 
 #include <cstdint>
@@ -13,11 +13,12 @@
 
 namespace language {
 
-// What a piece of text can be, and what stands at one place of a form. Every kind of value gives the lower
-// bits its own meaning. Two masks agree when they share one of them.
+// Specifies what a piece of text can be, or what is required at a certain position in a form. The lower bits
+// have different meanings for dates, times and numbers. Two masks match if they have one of these bits in
+// common.
 using Mask = uint32_t;
-constexpr Mask kCanFollow = 0x40000000;   // may stand behind a complete value
-constexpr Mask kCanPrecede = 0x80000000;  // a value may begin behind it
+constexpr Mask kCanFollow = 0x40000000;   // can come directly after a complete value
+constexpr Mask kCanPrecede = 0x80000000;  // can come directly before a value
 constexpr Mask kMeaning = ~(kCanFollow | kCanPrecede);
 constexpr bool HaveCommonMeaning(Mask a, Mask b) {
   return (a & b & kMeaning) != 0;
@@ -29,32 +30,32 @@ struct Keyword {
 };
 
 struct Form {
-  std::string picture;  // empty when it is read but not offered
+  std::string picture;  // empty if values in this form are recognized, but users can't select it
   std::vector<Mask> elements;
   int32_t example = 0;
 };
 
-// A run of characters of one kind, or a single other character.
+// Consecutive characters of the same kind, or a single character of another kind.
 struct Run {
   enum Kind { kLetters, kBlanks, kDigits, kWildcards, kOther } kind;
   size_t length;
 };
 
 struct Token {
-  Mask mask = 0;  // 0: no part of any value
+  Mask mask = 0;  // 0 if the token can't be part of a value
   double value = 0;
   size_t length = 0;
   uint32_t decimals = 0;
 };
 
-// Where a value stands in a text; length 0 when there is none.
+// The position of a value in a text. The length is 0 if there is no value.
 struct ValueSpan {
   size_t start = 0, length = 0;
 };
 
 struct ValueMatch {
-  const Form* form = nullptr;  // null: nothing
-  std::vector<Token> tokens;   // one for each element, each with no more bits than it
+  const Form* form = nullptr;  // null if no value was found
+  std::vector<Token> tokens;   // one for each element; a mask contains only bits that the element also has
   size_t start = 0, length = 0;
 };
 
@@ -65,15 +66,15 @@ class ValueForms {
 
   const Form* GetForm(size_t index) const { return index < forms_.size() ? &forms_[index] : nullptr; }
   const std::vector<Keyword>& Keywords() const { return keywords_; }
-  const std::string& FirstKeyword(Mask mask) const;  // empty when none agrees
+  const std::string& FirstKeyword(Mask mask) const;  // empty if there is no matching keyword
 
-  // What the keywords say of a run at the start of `rest`, 0 when there is none. One that is cut by the
-  // text's end counts.
+  // Returns the combined masks of all keywords with which the text begins, or 0 if there are none. If the
+  // text ends within a keyword, this keyword counts, too.
   Mask FindKeywords(std::string_view text, size_t runLength, const Collation& collation) const;
 
-  // Reads one token at the start of a text that is never empty.
+  // Reads one token from the beginning of a text, which is never empty.
   using ReadToken = std::function<Token(std::string_view rest)>;
-  // The first value of the text. Of several forms that fit the longest holds.
+  // Finds the first value in the text. If several forms match, the longest one is used.
   ValueMatch Find(std::string_view text, uint32_t flags, const ReadToken& readToken) const;
 
  private:

@@ -1,4 +1,4 @@
-// The meaning of the masks in the tables of dates, times and numbers.
+// The bits in the tables of dates, times and numbers (see `Mask`).
 #pragma once
 
 #include "language/value_forms.h"
@@ -23,7 +23,7 @@ constexpr Mask kHour12 = 0x20000000, kHour12Digits2 = 0x10000000;
 constexpr Mask kHour24 = 0x08000000, kHour24Digits2 = 0x04000000;
 constexpr Mask kMinute = 0x02000000, kSecond = 0x01000000;
 constexpr Mask kBlank = 0xC0080000;
-constexpr Mask kAm = 0x00A00000, kPm = 0x00500000;  // in small letters and in capitals
+constexpr Mask kAm = 0x00A00000, kPm = 0x00500000;  // in lowercase and in capitals
 
 constexpr Mask kAnyField = 0x3F000000;
 }  // namespace time
@@ -32,9 +32,11 @@ namespace number {
 constexpr Mask kDigits = 0x00040000;
 constexpr Mask kMinus = 0x20000000, kOpen = 0x84000000, kClose = 0x42000000;
 constexpr Mask kBlank = 0xC0800000;
-constexpr Mask kDecimalPoint = 0x50000000, kGroupSeparator = 0x40040000;  // keywords with exactly these masks
+// These two masks identify the keywords for the decimal point and the group separator. A keyword must have
+// exactly this mask.
+constexpr Mask kDecimalPoint = 0x50000000, kGroupSeparator = 0x40040000;
 
-// A digits element also says how digits are written.
+// An element for digits also specifies how they are written.
 constexpr unsigned kAllPlaces = 7;  // as many decimal places as the value needs
 constexpr unsigned GroupSize(Mask element) {
   return element >> 15 & 7;

@@ -137,7 +137,7 @@ TEST(Values, LieInsideAnyText) {
   }
 }
 
-// The pictures are found by their text, since that is how people know them.
+// Finds a picture by its text, because this is how users know it.
 template <typename Get>
 uint32_t FindPicture(Get getPicture, const std::string& picture) {
   for (uint32_t index = 0; index < 100; ++index) {
@@ -222,7 +222,7 @@ TEST(Values, AreWrittenByPicture) {
   }
 }
 
-// Fields keep the place of their picture.
+// Fields store the number of their picture, so the order must never change.
 TEST(Values, PicturesKeepTheirPlaces) {
   const struct {
     const char* module;

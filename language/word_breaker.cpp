@@ -1,7 +1,9 @@
-// The table: for each of the 256 characters its class (20: always part of a word, 01: digit, 02: letter),
-// then four masks of neighbouring classes that make it part of a word: the one before; the one before
-// together with the one after (two masks); the one after. Masks are stored with bit 20 set, so that they can
-// be read. A "?" in place of a class ends the table.
+// The table contains five bytes for each of the 256 characters. The first one is the character's class: 0x20
+// always part of a word, 0x01 digit, 0x02 letter. The other four are masks of classes. The character is part
+// of a word if the class of the character before it is in the first mask, if the classes of the characters
+// before and after it are in the second and third mask, or if the class of the character after it is in the
+// fourth mask. 0x20 is added to each mask, so that the table is readable. A "?" instead of a class ends the
+// table.
 #include "language/word_breaker.h"
 
 #include "language/nl.h"
@@ -11,8 +13,8 @@ namespace language {
 namespace {
 constexpr uint8_t kAlwaysPart = 0x20, kMaskFiller = 0x20, kTableEnd = '?';
 
-// The lowest bit of each of eight bytes, side by side: the product moves every one of them to its place at
-// the top.
+// Combines the lowest bits of eight bytes in a single byte. The multiplication moves each of these bits to
+// its position in the highest byte.
 uint64_t LowestBits(uint64_t bytes) {
   return (bytes & 0x0101010101010101) * 0x0102040810204080 >> 56;
 }

@@ -1,4 +1,4 @@
-// Which characters form words.
+// Finds the words in a text.
 #pragma once
 
 #include <algorithm>
@@ -11,8 +11,9 @@
 
 namespace language {
 
-// A character belongs to a word always, never, or between certain neighbours: "3.14", "don't" and "-5" are
-// words, the full stop behind a sentence is not.
+// Determines which characters are part of words. Some always are, some never, and some only between certain
+// characters. For example, "3.14", "don't" and "-5" are words, but the period after a sentence isn't part of
+// one.
 class WordBreaker {
  public:
   struct Word {
@@ -21,37 +22,40 @@ class WordBreaker {
 
   WordBreaker() = default;
   explicit WordBreaker(common::Bytes table);
-  // The same for query texts: the two wildcard tokens are letters and digits at once.
+  // Returns a copy for queries, in which the two wildcard tokens count as letters and digits.
   WordBreaker WithWildcards() const;
 
   bool IsLetter(uint8_t character) const { return class_[character] & kLetter; }
 
-  // The last word of the text; without length when there is none or its beginning is not known. `complete`:
-  // the text begins where it begins.
+  // Returns the last word of the text. Its length is 0 if there is no word, or if the word may begin before
+  // the text. Set `complete` if there is nothing before the text.
   Word Last(std::string_view text, bool complete) const;
 
  private:
   friend class WordIterator;
   enum : uint8_t { kDigit = 1, kLetter = 2 };
-  enum : uint8_t { kAlways = 1, kSometimes = 2 };  // one bit each
+  enum : uint8_t { kAlways = 1, kSometimes = 2 };  // these values are bits
 
   bool IsPartOfWord(std::string_view text, size_t position) const {
     return between_[static_cast<uint8_t>(text[position])] >>
                GetNeighborIndex(GetClassAt(text, position - 1), GetClassAt(text, position + 1)) &
            1;
   }
-  uint8_t GetClassAt(std::string_view text, size_t position) const {  // nothing stands outside the text
+  // Characters outside the text have no class.
+  uint8_t GetClassAt(std::string_view text, size_t position) const {
     return position < text.size() ? class_[static_cast<uint8_t>(text[position])] : 0;
   }
   static unsigned GetNeighborIndex(unsigned before, unsigned after) { return before * 4 + after; }
 
   std::array<uint8_t, 256> class_{};
-  std::array<uint16_t, 256> between_{};    // one bit for each pair of neighbouring classes
-  std::array<uint8_t, 256> membership_{};  // kAlways or kSometimes, for a quick look
+  std::array<uint16_t, 256> between_{};  // one bit for each pair of classes before and after the character
+  // kAlways or kSometimes. This way, most characters can be classified without `between_`.
+  std::array<uint8_t, 256> membership_{};
 };
 
-// The words of a text one after another. `complete`: the text ends where it ends; otherwise its last
-// character can't be judged, and a word that may go on is not given.
+// Returns the words of a text, one after another. Set `complete` if there is nothing after the text.
+// Otherwise, it is unknown whether the last character is part of a word, and a word that may continue isn't
+// returned.
 class WordIterator {
  public:
   WordIterator(const WordBreaker& breaker, std::string_view text, bool complete)
@@ -60,7 +64,8 @@ class WordIterator {
         decidedLength_(complete || text.empty() ? text.size() : text.size() - 1),
         complete_(complete) {}
 
-  // False behind the last word. `start` is then where a longer text would have to be looked at again.
+  // Returns false after the last word. `start` is then the position from which the text must be parsed again
+  // when more of it is available.
   bool Next(WordBreaker::Word* word) {
     const size_t start = Find(end_, true);
     end_ = Find(start, false);
@@ -69,7 +74,8 @@ class WordIterator {
   }
 
  private:
-  // The next character that belongs to a word, or that does not.
+  // Returns the position of the next character that is part of a word or, if `inWord` is false, of the next
+  // one that isn't.
   size_t Find(size_t position, bool inWord) {
     for (; position < decidedLength_; position = block_ + 64) {
       if (position >= block_ + 64 || !bits_) LoadBlock(position);
@@ -85,8 +91,8 @@ class WordIterator {
   const size_t decidedLength_;
   const bool complete_;
   size_t end_ = 0;
-  size_t block_ = 0;              // 64 characters from here on,
-  std::optional<uint64_t> bits_;  // one bit for each: belongs to a word
+  size_t block_ = 0;              // position of the current block, which has 64 characters
+  std::optional<uint64_t> bits_;  // for each character of the block, whether it is part of a word
 };
 
 }  // namespace language

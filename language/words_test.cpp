@@ -6,7 +6,7 @@
 namespace language {
 namespace {
 
-// Every word with "*" behind a stop word and "=" and its number before an equivalent spelling.
+// Returns all words of a text. "*" marks a stop word, and "=" an alternative spelling of the word before it.
 std::string Words(const LoadedModule& module, std::string_view text, uint32_t flags,
                   uint32_t* resume = nullptr) {
   struct Heard {
@@ -104,7 +104,8 @@ TEST(Words, AWalkEndsWithTheCallersResult) {
   EXPECT_EQ(count, 1u);
 }
 
-// A text in pieces, and one searched word by word in either direction, has the same words as the whole.
+// The same words must be found if the text is parsed in parts, or if single words are searched in either
+// direction.
 TEST(Words, AreTheSameHoweverTheyAreFound) {
   const LoadedModule english("tavenu4");
   const uint32_t seed = std::random_device()();
@@ -148,8 +149,8 @@ TEST(Words, AreTheSameHoweverTheyAreFound) {
   }
 }
 
-// Infobases store their text compressed against this list and not the list itself. If this test fails, put
-// the list back as it was: with any other one, everything that was published so far turns to garbage.
+// Infobases contain text that was compressed with this list, but not the list itself. If this test fails,
+// restore the list. Otherwise, all infobases that have been published so far become unreadable.
 TEST(Words, TheCommonOnesNeverChange) {
   const struct {
     const char* module;

@@ -1,8 +1,9 @@
-// What users have changed in the prepared files of a dictionary. A small text file, so that a change costs
-// little and the prepared files can be replaced by newer ones.
+// Changes that users have made to the prepared word forms and synonyms. They are stored in a separate, small
+// text file. This way, a change can be saved quickly, and the prepared files can be replaced with newer
+// versions.
 //
-//   word, tab, type as a number, tab, text     added
-//   word, tab, "-", tab, text                  taken out
+//   word, tab, type as a number, tab, text     the text was added
+//   word, tab, "-", tab, text                  the text was removed
 #pragma once
 
 #include <cstdint>
@@ -27,7 +28,8 @@ class AssociationEdits {
 
   const std::vector<AssociationEdit>& GetEdits(const std::string& word);
 
-  // Puts the edit in place of the one that the word has for this text. False when the file can't be written.
+  // Stores a change for a word. It replaces an earlier change for the same text. Returns false if the file
+  // can't be written.
   bool Set(const std::string& word, const AssociationEdit& edit);
 
  private:
@@ -36,7 +38,7 @@ class AssociationEdits {
   static std::string Write(const Words& words);
 
   platform::SharedText file_;
-  Words words_;  // by lexicon key
+  Words words_;  // the keys are from `MakeLexiconKey`
 };
 
 }  // namespace language

@@ -14,14 +14,15 @@ namespace {
 
 constexpr size_t kMaxWord = 80;
 
-// Cut to what the dictionary holds; empty when it can't stand in a line of its files.
+// Truncates a text to the maximum length for a dictionary. Returns an empty string if the text contains
+// characters that can't be stored, such as a line break.
 std::string Storable(const std::string& text) {
   const bool isLine =
       std::all_of(text.begin(), text.end(), [](char c) { return static_cast<uint8_t>(c) >= 32; });
   return isLine ? text.substr(0, kMaxWord) : std::string();
 }
 
-// The word of the first line, which is taken off the text.
+// Removes the first line from the text, and returns the word in it.
 std::string_view TakeWord(std::string_view& text) {
   std::string_view word = text.substr(0, text.find('\n'));
   text.remove_prefix(std::min(word.size() + 1, text.size()));
@@ -51,9 +52,10 @@ std::string WithoutWord(std::string_view text, const std::string& word) {
   return others;
 }
 
-// Not a text, an infobase or whatever else somebody chooses by mistake. Words may be phrases.
+// Reports whether a file is a list of words or phrases. Users may have selected a document, an infobase or
+// any other file by mistake.
 bool IsWordList(const std::string& path) {
-  constexpr size_t kMostBlanks = 3;  // in a line, on average
+  constexpr size_t kMostBlanks = 3;  // per line, on average
   std::ifstream file(path, std::ios::binary);
   size_t lines = 1, blanks = 0, length = 0;
   for (std::istreambuf_iterator<char> next(file), end; next != end; ++next) {
@@ -69,7 +71,8 @@ bool IsWordList(const std::string& path) {
   return blanks <= kMostBlanks * lines;
 }
 
-// One letter too many, too few, wrong, or changed with its neighbour.
+// Reports whether two words differ by a single typing error: a missing, additional or wrong letter, or two
+// letters in the wrong order.
 bool IsOneSlip(std::string_view a, std::string_view b) {
   if (a.size() > b.size()) std::swap(a, b);
   const size_t start = static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin()).first - a.begin());
@@ -227,7 +230,7 @@ Dictionary::Stem Dictionary::FindStem(const std::string& word) {
   return stem;
 }
 
-// "Bundesländer" is inflected as "Länder" is.
+// Finds the stem of a compound by its last part. For example, "Bundesländer" has the same forms as "Länder".
 Dictionary::Stem Dictionary::FindStemOfCompound(const std::string& word) {
   if (word.size() < 6 || !IsKnownNoun(word)) return {};
   for (size_t at = 2; at + 3 <= word.size(); ++at) {
@@ -243,7 +246,7 @@ Dictionary::Stem Dictionary::FindStemOfCompound(const std::string& word) {
   return {};
 }
 
-// In whatever case it was typed.
+// Reports whether this is a known word. Nouns are also known if they are in lowercase.
 bool Dictionary::IsKnownNoun(const std::string& word) {
   return speller_.IsKnownWord(word) || speller_.IsKnownWord(WithCapital(word));
 }
@@ -286,7 +289,7 @@ int32_t Dictionary::RemoveAssociation(const std::string& word, const std::string
   if (startCount_ == 0) return NL_DICTIONARY_NOT_READY;
   const std::vector<Association> list = List(Storable(word));
   const std::string key = MakeLexiconKey(Storable(text));
-  // The first is the word itself.
+  // The first association is the word itself, which can't be removed.
   const bool isThere =
       std::any_of(list.begin() + !list.empty(), list.end(),
                   [&](const Association& association) { return MakeLexiconKey(association.text) == key; });

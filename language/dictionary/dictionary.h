@@ -1,11 +1,11 @@
-// Spelling, word forms and synonyms of one language, from the files in one folder:
+// Spelling, word forms and synonyms of a language. They are stored in several files in one folder:
 //
-//   ZRMAIN.LEX, ZRMAIN.AFF   words and endings of the speller; without them nothing starts
-//   ZRSTEM.LEX, ZRTHES.LEX   prepared forms and synonyms (lexicon.h); may be missing
-//   ZREDIT.LEX               what users have added to the two and taken out (association_edits.h)
+//   ZRMAIN.LEX, ZRMAIN.AFF   words and endings for the spell checker; required
+//   ZRSTEM.LEX, ZRTHES.LEX   prepared word forms and synonyms (lexicon.h); optional
+//   ZREDIT.LEX               users' changes of word forms and synonyms (association_edits.h)
 //
-// The user's own words are a text file of their own, a line a word. It may be a list that somebody keeps by
-// hand: only the lines of words that are added or removed change.
+// In addition, each user can have a text file with their own words, one in each line. The user may also edit
+// this file by hand. Therefore, when a word is added or removed, all other lines remain unchanged.
 #pragma once
 
 #include <functional>
@@ -27,30 +27,31 @@ struct Association {
   uint32_t type;  // NL_ASSOCIATION_...
 };
 
-// What a dictionary asks of its language. Either may be empty.
+// Rules that are different in each language. Each function may be empty.
 struct DictionaryRules {
-  // Plurals that a noun could have by the rules of the language.
+  // Returns plurals that a noun may have according to the rules of the language.
   std::function<std::vector<std::string>(const std::string& word)> findPlurals;
-  // Whether a word is one of the most frequent, and so rather meant than others.
+  // Reports whether a word is one of the most frequent words. These are suggested first.
   std::function<bool(const std::string& word)> isCommon;
 };
 
-// Any thread may call. Results are NL_ codes.
+// All functions can be called from any thread. Results are NL_ codes.
 class Dictionary {
  public:
   explicit Dictionary(std::string folder, DictionaryRules rules = {})
       : folder_(std::move(folder)), rules_(std::move(rules)) {}
 
-  // Counted. A path of user words replaces the one before it; an empty one leaves it. What is no
-  // list of words is refused. A start that fails changes nothing.
+  // Call Stop as often as Start. A new path replaces the file with the user's words, and an empty path leaves
+  // it unchanged. Returns NL_DICTIONARY_REFUSED if the file isn't a list of words. If Start fails, nothing
+  // changes.
   int32_t Start(const std::string& userWordsPath);
   void Stop();
   bool IsReady() const;
 
   bool IsKnownWord(const std::string& word);
-  std::vector<std::string> Suggest(const std::string& word);  // nothing for a word that it knows
+  std::vector<std::string> Suggest(const std::string& word);  // returns nothing if the word is known
 
-  // The word itself, its root, its forms and its synonyms, each once.
+  // Returns the word itself, its root, its forms and its synonyms, without duplicates.
   std::vector<Association> GetAssociations(const std::string& word);
 
   int32_t AddWord(const std::string& word);
@@ -60,7 +61,7 @@ class Dictionary {
 
  private:
   struct Stem {
-    std::string root;  // empty: the word is one, or is not known
+    std::string root;  // empty if the word is a root itself, or if it isn't known
     std::vector<std::string> forms;
   };
 
@@ -81,7 +82,7 @@ class Dictionary {
   Lexicon synonyms_;
   AssociationEdits edits_;
   platform::SharedText userFile_;
-  std::set<std::string> userWords_;  // that the speller has been told
+  std::set<std::string> userWords_;  // words that have been added to `speller_`
 };
 
 }  // namespace language

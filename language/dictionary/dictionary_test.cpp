@@ -16,12 +16,12 @@ namespace {
 
 using testing::ElementsAre;
 
-// The files that the build has prepared.
+// Returns the folder with the dictionary files that the build has created for a locale.
 std::string Prepared(const char* locale) {
   return platform::GetBuildPath("bin/") + locale;
 }
 
-// Small files of its own, which it may change.
+// Each test has its own small dictionary files, which it can change.
 class DictionaryTest : public platform::TestFolder {
  protected:
   DictionaryTest() {
@@ -57,7 +57,8 @@ TEST_F(DictionaryTest, ListsAWordItsRootFormsAndSynonyms) {
   ASSERT_EQ(dictionary.Start(""), NL_OK);
   EXPECT_EQ(List(dictionary, "Ran"), "f000:Ran 6000:run 9000:Rane 6000:runs 3000:jog ");
   EXPECT_EQ(List(dictionary, "house"), "f000:house 9000:housee 3000:home family seat ");
-  EXPECT_EQ(List(dictionary, "houseboats"), "f000:houseboats 9000:houseboatse ");  // no word before "boat"
+  // "houseboat" isn't in the list of words.
+  EXPECT_EQ(List(dictionary, "houseboats"), "f000:houseboats 9000:houseboatse ");
   EXPECT_EQ(List(dictionary, "a"), "f000:a ");
 }
 
@@ -93,10 +94,10 @@ TEST_F(DictionaryTest, KnowsTheUsersWords) {
   EXPECT_EQ(other.RemoveWord("run"), NL_OK);
   EXPECT_EQ(other.RemoveWord("run"), NL_DICTIONARY_NO_ENTRY);
   EXPECT_FALSE(mine.IsKnownWord("h\xE4usle"));
-  EXPECT_TRUE(mine.IsKnownWord("run"));  // the speller's own
+  EXPECT_TRUE(mine.IsKnownWord("run"));  // also contained in the speller's list
 }
 
-// Whatever somebody takes for his list of words is his.
+// A user can select any existing list of words. The lines of this list must not change.
 TEST_F(DictionaryTest, ChangesOnlyTheLinesOfItsWordsInAListOfOthers) {
   constexpr char kList[] = "OOoUserDict1\nlang: <none>\ntype: positive\n---\nzebra\r\n\nNew York\napple";
   Write("user.txt", kList);
@@ -133,7 +134,7 @@ TEST_F(DictionaryTest, StartsOnlyWithItsFiles) {
   Dictionary missing(folder_ + "/none"), dictionary(folder_);
   EXPECT_EQ(missing.Start(""), NL_DICTIONARY_NOT_READY);
   ASSERT_EQ(dictionary.Start(""), NL_OK);
-  EXPECT_EQ(dictionary.AddWord("x"), NL_DICTIONARY_NOT_READY);  // no file for it
+  EXPECT_EQ(dictionary.AddWord("x"), NL_DICTIONARY_NOT_READY);  // there is no file for the user's words
   EXPECT_EQ(dictionary.Start(folder_ + "/none/user.txt"), NL_DICTIONARY_NOT_READY);
   dictionary.Stop();  // the failed start doesn't count
   EXPECT_FALSE(dictionary.IsReady());
@@ -162,7 +163,7 @@ TEST(Lexicon, FindsEveryWordAndNoOther) {
   EXPECT_TRUE(lexicon.Find("\xFF\xFF").empty());
 }
 
-// Pairs of a word and what is expected for it.
+// Returns pairs of a word and the expected result for it.
 std::vector<std::pair<std::string, std::string>> Pairs(const char* text) {
   std::vector<std::pair<std::string, std::string>> pairs;
   std::istringstream words(platform::FromUtf8(text));

@@ -4,7 +4,7 @@ namespace language {
 
 namespace {
 
-// The first a, o or u behind the first letter with its two dots; empty when there is none.
+// Changes the first a, o or u after the first letter to an umlaut. Returns an empty string if there is none.
 std::string WithUmlaut(std::string_view noun) {
   constexpr std::string_view kPlain = "aouAOU", kUmlauts = "\xE4\xF6\xFC\xC4\xD6\xDC";
   const size_t at = noun.find_first_of(kPlain, 1);

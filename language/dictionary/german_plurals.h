@@ -1,4 +1,4 @@
-// What the plural of a German noun may be.
+// Finds possible plurals of German nouns.
 #pragma once
 
 #include <string>
@@ -9,8 +9,9 @@
 
 namespace language {
 
-// Candidates by the usual endings, with and without umlaut, in the order of their rules. Most of them are no
-// words: they serve to find texts, not to write them. A single letter has none.
+// Returns the noun with all common plural endings, with and without an umlaut, in the order of the rules.
+// Most of the results aren't words. They can be used to search for text, but not to write it. The result for
+// a single letter is empty.
 std::vector<std::string> GuessGermanPlurals(std::string_view noun, const Collation& collation);
 
 }  // namespace language

@@ -30,7 +30,7 @@ TEST(GermanPlurals, FollowTheUsualRules) {
                {"Kind", "Kinder"},
                {"Auto", "Autos"}};
   for (const auto& c : cases) EXPECT_THAT(plurals(c.noun), Contains(c.plural));
-  EXPECT_EQ(plurals("Kind").size(), 6u);  // nothing to put dots on
+  EXPECT_EQ(plurals("Kind").size(), 6u);  // no vowel that can become an umlaut
   EXPECT_TRUE(plurals("A").empty());
 }
 

@@ -1,12 +1,12 @@
-// The prepared files of a dictionary: a line a word, sorted, so that several processes share one mapped copy
-// and find a word by halves.
+// The prepared files of a dictionary. They are sorted and contain one line for each word. This way, several
+// processes can share a file in memory, and find words with a binary search.
 //
-//   word, then a tab before every further text
+// Each line consists of a word and several texts. There is a tab before each text:
 //
-//   ZRSTEM.LEX   the word's root (nothing when the word is one), then the forms that it has itself
-//   ZRTHES.LEX   its synonyms, those of one meaning together
+//   ZRSTEM.LEX   the root of the word (empty if the word is a root itself), then other forms of the word
+//   ZRTHES.LEX   synonyms of the word, grouped by meaning
 //
-// Words are in small letters. Text is in the code page of stored text.
+// The words are in lowercase. Text is Windows-1252.
 #pragma once
 
 #include <cstdint>
@@ -18,16 +18,16 @@
 
 namespace language {
 
-// The form in which words are compared: small letters.
+// Converts a word to lowercase. Words are compared in this form.
 std::string MakeLexiconKey(std::string_view word);
 
 class Lexicon {
  public:
-  // False when there is no such file; then no word is found.
+  // Returns false if there is no such file. No words are found in this case.
   bool Open(const std::string& path) { return file_.Open(path); }
   void Close() { file_ = {}; }
 
-  // What stands behind the word. Valid while the lexicon is open.
+  // Returns the texts for a word. They are valid while the lexicon is open.
   std::vector<std::string_view> Find(std::string_view word) const;
 
  private:

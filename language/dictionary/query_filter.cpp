@@ -11,7 +11,7 @@ constexpr std::string_view kThesaurus = "thesaurus";
 
 enum : int { kInvalidOperator = 25, kNoDictionary = 26 };
 
-// As text of a query: nothing in it is an operator or a wildcard.
+// Escapes special characters, so that a query treats the text as words only.
 std::string Escaped(std::string_view text) {
   std::string escaped;
   for (const char c : text) {
@@ -55,7 +55,7 @@ uint32_t QueryFilter::GetErrorMessage() const {
   }
 }
 
-// What no event changes is copied when the next one that does comes, or at the end.
+// Text that remains unchanged isn't copied immediately. It is copied before the next change, or at the end.
 void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::span<const common::PARAMINFO>) {
   if (id == common::kQueryText) {
     if (!operators_.empty() && !isCompared_) {

@@ -1,5 +1,6 @@
-// The two operators that a language module adds to the query language, "stem" and "thesaurus". Each word
-// inside them is replaced by a group of the words that the dictionary gives for it; all else stays as it is.
+// Implements the two operators that a language module adds to the query language: "stem" and "thesaurus".
+// Each word in them is replaced with a group of words from the dictionary. The rest of the query remains
+// unchanged.
 #pragma once
 
 #include <string>
@@ -15,13 +16,13 @@ class QueryFilter : private common::CQueryParser {
  public:
   QueryFilter(const Language& language, Dictionary& dictionary);
 
-  // False when the query is wrong: then GetError and GetErrorStart say why.
+  // Returns false if the query is invalid. In this case, call GetError and GetErrorStart for details.
   bool Run(std::string_view query);
   const std::string& GetResult() const { return result_; }
 
   using CQueryParser::GetError;
   using CQueryParser::GetErrorStart;
-  uint32_t GetErrorMessage() const;  // the numbered text, which takes the position
+  uint32_t GetErrorMessage() const;  // number of the message, which has a placeholder for the position
 
  private:
   void Start() override { Anything(); }
@@ -36,13 +37,13 @@ class QueryFilter : private common::CQueryParser {
   const int stem_, thesaurus_;
 
   std::string result_;
-  size_t copiedLength_ = 0;     // how far the query is in the result
-  std::vector<int> operators_;  // "stem" and "thesaurus" that are open
+  size_t copiedLength_ = 0;     // length of the part of the query that has been copied or replaced
+  std::vector<int> operators_;  // the operators "stem" and "thesaurus" that are currently open
   bool isCompared_ = false;     // the next text is the operand of a comparison
-  bool isRanked_ = false;       // behind a "sum", where words are merged
+  bool isRanked_ = false;       // inside "sum", where groups of words use "merge" instead of "or"
 };
 
-// Whether a query map shows this as an operator of the language module.
+// Reports whether a query map must display this name as an operator of the language module.
 bool IsFilterOperator(std::string_view name);
 
 }  // namespace language

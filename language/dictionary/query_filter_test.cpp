@@ -38,7 +38,7 @@ class QueryFilterTest : public platform::TestFolder {
 
 TEST_F(QueryFilterTest, ReplacesWordsInItsOwnOperatorsOnly) {
   const std::string ran = "[or,stem:ran run runs ]", run = "[or,stem:run ran runs ]";
-  const std::string sum(128, 'a');  // longer than any word of a dictionary
+  const std::string sum(128, 'a');  // longer than the words in a dictionary can be
   const std::pair<std::string, std::string> cases[] = {
       {"[field, Title : cat  dog][comment,3:[[[]", "[field, Title : cat  dog][comment,3:[[[]"},
       {"[stem:ran]", ran},
@@ -63,7 +63,7 @@ TEST_F(QueryFilterTest, NeedsADictionaryOnlyForItsOwnOperators) {
   EXPECT_EQ(Filter("[stem:ran]"), "7049 at 6");
 }
 
-// The entry points of a module, with the files beside it.
+// Calls the exported functions of a module, which has its dictionary files next to it.
 TEST(DictionaryModule, AnswersWithAndWithoutADictionary) {
   const LoadedModule module("tavenu4");
   const auto list = [&](const char* word) {
@@ -96,7 +96,7 @@ TEST(DictionaryModule, AnswersWithAndWithoutADictionary) {
   EXPECT_STREQ(error, "The dictionary failed to initialize.");
   EXPECT_EQ(NL(module, CheckWord)("zzz"), 0);
   EXPECT_EQ(NL(module, CheckWord)("mice"), 1);
-  EXPECT_EQ(list("mice"), "mice mouse moused ");  // stopped by the procedure
+  EXPECT_EQ(list("mice"), "mice mouse moused ");  // stopped by the callback
   EXPECT_TRUE(filter("[stem:mice]").starts_with("[or,stem:mice mouse "));
   NL(module, TerminateDictionary)();
   EXPECT_EQ(list("mice"), "mice ");

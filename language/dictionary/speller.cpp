@@ -7,7 +7,7 @@
 namespace language {
 namespace {
 
-// A soft hyphen only says where a line may end.
+// Removes soft hyphens, which only mark where a word can be divided.
 std::string ToUtf8(std::string word) {
   std::erase(word, '\xAD');
   return platform::ToUtf8(word);
@@ -45,7 +45,7 @@ void Speller::Add(const std::string& word) {
   Get().add(ToUtf8(word));
 }
 
-// Begins anew: Hunspell can't drop a word without forbidding it.
+// Hunspell can't remove a word without marking it as misspelled. Therefore, the files must be loaded again.
 void Speller::RemoveAddedWords() {
   hunspell_.reset();
 }

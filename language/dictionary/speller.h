@@ -1,4 +1,4 @@
-// Spelling of one language. Text is in the code page of stored text.
+// The spell checker for a language. Text is Windows-1252.
 #pragma once
 
 #include <memory>
@@ -12,18 +12,20 @@ namespace language {
 class Speller {
  public:
   Speller();
-  // From the files with the words and with their endings. They are read when the first word is checked: that
-  // takes a tenth of a second, and few who open an infobase check any.
+  // The parameters are the files with the words and with their endings. These files are loaded when the first
+  // word is checked. This takes a tenth of a second, and most users who open an infobase never check a word.
   Speller(std::string wordsPath, std::string endingsPath);
   ~Speller();
   Speller(Speller&&) noexcept;
   Speller& operator=(Speller&&) noexcept;
 
-  // Abbreviations come without their point, and are known too.
+  // Abbreviations are also known if their period is missing, because words are passed without it.
   bool IsKnownWord(const std::string& word);
-  std::vector<std::string> Suggest(
-      const std::string& word);       // the likeliest first, none with a letter that text cannot hold
-  void Add(const std::string& word);  // so that it is suggested too
+  // Returns suggestions, beginning with the most likely one. Words with letters that don't exist in
+  // Windows-1252 are left out.
+  std::vector<std::string> Suggest(const std::string& word);
+  // Adds a word, so that it is known and can be suggested.
+  void Add(const std::string& word);
   void RemoveAddedWords();
 
  private:

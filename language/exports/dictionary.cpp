@@ -1,5 +1,5 @@
-// The entry points for queries and the dictionary. Each module is built with a copy of its own, and so has a
-// dictionary of its own.
+// Exported functions for queries and the dictionary. Each module contains its own copy of this code, and
+// therefore has its own dictionary.
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
@@ -19,12 +19,13 @@ using language::Module;
 
 namespace {
 
-constexpr uint32_t kGerman = 0x07;  // the language of a locale, whatever the country
+constexpr uint32_t kGerman = 0x07;  // the part of a locale that specifies the language, but not the country
 
 std::mutex startMutex;
-uint32_t starts = 0;  // of NL_InitDictionary
+uint32_t starts = 0;  // number of times that NL_InitDictionary was called without NL_TerminateDictionary
 
-// No exception leaves the module.
+// Runs `work` and returns its result. Exceptions must not leave the module. If there is one, returns
+// `failed`.
 template <typename Result, typename Work>
 Result Answer(Result failed, Work work) {
   try {
@@ -40,8 +41,8 @@ bool IsCommonWord(const std::string& word) {
   return common && *common;
 }
 
-// The files lie beside the module, in the folder of its locale. Never destroyed: others may call while the
-// process ends.
+// Returns the dictionary of this module. Its files are next to the module, in a folder with the name of the
+// locale. Never destroyed, because other threads may still use it while the process exits.
 Dictionary& TheDictionary() {
   static Dictionary* const dictionary = [] {
     const std::string module = platform::GetModulePathAt(reinterpret_cast<const void*>(&Dict_InitDictionary));
@@ -122,7 +123,7 @@ void Dict_GetAssociations(const char* word, void* context, NL_AssociationProc* p
   });
 }
 
-// The NL_ functions answer for a dictionary that nobody has started, too.
+// The NL_ functions can also be called if the dictionary hasn't been started.
 
 int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
   return Answer(int32_t{NL_DICTIONARY_NOT_READY}, [&]() -> int32_t {
@@ -168,7 +169,8 @@ void NL_GetSuggestions(const char* word, void* context, NL_SuggestionProc* proc)
   if (IsStarted()) Dict_GetSuggestions(word, context, proc);
 }
 void NL_GetAssociations(const char* word, void* context, NL_AssociationProc* proc) {
-  Dict_GetAssociations(word, context, proc);  // of a dictionary that isn't ready: the word itself
+  // If the dictionary isn't ready, the result is only the word itself.
+  Dict_GetAssociations(word, context, proc);
 }
 
 int32_t NL_GetFilteredQuery(const char* query, char** filtered, char* errorText, uint32_t errorTextSize) {

@@ -1,4 +1,4 @@
-// The entry points of a language module. Each module is built with a copy of its own.
+// Exported functions of a language module. Each module contains its own copy of this code.
 #include "language/nl.h"
 
 #include <algorithm>
@@ -34,7 +34,7 @@ void GivePlace(const language::ValueSpan& place, uint32_t* start, uint32_t* matc
   Give(matched, static_cast<uint32_t>(place.length));
 }
 
-// No exception leaves the module: what runs out of memory gives nothing.
+// Exceptions must not leave the module. If there isn't enough memory, the results remain empty.
 template <typename Work>
 void Guard(Work work) {
   try {
@@ -267,7 +267,7 @@ int32_t DllRegisterServer() {
   Guard([&] { registered = Module::Get().Register(); });
   return registered ? 0 : 1;
 }
-// Other installations may still use what is registered.
+// Does nothing, because other installations may still use the registered module.
 int32_t DllUnregisterServer() {
   return 0;
 }

@@ -1,4 +1,5 @@
-// The entry points for merging the texts of a shadow. Each module is built with a copy of its own.
+// Exported functions for merging the texts of a shadow and its master. Each module contains its own copy of
+// this code.
 #include <memory>
 #include <utility>
 
@@ -25,7 +26,7 @@ int32_t Answer(RECONCILECALLBACK& table, Work work) {
     work();
     return 0;
   } catch (const CException& failure) {
-    const std::string text = failure.GetText();  // it may stand in the table itself
+    const std::string text = failure.GetText();
     common::CopyErrorText(text, table.errorText, sizeof table.errorText);
     return failure.GetCode();
   } catch (const std::bad_alloc&) {

@@ -17,14 +17,14 @@ struct Version {
   const char* field;
   uint32_t option;
   uint32_t number;
-  bool isHidden;  // and struck out
+  bool isHidden;  // the text is also struck out
 };
 constexpr Version kVersions[] = {
     {SRVREC_SHADOW_FIELD, SRVREC_WITH_SHADOW, SRVREC_SHADOW, false},
     {SRVREC_ORIGINAL_MASTER_FIELD, SRVREC_WITH_ORIGINAL_MASTER, SRVREC_ORIGINAL_MASTER, true},
     {SRVREC_NEW_MASTER_FIELD, SRVREC_WITH_NEW_MASTER, SRVREC_NEW_MASTER, false},
 };
-// Fields are made in this order.
+// The order in which the fields are created.
 constexpr size_t kMakingOrder[] = {2, 1, 0};
 
 tagTAVCHARA GetFormat(const Version& version) {
@@ -38,12 +38,13 @@ tagTAVCHARA GetFormat(const Version& version) {
   return format;
 }
 
-// The table has the text of what went wrong.
+// Throws an exception if a function in the table has failed. The table then contains the message.
 void Check(RECONCILECALLBACK& table, int32_t result) {
   if (result != 0) throw CException(result, table.errorText);
 }
 
-// The record text of a version, whole in itself: what it leaves open ends with it.
+// The record text of one version. Everything that is still open at its end, such as a field, is closed there,
+// so that it doesn't affect the next version.
 class VersionText : private tagTAVWRITE {
  public:
   VersionText(RECONCILECALLBACK& table, uint32_t number) : tagTAVWRITE{Append} {
@@ -70,7 +71,7 @@ class VersionText : private tagTAVWRITE {
     writer_.WriteTxr(TXR_LINK, 0, 0);
     for (const auto& [token, id] : spans_) writer_.WriteTxr(token, 0, reinterpret_cast<uintptr_t>(&id));
   }
-  // Called by the engine, which no exception may reach.
+  // Called by the engine. An exception must not reach it, so it is stored and thrown later.
   static int Take(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
     auto& self = *static_cast<VersionText*>(context);
     try {
@@ -88,11 +89,12 @@ class VersionText : private tagTAVWRITE {
   std::vector<uint8_t> text_;
   common::CWriteSIF writer_{this, nullptr, common::SifMode::kStored};
   bool hasStyle_ = false, hasHeading_ = false;
-  std::vector<std::pair<uint32_t, tagTAVID>> spans_;  // fields and highlighters, also those that have ended
+  // Fields and highlighters that have begun, even if they have already ended.
+  std::vector<std::pair<uint32_t, tagTAVID>> spans_;
   std::exception_ptr failure_;
 };
 
-// The merged text. It is closed whatever happens.
+// Writes the merged text. The writer is closed in any case, even after an exception.
 class MergedText {
  public:
   explicit MergedText(RECONCILECALLBACK& table) : table_(table) {
@@ -144,8 +146,8 @@ VersionMerger::VersionMerger(RECONCILECALLBACK& table, uint32_t options) {
   }
 }
 
-// A record has one heading, which the contents show: that of the last version that has one, and of the hidden
-// version only if no other has.
+// A record can have only one heading, which is displayed in the table of contents. It is taken from the last
+// version that has one. The heading of the hidden version is only used if no other version has one.
 void VersionMerger::Write(RECONCILECALLBACK& table) const {
   std::array<std::optional<VersionText>, std::size(kVersions)> texts;
   size_t last = 0;

@@ -1,7 +1,7 @@
-// One text of all versions of a record, for its user to choose from.
+// Combines all versions of a record in a single text, so that the user can choose between them.
 //
-// The versions follow each other, the shadow's first, each in a field that is named after it. The fields are
-// made when the infobase does not have them.
+// The versions come one after another, beginning with that of the shadow. Each of them is in a field that has
+// the name of the version. These fields are created if the infobase doesn't have them yet.
 #pragma once
 
 #include <array>
@@ -13,13 +13,14 @@ namespace language {
 
 class VersionMerger {
  public:
-  // Finds the fields of the versions that `options` asks for. Throws common::CException; so does Write.
+  // Finds or creates the fields for the versions that `options` selects. This function and Write throw
+  // common::CException after an error.
   VersionMerger(RECONCILECALLBACK& table, uint32_t options);
 
   void Write(RECONCILECALLBACK& table) const;
 
  private:
-  std::array<STAVID, 3> fields_{};  // in the order of the texts; zero: not asked for
+  std::array<STAVID, 3> fields_{};  // in the order of the versions; zero if a version isn't needed
 };
 
 }  // namespace language

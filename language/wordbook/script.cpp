@@ -21,7 +21,7 @@ constexpr struct {
     {"Synonym", NL_ASSOCIATION_SYNONYM},
 };
 
-// A name or a number; nothing for anything else.
+// Reads the type of an association, which can be a name or a number. Returns nothing if it is invalid.
 std::optional<uint32_t> ReadType(const std::string& word, NL_StrToLower_Func* toLower) {
   for (const auto& [name, type] : kTypes) {
     std::string lower = name;

@@ -1,10 +1,10 @@
-// Scripts of the dictionary editor, a command a line:
+// Scripts for the dictionary editor. Each line contains a command:
 //
 //   Add, run, Inflection: ran, running
 //   Remove, run: ran
 //   Print: run, house
 //
-// "," and ":" both separate words.
+// Words can be separated by "," or ":".
 #pragma once
 
 #include <optional>
@@ -15,16 +15,16 @@
 
 namespace wordbook {
 
-// The text of a script as dictionaries have it: from UTF-8, or from the older code page, which stays as it
-// is. `missing` gets the first letter that they cannot hold.
+// Converts the text of a script to Windows-1252, unless it already has this encoding. The script can also be
+// UTF-8. If it contains letters that don't exist in Windows-1252, `unsupportedLetter` receives the first one.
 std::string DecodeScript(std::string_view text, std::string* unsupportedLetter);
 
-// The words of a script, in small letters.
+// Reads the words of a script, and converts them to lowercase.
 class ScriptReader {
  public:
   ScriptReader(std::string_view text, NL_StrToLower_Func* toLower) : text_(text), toLower_(toLower) {}
 
-  // Nothing at the end of the line, and then the next line follows.
+  // Returns nothing at the end of a line. The next call then continues with the next line.
   std::optional<std::string> ReadWord(size_t maxLength = 99);
 
  private:
@@ -33,7 +33,7 @@ class ScriptReader {
   bool atLineEnd_ = false;
 };
 
-// What a language module does for the commands.
+// Functions of a language module that the commands use.
 struct Dictionary {
   NL_AddAssociation_Func* add;
   NL_RemoveAssociation_Func* remove;
@@ -41,8 +41,8 @@ struct Dictionary {
   NL_StrToLower_Func* toLower;
 };
 
-// Runs the commands up to the first that fails or that it doesn't know, and puts what they print into
-// `output`. 0, or the NL_ code of the failure. All text is in the code page of stored text.
+// Runs commands until one fails or is unknown. Appends the text that they print to `output`. Returns 0, or
+// the NL_ code of the command that failed. All text is Windows-1252.
 int32_t RunScript(std::string_view script, const Dictionary& dictionary, std::string& output);
 
 }  // namespace wordbook

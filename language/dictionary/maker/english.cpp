@@ -22,7 +22,8 @@ bool Ends(const std::string& word, std::initializer_list<const char*> endings) {
                      [&](const char* ending) { return word.ends_with(ending); });
 }
 
-// "stop", "visit", but not "look", "play" or "fix".
+// Reports whether the last letter may have to be doubled before an ending, as in "stop" and "visit", but not
+// in "look", "play" or "fix".
 bool EndsInOneConsonant(const std::string& word) {
   const size_t n = word.size();
   return n >= 3 && !IsVowel(word[n - 1]) &&
@@ -36,7 +37,8 @@ bool HasOneSyllable(const std::string& word) {
   return vowels == 1;
 }
 
-// The word before an ending that begins with a vowel. Where spelling alone doesn't decide, both ways.
+// Returns the form that a word has before an ending with this vowel. If this can't be determined from the
+// spelling, returns both possible forms.
 std::vector<std::string> BeforeVowel(const std::string& word, char vowel) {
   const std::string shorter = word.substr(0, word.size() - 1);
   if (vowel == 'i' && word.ends_with("ie")) return {word.substr(0, word.size() - 2) + "y"};
@@ -118,7 +120,8 @@ class Maker {
     int64_t weight = -1;
   };
 
-  // "run%2:38:00:: 1 106": the word, its kind, and how often it was met in that sense.
+  // Reads a line such as "run%2:38:00:: 1 106". It contains a word, the number of its kind, and how often the
+  // word was found with this meaning.
   void Count(const std::string& line) {
     const size_t percent = line.find('%');
     const auto found = words_.find(line.substr(0, percent));
@@ -146,7 +149,7 @@ class Maker {
       if (IsWord(form)) AddForm(word, form, weight);
     }
     for (const std::string& form : RegularForms(word, kind)) {
-      // "number" is no form of "numb", nor "after" of "aft".
+      // For example, "number" isn't a form of "numb", and "after" isn't a form of "aft".
       const bool isOther = (kind == kAdjective || kind == kAdverb) && Weight(form) > weight;
       if (!isOther && !own_.contains(form) && IsKnown(form)) AddForm(word, form, weight);
     }
@@ -155,14 +158,15 @@ class Maker {
   void AddForm(const std::string& word, const std::string& form, int64_t weight) {
     if (form == word) return;
     stems_[word].forms.insert(form);
-    // A word of its own that is much more common keeps itself as root: "evening" is not from "even".
+    // A form that is much more frequent than the word is a root itself. For example, "evening" doesn't come
+    // from "even".
     if (own_.contains(form) || weight * 8 < Weight(form)) return;
     Best& best = best_[form];
     if (weight > best.weight) best = {word, weight};
   }
 
   Hunspell speller_;
-  std::set<std::string> own_;  // words that come from no other
+  std::set<std::string> own_;  // words that aren't forms of other words
   std::map<std::string, std::array<int64_t, kKinds>> words_;
   std::map<std::string, std::array<std::set<std::string>, kKinds>> irregular_;
   Stems stems_;

@@ -7,13 +7,13 @@
 namespace language::maker {
 namespace {
 
-// Endings that inflect a word. The others make new words of it, or parts of compounds.
+// Flags of endings that inflect a word. Other endings create new words or parts of compounds.
 constexpr std::string_view kInflections = "ENPpRSTqQfACDIXYZWO";
-// Endings that make new words: "Wohnung" and "Lehrerin". They have the plurals too, which are left to
-// kInflections and kWomen.
+// Flags of endings that create new words, such as "Wohnung" and "Lehrerin". The same flags also create the
+// plurals of these words, but for plurals, kInflections and kWomen are used instead.
 constexpr std::string_view kNewWords = "JF";
-constexpr char kWomen = '+';  // our own: "Lehrerinnen"
-// Only inside compounds, only with an ending, or wrong.
+constexpr char kWomen = '+';  // not a flag of the speller; for plurals such as "Lehrerinnen"
+// Flags of words that exist only inside compounds or with an ending, or that are misspelled.
 constexpr std::string_view kNoWords = "ohd";
 
 constexpr std::string_view kPrefixes[] = {
@@ -32,11 +32,13 @@ bool HasAny(std::string_view flags, std::string_view some) {
   return flags.find_first_of(some) != std::string_view::npos;
 }
 
-// "SFX p aus äuser [hH]aus": words that end as the condition says lose `cut` and get `add`.
+// An ending such as "SFX p aus äuser [hH]aus". If the end of a word matches the condition, `cut` is replaced
+// with `add`.
 struct Ending {
   char flag;
   std::string cut, add;
-  std::vector<std::string> condition;  // a set of characters each; "^" first turns it round, "." is any
+  std::vector<std::string> condition;  // a set for each character; "^" at its beginning means "not in this
+                                       // set", and "." is any character
 };
 
 std::vector<std::string> ReadCondition(const std::string& text) {
@@ -71,7 +73,7 @@ bool IsNoun(const std::string& word) {
   return MakeLexiconKey(word) != word;
 }
 
-// The word with its last umlaut taken back; empty when it has none.
+// Replaces the last umlaut in a word with a, o or u. Returns an empty string if there is no umlaut.
 std::string WithoutUmlaut(std::string word) {
   static const std::string umlauts = Stored("äöüÄÖÜ");
   const size_t at = word.find_last_of(umlauts);
@@ -170,7 +172,7 @@ class Maker {
     }
   }
 
-  // "gefragt" and "angefragt".
+  // Adds participles such as "gefragt" and "angefragt".
   void AddParticiple(const std::string& word, const std::string& flags) {
     if (!HasAny(flags, "I") || !word.ends_with("n")) return;
     const std::string stem = word.substr(0, word.size() - (word.ends_with("en") ? 2 : 1));
@@ -183,7 +185,7 @@ class Maker {
     }
   }
 
-  // "Häuser" and "Väter", which the speller knows as words of their own.
+  // Adds plurals such as "Häuser" and "Väter". The speller's file contains them as separate words.
   void AddPlural(const std::string& word, const std::string& flags) {
     const std::string plain = WithoutUmlaut(word);
     if (plain.empty() || HasAny(flags, "STPEpRFJ") || IsOwn(word)) return;
@@ -195,7 +197,7 @@ class Maker {
     }
   }
 
-  // "älter" and "größte".
+  // Adds comparatives and superlatives such as "älter" and "größte".
   void AddComparison(const std::string& word, const std::string& flags) {
     const std::string plain = WithoutUmlaut(word);
     if (plain.empty() || !HasAny(flags, "A")) return;
@@ -222,8 +224,8 @@ class Maker {
   std::set<std::string> own_;
   std::vector<Ending> endings_;
   std::vector<Ending> newWords_;
-  std::map<std::string, std::string> entries_;  // with their flags
-  std::map<std::string, std::string> roots_;    // of entries that are forms
+  std::map<std::string, std::string> entries_;  // words with their flags
+  std::map<std::string, std::string> roots_;    // for words that are forms of other words
   Stems stems_;
   std::map<std::string, Best> best_;
 };

@@ -6,7 +6,7 @@
 namespace language::maker {
 
 void WriteLines(const std::string& path, const std::map<std::string, std::string>& lines) {
-  const std::string fresh = path + ".new";  // a running program may have the old one mapped
+  const std::string fresh = path + ".new";  // a running program may still use the old file
   std::ofstream file(fresh, std::ios::binary);
   for (const auto& [word, texts] : lines) file << word << texts << '\n';
   file.close();

@@ -1,4 +1,4 @@
-// What the makers of the dictionary's files have in common.
+// Functions that create the prepared files of a dictionary, and functions that these have in common.
 #pragma once
 
 #include <fstream>
@@ -11,40 +11,40 @@
 
 namespace language::maker {
 
-// Every line of a text file. Throws when the file can't be read.
+// Calls `callback` for each line of a text file. Throws an exception if the file can't be read.
 void ForEachLine(const std::string& path, const std::function<void(const std::string& line)>& callback);
 
 std::vector<std::string> Split(const std::string& text, char separator);
 
-// Words and what stands behind each, tabs included.
+// Writes one line for each word. The values contain everything that comes after the word, including tabs.
 void WriteLines(const std::string& path, const std::map<std::string, std::string>& lines);
 
 struct Stem {
-  std::string root;             // empty: the word is one
-  std::set<std::string> forms;  // that the word has itself
+  std::string root;             // empty if the word is a root itself
+  std::set<std::string> forms;  // other forms of the word
 };
 
-// By word in small letters. All text in the code page of stored text.
+// The keys are words in lowercase. All text is Windows-1252.
 using Stems = std::map<std::string, Stem>;
 void WriteStems(const std::string& path, const Stems& stems);
 
-// `speller` is the path of its two files without their endings; `ownWords` a list of words that look like a
-// form of another one and are none.
+// In the next two functions, `spellerPath` is the path of the speller's two files without their extensions.
+// `exceptionsPath` is a list of words that look like a form of another word, but aren't.
 
-// From WordNet, whose words and irregular forms are the base; of the regular forms those that the speller
-// knows.
+// Uses the words and irregular forms from WordNet. Regular forms are added if the speller knows them.
 Stems MakeEnglishStems(const std::string& wordNetPath, const std::string& spellerPath,
                        const std::string& exceptionsPath);
-// From the speller's own endings and a list of irregular words.
+// Uses the endings from the speller's files, and a list of irregular words.
 Stems MakeGermanStems(const std::string& spellerPath, const std::string& irregularWordsPath,
                       const std::string& exceptionsPath);
 
-// The speller's endings. Of its replacements only those of four letters and more, such as "a lot" for "alot":
-// newer versions of Hunspell suggest nothing else once one fits, as te for ch, and then only "wite" for
-// "wich".
+// Copies the file with the speller's endings. It also contains replacements for suggestions. Only those for
+// at least four letters are copied, such as "a lot" for "alot". If a shorter one matches, newer versions of
+// Hunspell make no other suggestions. For example, because of the replacement of "ch" by "te", the only
+// suggestion for "wich" would be "wite".
 void WriteEnglishEndings(const std::string& path, const std::string& sourcePath);
 
-// From a thesaurus of the MyThes kind.
+// Creates the file with synonyms from a thesaurus in MyThes format.
 void WriteThesaurus(const std::string& path, const std::string& sourcePath);
 
 }  // namespace language::maker

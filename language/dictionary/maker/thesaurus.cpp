@@ -1,4 +1,5 @@
-// The source has a line "word|number of meanings" and then a line a meaning: "(kind)|text|text (remark)|...".
+// The source file contains a line "word|number of meanings" for each word, followed by one line for each
+// meaning: "(kind)|text|text (remark)|...".
 #include <algorithm>
 
 #include "language/dictionary/lexicon.h"
@@ -10,10 +11,11 @@ namespace {
 
 constexpr size_t kMaxText = 80;
 
-// What another word means more broadly, loosely or not at all is no synonym.
+// These remarks mark words that aren't synonyms, for example because their meaning is more general.
 constexpr std::string_view kOtherWords[] = {"(generic term)", "(related term)", "(antonym)", "(Oberbegriff)"};
 
-// The text without its remarks; empty when it is no synonym, or can't be stored or searched for.
+// Returns a text without its remarks. Returns an empty string if the text isn't a synonym, or if it can't be
+// stored or searched for.
 std::string ReadText(std::string text) {
   for (const std::string_view remark : kOtherWords) {
     if (text.find(remark) != text.npos) return {};
@@ -26,7 +28,7 @@ std::string ReadText(std::string text) {
   for (const std::string& word : Split(text, ' ')) clean += (clean.empty() ? "" : " ") + word;
   const std::string stored = platform::FromUtf8(clean);
   if (platform::ToUtf8(stored) != clean || stored.find_first_of("?*\t") != stored.npos) return {};
-  if (stored.find("...") != stored.npos) return {};  // a part of a word
+  if (stored.find("...") != stored.npos) return {};  // only a part of a word
   return stored.substr(0, kMaxText);
 }
 
@@ -36,7 +38,7 @@ void WriteThesaurus(const std::string& path, const std::string& sourcePath) {
   std::map<std::string, std::vector<std::string>> words;
   std::vector<std::string>* texts = nullptr;
   int meanings = 0;
-  bool isHeader = true;  // the encoding
+  bool isHeader = true;  // the first line contains the encoding
   ForEachLine(sourcePath, [&](const std::string& line) {
     if (std::exchange(isHeader, false)) return;
     std::vector<std::string> parts = Split(line, '|');

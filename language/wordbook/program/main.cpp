@@ -39,12 +39,13 @@ std::string ReadScript(const std::string& argument) {
   if (!argument.starts_with('@')) return Stored(argument);
   std::ifstream file(argument.substr(1));
   std::ostringstream text;
-  if (file.peek() != EOF) text << file.rdbuf();  // an empty script is one too
+  // Without this condition, an empty script would cause an error.
+  if (file.peek() != EOF) text << file.rdbuf();
   if (!file || !text) throw Failure{1, "Unable to open script file"};
   return Stored(text.str());
 }
 
-// A started language module with its dictionary.
+// A language module that has been loaded, with its dictionary.
 class Module {
  public:
   explicit Module(const std::string& name) : handle_(platform::LoadModule(name)) {
@@ -121,7 +122,8 @@ void Run(const std::string& argument, const std::string& moduleName) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  umask(S_IWGRP | S_IWOTH);  // whoever adds words may keep new files to himself; everybody must read these
+  // The user's umask may be stricter, but all users must be able to read the dictionary.
+  umask(S_IWGRP | S_IWOTH);
   fputs(kBanner, stdout);
   const std::string argument = count < 2 ? "--help" : arguments[1];
   if (argument == "--version") return puts("Version " PRODUCT_VERSION), 0;
