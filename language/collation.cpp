@@ -106,11 +106,11 @@ void Collation::FillCharacterTables(uint8_t lowerCase, uint8_t upperCase) {
       case_[code] = kUpper;
       lower_[code] = inOtherCase(lowerCase);
     }
-    const bool alone = byFirstCharacter_[code].size() == 1 && entry->weights.size() == 1;
+    const bool isOnlyEntry = byFirstCharacter_[code].size() == 1 && entry->weights.size() == 1;
     if (entry->weights.size() == 1 && weight.secondary == defaultWeight_.secondary &&
         weight.tertiary == defaultWeight_.tertiary)
       plain_[weight.primary] = static_cast<uint8_t>(code);
-    if (alone && weight.secondary == defaultWeight_.secondary)
+    if (isOnlyEntry && weight.secondary == defaultWeight_.secondary)
       fastWeights_[code] = {weight.primary,
                             weight.tertiary == defaultWeight_.tertiary ? uint8_t{0} : uint8_t{kCase}};
   }
@@ -143,26 +143,26 @@ size_t Collation::MakeFullKey(std::string_view text, bool withCase, std::span<ui
 
 bool Collation::TryFullKey(std::string_view text, bool withCase, std::span<uint8_t> key,
                            size_t* length) const {
-  constexpr size_t kNowhere = std::string_view::npos;
-  size_t firstAccent = kNowhere, lastCase = kNowhere, firstOther = kNowhere, lastOther = 0;
+  constexpr size_t kNotFound = std::string_view::npos;
+  size_t firstAccent = kNotFound, lastCase = kNotFound, firstOther = kNotFound, lastOther = 0;
   KeyWriter writer(key);
 
   for (size_t at = 0; at < text.size() && !writer.Overflowed();) {
     const Entry* entry = FindCharacters(text.substr(at));
     if (!entry) {
-      if (firstOther == kNowhere) firstOther = at;
+      if (firstOther == kNotFound) firstOther = at;
       lastOther = at++;
       continue;
     }
     for (const Weight& weight : entry->weights) {
       writer.Put(weight.primary);
-      if (weight.secondary != defaultWeight_.secondary && firstAccent == kNowhere) firstAccent = at;
+      if (weight.secondary != defaultWeight_.secondary && firstAccent == kNotFound) firstAccent = at;
       if (weight.tertiary != defaultWeight_.tertiary) lastCase = at;
     }
     at += entry->characters.size();
   }
 
-  if (firstAccent != kNowhere) {
+  if (firstAccent != kNotFound) {
     const size_t start = writer.Length();
     for (size_t at = firstAccent; at < text.size() && !writer.Overflowed();) {
       const Entry* entry = FindCharacters(text.substr(at));
@@ -173,7 +173,7 @@ bool Collation::TryFullKey(std::string_view text, bool withCase, std::span<uint8
     writer.ReverseFrom(start);
   }
 
-  if (withCase && lastCase != kNowhere) {
+  if (withCase && lastCase != kNotFound) {
     for (size_t at = 0; at <= lastCase && !writer.Overflowed();) {
       const Entry* entry = FindCharacters(text.substr(at));
       if (entry)
@@ -182,7 +182,7 @@ bool Collation::TryFullKey(std::string_view text, bool withCase, std::span<uint8
     }
   }
 
-  if (firstOther != kNowhere) {
+  if (firstOther != kNotFound) {
     writer.Put(kOthers);
     for (size_t at = firstOther; at <= lastOther && !writer.Overflowed();) {
       const Entry* entry = FindCharacters(text.substr(at));
@@ -212,16 +212,16 @@ size_t Collation::RestoreText(common::Bytes key, bool withCase, std::span<char> 
 }
 
 size_t Collation::MakeFullText(common::Bytes key, bool withCase, std::span<char> text) const {
-  auto takeRun = [&key](uint8_t least) {
+  auto readSection = [&key](uint8_t minWeight) {
     size_t count = 0;
-    while (count < key.size() && key[count] >= least) ++count;
+    while (count < key.size() && key[count] >= minWeight) ++count;
     const common::Bytes run = key.first(count);
     key = key.subspan(count);
     return run;
   };
-  const common::Bytes primary = takeRun(minWeight_.primary);
-  const common::Bytes secondary = takeRun(minWeight_.secondary);
-  const common::Bytes tertiary = takeRun(std::max<uint8_t>(minWeight_.tertiary, kOthers + 1));
+  const common::Bytes primary = readSection(minWeight_.primary);
+  const common::Bytes secondary = readSection(minWeight_.secondary);
+  const common::Bytes tertiary = readSection(std::max<uint8_t>(minWeight_.tertiary, kOthers + 1));
   common::Bytes others = !key.empty() && key[0] == kOthers ? key.subspan(1) : common::Bytes();
 
   size_t length = 0, next = 0;

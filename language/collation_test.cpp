@@ -11,7 +11,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-Bytes Key(const LoadedModule& module, std::string_view text, bool withCase, size_t size = 255) {
+Bytes MakeKey(const LoadedModule& module, std::string_view text, bool withCase, size_t size = 255) {
   Bytes key(size);
   uint32_t length = 0;
   NL(module, ConvertStringToSortKey)(text.data(), text.size(), withCase, key.data(), key.size(), &length);
@@ -19,7 +19,7 @@ Bytes Key(const LoadedModule& module, std::string_view text, bool withCase, size
   return key;
 }
 
-std::string Text(const LoadedModule& module, const Bytes& key, bool withCase, size_t size = 300) {
+std::string RestoreText(const LoadedModule& module, const Bytes& key, bool withCase, size_t size = 300) {
   std::string text(size, 'x');
   text.resize(NL(module, ConvertSortKeyToString)(key.data(), key.size(), withCase, text.data(), size));
   return text;
@@ -27,9 +27,9 @@ std::string Text(const LoadedModule& module, const Bytes& key, bool withCase, si
 
 // Creates keys in the simplest way, by reading one weight after another from the table. If the key doesn't
 // fit, starts again with a shorter text.
-class PlainKeys {
+class ReferenceKeys {
  public:
-  explicit PlainKeys(const std::string& table) {
+  explicit ReferenceKeys(const std::string& table) {
     std::array<int, 256> secondary{}, tertiary{};
     for (size_t at = 2; table[at] != 0;) {
       const std::string character = table.substr(at, table.find('\0', at) - at);
@@ -46,13 +46,13 @@ class PlainKeys {
     plainCase_ = std::max_element(tertiary.begin(), tertiary.end()) - tertiary.begin();
   }
 
-  Bytes Key(std::string text, bool withCase, size_t size) const {
+  Bytes MakeKey(std::string text, bool withCase, size_t size) const {
     for (;; text.pop_back())
-      if (const Bytes key = FullKey(text, withCase); key.size() <= size) return key;
+      if (const Bytes key = MakeFullKey(text, withCase); key.size() <= size) return key;
   }
 
  private:
-  Bytes FullKey(const std::string& text, bool withCase) const {
+  Bytes MakeFullKey(const std::string& text, bool withCase) const {
     Bytes primary, secondary, tertiary, others;
     std::optional<size_t> accents, capitals;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -82,15 +82,15 @@ class PlainKeys {
   long plainAccent_, plainCase_;
 };
 
-std::string RandomText(std::mt19937& random, size_t longest) {
+std::string RandomText(std::mt19937& random, size_t maxLength) {
   constexpr std::string_view kCommon = "aeiostuAEIOSTU\xE9\xE4\xC4\xDF\xE6\xDE 19-'";
   std::string text;
-  for (size_t length = random() % (longest + 1); text.size() < length;)
+  for (size_t length = random() % (maxLength + 1); text.size() < length;)
     text += random() % 8 ? kCommon[random() % kCommon.size()] : static_cast<char>(1 + random() % 255);
   return text;
 }
 
-TEST(SortKeys, AreWhatIndexesHold) {
+TEST(SortKeys, NeverChange) {
   const LoadedModule english("tavenu4"), german("tavdeu4");
   const struct {
     const LoadedModule& module;
@@ -112,42 +112,42 @@ TEST(SortKeys, AreWhatIndexesHold) {
       {german, "Fu\xDF", true, {'f', 'u', 's', 's', 0x14, 0x14, 14}},
       {german, "\xE4", false, {'a', 0x1C}},
   };
-  for (const auto& c : cases) EXPECT_EQ(Key(c.module, c.text, c.withCase), c.key) << c.text;
-  EXPECT_EQ(Key(english, "a-b-c", false, 6), (Bytes{'a', 'b', 1, 2, '-'}));
-  EXPECT_EQ(Key(english, std::string(10000, 'x'), false), Bytes(255, 'x'));
+  for (const auto& c : cases) EXPECT_EQ(MakeKey(c.module, c.text, c.withCase), c.key) << c.text;
+  EXPECT_EQ(MakeKey(english, "a-b-c", false, 6), (Bytes{'a', 'b', 1, 2, '-'}));
+  EXPECT_EQ(MakeKey(english, std::string(10000, 'x'), false), Bytes(255, 'x'));
 }
 
-TEST(SortKeys, AreMadeAsTheTableSaysAndTurnBackIntoTheirText) {
+TEST(SortKeys, FollowTableAndCanBeConvertedBack) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (const char* name : {"tavenu4", "tavdeu4"}) {
     const LoadedModule module(name);
-    const PlainKeys plain(module.FindTable("SORT_TABLE"));
+    const ReferenceKeys plain(module.FindTable("SORT_TABLE"));
     for (int round = 0; round < 20000; ++round) {
       const std::string text = RandomText(random, 20);
       const bool withCase = random() % 2;
       const size_t size = random() % 4 ? 255 : random() % 40;
-      ASSERT_EQ(Key(module, text, withCase, size), plain.Key(text, withCase, size))
+      ASSERT_EQ(MakeKey(module, text, withCase, size), plain.MakeKey(text, withCase, size))
           << testing::PrintToString(text) << withCase << size;
-      ASSERT_EQ(Text(module, Key(module, text, true), true), text);
+      ASSERT_EQ(RestoreText(module, MakeKey(module, text, true), true), text);
     }
   }
 }
 
-TEST(SortKeys, FromDamagedPagesGiveSomeTextInItsBounds) {
+TEST(SortKeys, DamagedKeysDoNotExceedTextBuffer) {
   const LoadedModule english("tavenu4");
   std::mt19937 random(1);
   for (int round = 0; round < 20000; ++round) {
     Bytes key(random() % 12);
     for (uint8_t& byte : key) byte = static_cast<uint8_t>(random() % 3 ? random() % 20 : random());
-    EXPECT_LE(Text(english, key, random() % 2, 8).size(), 7u);
+    EXPECT_LE(RestoreText(english, key, random() % 2, 8).size(), 7u);
   }
-  EXPECT_EQ(Text(english, {'a', 0xF0, 'b'}, false), "ab");
+  EXPECT_EQ(RestoreText(english, {'a', 0xF0, 'b'}, false), "ab");
 }
 
 // The keys of all words that match a pattern must be between the two keys of the pattern.
-TEST(MatchPatterns, CoverAllTheirMatches) {
+TEST(MatchPatterns, KeysIncludeAllMatches) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -163,7 +163,7 @@ TEST(MatchPatterns, CoverAllTheirMatches) {
       ASSERT_EQ(NL(module, CreateMatchPattern)(&pattern), 0);
       const Bytes low(pattern.lowKey, pattern.lowKey + pattern.lowKeyLength);
       const Bytes high(pattern.highKey, pattern.highKey + pattern.highKeyLength);
-      const Bytes key = Key(module, word, pattern.withCase);
+      const Bytes key = MakeKey(module, word, pattern.withCase);
       EXPECT_LE(low, key) << testing::PrintToString(word) << prefix.size();
       EXPECT_LE(key, high) << testing::PrintToString(word) << prefix.size();
     }

@@ -7,7 +7,7 @@
 namespace language {
 
 namespace {
-constexpr size_t kUsualStopWords = 50;
+constexpr size_t kDefaultStopWords = 50;
 }
 
 CommonWords::CommonWords(common::Bytes table, const Collation& collation)
@@ -22,7 +22,7 @@ CommonWords::CommonWords(common::Bytes table, const Collation& collation)
   }
   words.pop_back();
 
-  size_t stopWords = kUsualStopWords, first = 0;
+  size_t stopWords = kDefaultStopWords, first = 0;
   if (!words.empty()) {
     size_t count = 0;
     std::from_chars(words[0].data(), words[0].data() + words[0].size(), count);

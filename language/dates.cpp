@@ -23,14 +23,14 @@ std::string TwoDigits(int32_t value) {
   return {static_cast<char>('0' + value / 10 % 10), static_cast<char>('0' + value % 10)};
 }
 
-bool IsWithin(int32_t value, int32_t most) {
-  return value >= 0 && value <= most;
+bool IsWithin(int32_t value, int32_t max) {
+  return value >= 0 && value <= max;
 }
 
-// Returns the value of a field, or 0 if it is greater than `most`. For a wildcard, the result is -1.
-int32_t FieldValue(const Token& token, int32_t most) {
+// Returns the value of a field, or 0 if it is greater than `max`. For a wildcard, the result is -1.
+int32_t LimitValue(const Token& token, int32_t max) {
   const int32_t value = static_cast<int32_t>(token.value);
-  return value <= most ? value : 0;
+  return value <= max ? value : 0;
 }
 
 }  // namespace
@@ -92,11 +92,11 @@ ValueSpan Dates::Read(std::string_view text, uint32_t flags, const WordBreaker& 
   if (!found.form) return {found.start, 0};
   if (flags & NL_WILDCARDS) *date = {-1, -1, -1};
   for (const Token& token : found.tokens) {
-    if (token.mask & date::kAnyMonth) date->month = FieldValue(token, 12);
-    if (token.mask & date::kAnyDay) date->day = FieldValue(token, 31);
-    if (token.mask & date::kYear4) date->year = FieldValue(token, 9999);
+    if (token.mask & date::kAnyMonth) date->month = LimitValue(token, 12);
+    if (token.mask & date::kAnyDay) date->day = LimitValue(token, 31);
+    if (token.mask & date::kYear4) date->year = LimitValue(token, 9999);
     if (token.mask & date::kYear2) {
-      date->year = FieldValue(token, 99);
+      date->year = LimitValue(token, 99);
       if (token.value >= 0 && token.value <= 99)
         date->year += flags & NL_YEARS_FROM_2000 && token.value <= 49 ? 2000 : 1900;
     }
@@ -183,10 +183,10 @@ ValueSpan Times::Read(std::string_view text, uint32_t flags, const WordBreaker& 
   if (!found.form) return {found.start, 0};
   if (flags & NL_WILDCARDS) *time = {-1, -1, -1};
   for (const Token& token : found.tokens) {
-    if (token.mask & (time::kHour12 | time::kHour12Digits2)) time->hour = FieldValue(token, 12);
-    if (token.mask & (time::kHour24 | time::kHour24Digits2)) time->hour = FieldValue(token, 23);
-    if (token.mask & time::kMinute) time->minute = FieldValue(token, 60);
-    if (token.mask & time::kSecond) time->second = FieldValue(token, 60);
+    if (token.mask & (time::kHour12 | time::kHour12Digits2)) time->hour = LimitValue(token, 12);
+    if (token.mask & (time::kHour24 | time::kHour24Digits2)) time->hour = LimitValue(token, 23);
+    if (token.mask & time::kMinute) time->minute = LimitValue(token, 60);
+    if (token.mask & time::kSecond) time->second = LimitValue(token, 60);
     if (token.mask & time::kPm && time->hour > 0 && time->hour != 12) time->hour += 12;
     if (token.mask & time::kAm && time->hour == 12) time->hour = 0;
   }

@@ -10,7 +10,7 @@
 namespace language {
 
 namespace {
-constexpr size_t kMaxText = 3, kMaxPlaces = 8;
+constexpr size_t kMaxText = 3, kMaxVariations = 8;
 }
 
 Equivalents::Equivalents(common::Bytes table) {
@@ -28,8 +28,8 @@ Equivalents::Equivalents(common::Bytes table) {
 }
 
 std::vector<Equivalents::Variation> Equivalents::FindVariations(std::string_view word) const {
-  std::vector<Variation> places;
-  for (size_t at = 0; at < word.size() && places.size() < kMaxPlaces;) {
+  std::vector<Variation> variations;
+  for (size_t at = 0; at < word.size() && variations.size() < kMaxVariations;) {
     const std::string_view rest = word.substr(at);
     // Ignore case, because a word in capitals can also have another spelling: "STRASSE" means "Straße".
     const auto first = std::find_if(alternatives_.begin(), alternatives_.end(), [&](const Alternative& a) {
@@ -41,22 +41,22 @@ std::vector<Equivalents::Variation> Equivalents::FindVariations(std::string_view
     }
     const auto end =
         std::find_if(first, alternatives_.end(), [&](const Alternative& a) { return a.text != first->text; });
-    places.push_back({at, first->text.size(), static_cast<size_t>(first - alternatives_.begin()),
-                      static_cast<size_t>(end - first)});
+    variations.push_back({at, first->text.size(), static_cast<size_t>(first - alternatives_.begin()),
+                          static_cast<size_t>(end - first)});
     at += first->text.size();
   }
-  return places;
+  return variations;
 }
 
 // Moves to the next combination. The first variation changes with each call, the others less often. Returns
 // false after the last combination, when all variations have the word's own spelling again.
 bool Equivalents::NextCombination(std::vector<Variation>& variations) {
-  for (Variation& place : variations) {
-    if (place.choice < place.count) {
-      ++place.choice;
+  for (Variation& variation : variations) {
+    if (variation.choice < variation.count) {
+      ++variation.choice;
       return true;
     }
-    place.choice = 0;
+    variation.choice = 0;
   }
   return false;
 }
@@ -64,11 +64,12 @@ bool Equivalents::NextCombination(std::vector<Variation>& variations) {
 std::string Equivalents::Write(std::string_view word, const std::vector<Variation>& variations) const {
   std::string text;
   size_t at = 0;
-  for (const Variation& place : variations) {
-    text += word.substr(at, place.start - at);
-    at = place.start + place.length;
-    text += place.choice == 0 ? word.substr(place.start, place.length)
-                              : std::string_view(alternatives_[place.first + place.choice - 1].equivalent);
+  for (const Variation& variation : variations) {
+    text += word.substr(at, variation.start - at);
+    at = variation.start + variation.length;
+    text += variation.choice == 0
+                ? word.substr(variation.start, variation.length)
+                : std::string_view(alternatives_[variation.first + variation.choice - 1].equivalent);
   }
   return text += word.substr(at);
 }

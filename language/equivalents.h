@@ -20,9 +20,9 @@ class Equivalents {
   template <typename Use>
   int32_t ForEachSpelling(std::string_view word, Use callback) const {
     if (alternatives_.empty()) return 0;
-    std::vector<Variation> places = FindVariations(word);
-    while (NextCombination(places))
-      if (const int32_t result = callback(std::string_view(Write(word, places)))) return result;
+    std::vector<Variation> variations = FindVariations(word);
+    while (NextCombination(variations))
+      if (const int32_t result = callback(std::string_view(Write(word, variations)))) return result;
     return 0;
   }
 

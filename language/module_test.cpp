@@ -28,16 +28,16 @@ int32_t Register(const char* name) {
   return result;
 }
 
-TEST_F(ModuleTest, KnowsItsNameWithoutAStart) {
+TEST_F(ModuleTest, ReturnsInfoWithoutStart) {
   void* module = platform::LoadModule("tavdeu4");
   const auto getInfo =
       reinterpret_cast<NL_GetModuleInfo_Func*>(platform::FindModuleProcedure(module, "NL_GetModuleInfo"));
-  char name[129], cut[10];
+  char name[129], truncated[10];
   uint32_t locale = 0, codePage = 0;
   getInfo(name, sizeof(name), &locale, &codePage);
-  getInfo(cut, sizeof(cut), nullptr, nullptr);
+  getInfo(truncated, sizeof(truncated), nullptr, nullptr);
   EXPECT_STREQ(name, "Brixa-Sprachmodul Deutsch.  Version 1.00");
-  EXPECT_STREQ(cut, "Brixa-Spr");
+  EXPECT_STREQ(truncated, "Brixa-Spr");
   EXPECT_EQ(locale, 0x0407u);
   EXPECT_EQ(codePage, 1252u);
   platform::FreeModule(module);
@@ -50,7 +50,7 @@ TEST_F(ModuleTest, RegistersUnderItsName) {
   EXPECT_EQ(common::ReadOption(common::kMachineRoot, kReconcileModules, "ENU"), "tavenu4.dll");
 }
 
-TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
+TEST_F(ModuleTest, UsesChainedModuleForMissingData) {
   void* module = platform::LoadModule("taveng4");
   const auto init = reinterpret_cast<NL_Init_Func*>(platform::FindModuleProcedure(module, "NL_Init"));
   char error[512] = "";
@@ -84,7 +84,7 @@ TEST_F(ModuleTest, TakesFromTheChainedOneWhatItLacks) {
 }
 
 // Each message of the engines must have a German translation with the same inserted values.
-TEST_F(ModuleTest, TextsAreTranslatedWhole) {
+TEST_F(ModuleTest, AllMessagesAreTranslated) {
   auto inserts = [](const std::string& text) {
     std::multiset<std::string> found;
     for (size_t at = text.find('%'); at != std::string::npos; at = text.find('%', text.find('!', at + 3) + 1))
@@ -101,7 +101,7 @@ TEST_F(ModuleTest, TextsAreTranslatedWhole) {
   EXPECT_EQ(german.FindText(8213), "Das Sprachmodul kann nicht initialisiert werden.");
 }
 
-TEST_F(ModuleTest, StartsAreCountedAndEachModuleHasItsOwnState) {
+TEST_F(ModuleTest, CountsStartsAndKeepsModulesSeparate) {
   const LoadedModule german("tavdeu4");
   uint8_t key[8];
   uint32_t length = 0;

@@ -9,36 +9,36 @@ namespace language {
 
 namespace {
 
-constexpr double kMostWhole = 2147483647;
+constexpr double kMaxInteger = 2147483647;
 // Numbers with more digits are written in fixed notation. The limit is high enough for all digits of any
 // value, so that rounding can distinguish a half from a value just below it.
 constexpr int kSignificantDigits = 193;
-constexpr size_t kMostPlaces = 7;
+constexpr size_t kMaxDecimalPlaces = 7;
 
 // The digits of a number without its sign.
-struct Written {
+struct DecimalDigits {
   std::string whole, fraction;
 };
 
-Written WriteAll(double magnitude) {
+DecimalDigits GetAllDigits(double magnitude) {
   char text[512];
   std::to_chars_result end =
       std::to_chars(text, text + sizeof(text), magnitude, std::chars_format::general, kSignificantDigits);
   if (std::string_view(text, end.ptr - text).find('e') != std::string_view::npos)
     end = std::to_chars(text, text + sizeof(text), magnitude, std::chars_format::fixed, 6);
-  const std::string_view written(text, end.ptr - text);
-  const size_t point = written.find('.');
-  if (point == std::string_view::npos) return {std::string(written), {}};
-  return {std::string(written.substr(0, point)), std::string(written.substr(point + 1))};
+  const std::string_view number(text, end.ptr - text);
+  const size_t point = number.find('.');
+  if (point == std::string_view::npos) return {std::string(number), {}};
+  return {std::string(number.substr(0, point)), std::string(number.substr(point + 1))};
 }
 
 // Rounds a number to this many decimal places. If the first digit that is removed is 5 or more, the number is
 // rounded up.
-void Round(Written& number, size_t places) {
-  number.fraction.resize(places + 1, '0');
-  const bool up = number.fraction.back() >= '5';
+void Round(DecimalDigits& number, size_t decimalPlaces) {
+  number.fraction.resize(decimalPlaces + 1, '0');
+  const bool roundsUp = number.fraction.back() >= '5';
   number.fraction.pop_back();
-  if (!up) return;
+  if (!roundsUp) return;
   for (std::string* digits : {&number.fraction, &number.whole})
     for (auto digit = digits->rbegin(); digit != digits->rend(); ++digit) {
       if (*digit != '9') {
@@ -90,7 +90,7 @@ Token Numbers::ReadNumber(std::string_view text) const {
 
   double value = 0;
   const auto result = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-  const bool fits = result.ec == std::errc() && (kind_ == kDecimal || value <= kMostWhole);
+  const bool fits = result.ec == std::errc() && (kind_ == kDecimal || value <= kMaxInteger);
   return {fits ? number::kDigits | separated : 0, value, end, decimals};
 }
 
@@ -137,18 +137,18 @@ std::string Numbers::Write(double value, size_t picture) const {
 }
 
 std::string Numbers::WriteDigits(double magnitude, Mask element) const {
-  Written written = WriteAll(magnitude);
-  const unsigned places = number::DecimalPlaces(element);
-  if (kind_ == kDecimal && places != number::kAllPlaces) {
-    Round(written, places);
-  } else if (written.fraction.size() > kMostPlaces) {
-    Round(written, kMostPlaces);
-    written.fraction.resize(written.fraction.find_last_not_of('0') + 1);
+  DecimalDigits digits = GetAllDigits(magnitude);
+  const unsigned decimalPlaces = number::DecimalPlaces(element);
+  if (kind_ == kDecimal && decimalPlaces != number::kAllPlaces) {
+    Round(digits, decimalPlaces);
+  } else if (digits.fraction.size() > kMaxDecimalPlaces) {
+    Round(digits, kMaxDecimalPlaces);
+    digits.fraction.resize(digits.fraction.find_last_not_of('0') + 1);
   }
   if (const size_t group = number::GroupSize(element))
-    for (size_t at = written.whole.size(); at > group;) written.whole.insert(at -= group, separator_);
-  if (!written.fraction.empty()) written.whole += point_ + written.fraction;
-  return written.whole;
+    for (size_t at = digits.whole.size(); at > group;) digits.whole.insert(at -= group, separator_);
+  if (!digits.fraction.empty()) digits.whole += point_ + digits.fraction;
+  return digits.whole;
 }
 
 }  // namespace language

@@ -14,15 +14,16 @@ namespace {
 
 constexpr size_t kMaxKeyword = 49, kMaxPicture = 199, kMaxElements = 20;
 
-enum class State : uint8_t { kOpen, kFits, kFails };
+enum class State : uint8_t { kNeedsMore, kMatches, kFails };
 
-// Returns whether a form matches the text up to the token at `place`, doesn't match it, or needs more tokens.
-State Judge(const Form& form, size_t place, Mask token, bool textEnds) {
+// Returns whether a form matches the text up to the token at `tokenIndex`, doesn't match it, or needs more
+// tokens.
+State MatchToken(const Form& form, size_t tokenIndex, Mask token, bool textEnds) {
   const size_t elements = form.elements.size();
-  if (place >= elements) return token & kCanFollow ? State::kFits : State::kFails;
-  if (!HaveCommonMeaning(form.elements[place], token)) return State::kFails;
-  if (!textEnds) return State::kOpen;
-  return place + 1 == elements ? State::kFits : State::kFails;
+  if (tokenIndex >= elements) return token & kCanFollow ? State::kMatches : State::kFails;
+  if (!HaveCommonMeaning(form.elements[tokenIndex], token)) return State::kFails;
+  if (!textEnds) return State::kNeedsMore;
+  return tokenIndex + 1 == elements ? State::kMatches : State::kFails;
 }
 
 }  // namespace
@@ -71,24 +72,25 @@ ValueMatch ValueForms::Find(std::string_view text, uint32_t flags, const ReadTok
   const bool complete = flags & NL_COMPLETE;
   bool canBegin = flags & NL_FROM_START;
   std::deque<Token> tokens;  // tokens that have been read and may still be part of a value
-  size_t skipped = 0, readTo = 0, place = 0;
-  std::vector<State> states(forms_.size(), State::kOpen);
+  size_t skipped = 0, readTo = 0, tokenIndex = 0;
+  std::vector<State> states(forms_.size(), State::kNeedsMore);
 
-  while (place < tokens.size() || readTo < text.size()) {
-    if (place == tokens.size()) {
+  while (tokenIndex < tokens.size() || readTo < text.size()) {
+    if (tokenIndex == tokens.size()) {
       tokens.push_back(readToken(text.substr(readTo)));
       readTo += tokens.back().length;
     }
-    const bool textEnds = complete && readTo == text.size() && place + 1 == tokens.size();
+    const bool textEnds = complete && readTo == text.size() && tokenIndex + 1 == tokens.size();
     const Form* best = nullptr;
     bool open = false;
     for (size_t i = 0; i < forms_.size(); ++i) {
-      if (states[i] == State::kOpen) states[i] = Judge(forms_[i], place, tokens[place].mask, textEnds);
-      open |= states[i] == State::kOpen;
-      if (states[i] == State::kFits && (!best || forms_[i].elements.size() > best->elements.size()))
+      if (states[i] == State::kNeedsMore)
+        states[i] = MatchToken(forms_[i], tokenIndex, tokens[tokenIndex].mask, textEnds);
+      open |= states[i] == State::kNeedsMore;
+      if (states[i] == State::kMatches && (!best || forms_[i].elements.size() > best->elements.size()))
         best = &forms_[i];
     }
-    ++place;
+    ++tokenIndex;
     if (open) continue;
 
     if (canBegin && best) {
@@ -105,8 +107,8 @@ ValueMatch ValueForms::Find(std::string_view text, uint32_t flags, const ReadTok
       canBegin = tokens.front().mask & kCanPrecede;
       skipped += tokens.front().length;
     }
-    place = 0;
-    std::fill(states.begin(), states.end(), State::kOpen);
+    tokenIndex = 0;
+    std::fill(states.begin(), states.end(), State::kNeedsMore);
   }
   return {nullptr, {}, complete ? skipped : 0, 0};
 }

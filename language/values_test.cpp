@@ -6,9 +6,9 @@
 namespace language {
 namespace {
 
-constexpr uint32_t kWhole = NL_COMPLETE | NL_FROM_START;
+constexpr uint32_t kCompleteText = NL_COMPLETE | NL_FROM_START;
 
-TEST(Dates, AreReadInTheLanguagesForms) {
+TEST(Dates, AreRecognizedInFormatsOfLanguage) {
   const LoadedModule english("tavenu4"), german("tavdeu4");
   const struct {
     const LoadedModule& module;
@@ -17,25 +17,25 @@ TEST(Dates, AreReadInTheLanguagesForms) {
     int month, day, year;
     uint32_t start, length;
   } cases[] = {
-      {english, "3/4/99", kWhole, 3, 4, 1999, 0, 6},
-      {english, "3/4/49", kWhole | NL_YEARS_FROM_2000, 3, 4, 2049, 0, 6},
-      {english, "3/4/50", kWhole | NL_YEARS_FROM_2000, 3, 4, 1950, 0, 6},
-      {english, "March 4, 1999", kWhole, 3, 4, 1999, 0, 13},
-      {english, "Sept 4, 1999", kWhole, 9, 4, 1999, 0, 12},
-      {english, "4MAR99", kWhole, 3, 4, 1999, 0, 6},
-      {english, "on 13/32/1999, or 1999-12-24.", kWhole, 0, 0, 1999, 3, 10},
-      {english, "see 7 of May, 2001 there", kWhole, 5, 7, 2001, 4, 14},
-      {english, "x3/4/99", kWhole, 0, 0, 0, 7, 0},
+      {english, "3/4/99", kCompleteText, 3, 4, 1999, 0, 6},
+      {english, "3/4/49", kCompleteText | NL_YEARS_FROM_2000, 3, 4, 2049, 0, 6},
+      {english, "3/4/50", kCompleteText | NL_YEARS_FROM_2000, 3, 4, 1950, 0, 6},
+      {english, "March 4, 1999", kCompleteText, 3, 4, 1999, 0, 13},
+      {english, "Sept 4, 1999", kCompleteText, 9, 4, 1999, 0, 12},
+      {english, "4MAR99", kCompleteText, 3, 4, 1999, 0, 6},
+      {english, "on 13/32/1999, or 1999-12-24.", kCompleteText, 0, 0, 1999, 3, 10},
+      {english, "see 7 of May, 2001 there", kCompleteText, 5, 7, 2001, 4, 14},
+      {english, "x3/4/99", kCompleteText, 0, 0, 0, 7, 0},
       {english, "3/4/99", NL_COMPLETE, 0, 0, 0, 6, 0},
       {english, " 3/4/99", NL_COMPLETE, 3, 4, 1999, 1, 6},
       {english, "3/4/99", NL_FROM_START, 0, 0, 0, 0, 0},
       {english, "3/4/99 ", NL_FROM_START, 3, 4, 1999, 0, 6},
-      {english, "\x03", kWhole | NL_WILDCARDS, -1, -1, -1, 0, 1},
-      {english, "3/\x03/99", kWhole | NL_WILDCARDS, 3, -1, 1999, 0, 6},
-      {english, "12345 ", kWhole, 0, 0, 0, 6, 0},
-      {english, "", kWhole, 0, 0, 0, 0, 0},
-      {german, "4.3.99", kWhole, 3, 4, 1999, 0, 6},
-      {german, "am 4. M\xE4rz 1999", kWhole, 3, 4, 1999, 3, 12},
+      {english, "\x03", kCompleteText | NL_WILDCARDS, -1, -1, -1, 0, 1},
+      {english, "3/\x03/99", kCompleteText | NL_WILDCARDS, 3, -1, 1999, 0, 6},
+      {english, "12345 ", kCompleteText, 0, 0, 0, 6, 0},
+      {english, "", kCompleteText, 0, 0, 0, 0, 0},
+      {german, "4.3.99", kCompleteText, 3, 4, 1999, 0, 6},
+      {german, "am 4. M\xE4rz 1999", kCompleteText, 3, 4, 1999, 3, 12},
   };
   for (const auto& c : cases) {
     int32_t month = 9, day = 9, year = 9;
@@ -46,7 +46,7 @@ TEST(Dates, AreReadInTheLanguagesForms) {
   }
 }
 
-TEST(Times, AreReadInTheLanguagesForms) {
+TEST(Times, AreRecognizedInFormatsOfLanguage) {
   const LoadedModule english("tavenu4");
   const struct {
     const char* text;
@@ -60,14 +60,14 @@ TEST(Times, AreReadInTheLanguagesForms) {
   for (const auto& c : cases) {
     int32_t hour = 9, minute = 9, second = 9;
     uint32_t start = 0, length = 0;
-    const uint32_t flags = kWhole | (c.hour < 0 ? NL_WILDCARDS : 0);
+    const uint32_t flags = kCompleteText | (c.hour < 0 ? NL_WILDCARDS : 0);
     NL(english, ParseTime)(c.text, strlen(c.text), flags, &hour, &minute, &second, &start, &length);
     EXPECT_EQ(std::tie(hour, minute, second, length), std::tie(c.hour, c.minute, c.second, c.length))
         << c.text;
   }
 }
 
-TEST(Numbers, AreReadInTheLanguagesForms) {
+TEST(Numbers, AreRecognizedInFormatsOfLanguage) {
   const LoadedModule english("tavenu4"), german("tavdeu4");
   constexpr double kNone = std::numeric_limits<double>::lowest();
   const struct {
@@ -101,16 +101,16 @@ TEST(Numbers, AreReadInTheLanguagesForms) {
     int32_t whole = 0;
     double decimal = 0;
     uint32_t start = 0, length = 0, decimals = 0;
-    NL(c.module, ParseLong)(c.text, strlen(c.text), kWhole, &whole, &start, &length);
+    NL(c.module, ParseLong)(c.text, strlen(c.text), kCompleteText, &whole, &start, &length);
     EXPECT_EQ(whole, c.whole) << c.text;
     EXPECT_EQ(length == 0, c.whole == NL_NO_LONG) << c.text;
-    NL(c.module, ParseDouble)(c.text, strlen(c.text), kWhole, &decimal, &start, &length, &decimals);
+    NL(c.module, ParseDouble)(c.text, strlen(c.text), kCompleteText, &decimal, &start, &length, &decimals);
     EXPECT_EQ(decimal, c.decimal) << c.text;
     EXPECT_EQ(decimals, c.decimals) << c.text;
   }
 }
 
-TEST(Values, LieInsideAnyText) {
+TEST(Values, AreAlwaysInsideText) {
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -149,7 +149,7 @@ uint32_t FindPicture(Get getPicture, const std::string& picture) {
   return 0;
 }
 
-TEST(Values, AreWrittenByPicture) {
+TEST(Values, AreFormattedByPicture) {
   const LoadedModule english("tavenu4"), german("tavdeu4");
   const struct {
     const LoadedModule& module;
@@ -223,7 +223,7 @@ TEST(Values, AreWrittenByPicture) {
 }
 
 // Fields store the number of their picture, so the order must never change.
-TEST(Values, PicturesKeepTheirPlaces) {
+TEST(Values, PicturesKeepTheirNumbers) {
   const struct {
     const char* module;
     const char* dates;

@@ -50,23 +50,23 @@ WordBreaker WordBreaker::WithWildcards() const {
 }
 
 WordBreaker::Word WordBreaker::Last(std::string_view text, bool complete) const {
-  const size_t judged = complete || text.empty() ? 0 : 1;
+  const size_t firstKnown = complete || text.empty() ? 0 : 1;
   size_t end = text.size();
-  while (end > judged && !IsPartOfWord(text, end - 1)) --end;
+  while (end > firstKnown && !IsPartOfWord(text, end - 1)) --end;
   size_t start = end;
-  while (start > judged && IsPartOfWord(text, start - 1)) --start;
-  return {start, start > judged || complete ? end - start : 0};
+  while (start > firstKnown && IsPartOfWord(text, start - 1)) --start;
+  return {start, start > firstKnown || complete ? end - start : 0};
 }
 
 void WordIterator::LoadBlock(size_t position) {
   block_ = position;
-  uint8_t belongs[64] = {};
-  const size_t count = std::min(sizeof(belongs), text_.size() - position);
+  uint8_t membership[64] = {};
+  const size_t count = std::min(sizeof(membership), text_.size() - position);
   for (size_t i = 0; i < count; ++i)
-    belongs[i] = breaker_.membership_[static_cast<uint8_t>(text_[position + i])];
+    membership[i] = breaker_.membership_[static_cast<uint8_t>(text_[position + i])];
   uint64_t always = 0, sometimes = 0;
-  for (size_t i = 0; i < sizeof(belongs); i += 8) {
-    const uint64_t eight = common::LoadLittleEndian<uint64_t>(belongs + i);
+  for (size_t i = 0; i < sizeof(membership); i += 8) {
+    const uint64_t eight = common::LoadLittleEndian<uint64_t>(membership + i);
     always |= LowestBits(eight) << i;
     sometimes |= LowestBits(eight >> 1) << i;
   }

@@ -9,28 +9,28 @@ namespace {
 // Returns all words of a text. "*" marks a stop word, and "=" an alternative spelling of the word before it.
 std::string Words(const LoadedModule& module, std::string_view text, uint32_t flags,
                   uint32_t* resume = nullptr) {
-  struct Heard {
+  struct Collected {
     std::string words;
-    uint32_t last = UINT32_MAX;
-  } heard;
-  auto hear = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t, uint32_t number,
-                 uint32_t span, uint32_t wordFlags) -> int32_t {
-    auto* heard = static_cast<Heard*>(context);
+    uint32_t lastNumber = UINT32_MAX;
+  } collected;
+  auto collect = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t, uint32_t number,
+                    uint32_t span, uint32_t wordFlags) -> int32_t {
+    auto* collected = static_cast<Collected*>(context);
     EXPECT_EQ(span, 1u);
-    if (!heard->words.empty()) heard->words += ' ';
-    if (heard->last == number) heard->words += '=';
-    heard->words.append(word, length);
-    if (wordFlags & NL_STOPWORD) heard->words += '*';
-    heard->last = number;
+    if (!collected->words.empty()) collected->words += ' ';
+    if (collected->lastNumber == number) collected->words += '=';
+    collected->words.append(word, length);
+    if (wordFlags & NL_STOPWORD) collected->words += '*';
+    collected->lastNumber = number;
     return 0;
   };
   uint32_t count = 0;
-  EXPECT_EQ(NL(module, ParseText)(hear, &heard, text.data(), text.size(), flags, resume, &count), 0);
-  EXPECT_EQ(count, heard.last + 1);
-  return heard.words;
+  EXPECT_EQ(NL(module, ParseText)(collect, &collected, text.data(), text.size(), flags, resume, &count), 0);
+  EXPECT_EQ(count, collected.lastNumber + 1);
+  return collected.words;
 }
 
-TEST(Words, AreBrokenByTheLanguagesRules) {
+TEST(Words, FollowRulesOfLanguage) {
   const LoadedModule english("TAVENU4.DLL"), german("tavdeu4");
   const struct {
     const LoadedModule& module;
@@ -84,13 +84,13 @@ TEST(Words, AreBrokenByTheLanguagesRules) {
   }
 }
 
-TEST(Words, OfAQueryHaveAFewHundredSpellingsAtMost) {
+TEST(Words, HaveLimitedNumberOfSpellings) {
   const LoadedModule german("tavdeu4");
   const std::string words = Words(german, std::string(60, 's'), NL_COMPLETE | NL_QUERY);
   EXPECT_EQ(std::count(words.begin(), words.end(), '='), 255);
 }
 
-TEST(Words, AWalkEndsWithTheCallersResult) {
+TEST(Words, CallbackCanStopParsing) {
   const LoadedModule german("tavdeu4");
   auto stopAtThird = [](void* context, const char*, uint32_t, uint32_t, uint32_t, uint32_t, uint32_t,
                         uint32_t) -> int32_t { return ++*static_cast<int*>(context) == 3 ? 77 : 0; };
@@ -106,7 +106,7 @@ TEST(Words, AWalkEndsWithTheCallersResult) {
 
 // The same words must be found if the text is parsed in parts, or if single words are searched in either
 // direction.
-TEST(Words, AreTheSameHoweverTheyAreFound) {
+TEST(Words, AreTheSameInPartsAndInBothDirections) {
   const LoadedModule english("tavenu4");
   const uint32_t seed = std::random_device()();
   SCOPED_TRACE(seed);
@@ -151,7 +151,7 @@ TEST(Words, AreTheSameHoweverTheyAreFound) {
 
 // Infobases contain text that was compressed with this list, but not the list itself. If this test fails,
 // restore the list. Otherwise, all infobases that have been published so far become unreadable.
-TEST(Words, TheCommonOnesNeverChange) {
+TEST(Words, ListOfCommonWordsNeverChanges) {
   const struct {
     const char* module;
     size_t words;
@@ -174,7 +174,7 @@ TEST(Words, TheCommonOnesNeverChange) {
   }
 }
 
-TEST(Words, CharactersKnowTheirCase) {
+TEST(Words, CharactersHaveCase) {
   const LoadedModule english("tavenu4");
   const struct {
     uint8_t character, lower, upper;

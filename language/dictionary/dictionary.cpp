@@ -16,14 +16,14 @@ constexpr size_t kMaxWord = 80;
 
 // Truncates a text to the maximum length for a dictionary. Returns an empty string if the text contains
 // characters that can't be stored, such as a line break.
-std::string Storable(const std::string& text) {
+std::string ToStorableText(const std::string& text) {
   const bool isLine =
       std::all_of(text.begin(), text.end(), [](char c) { return static_cast<uint8_t>(c) >= 32; });
   return isLine ? text.substr(0, kMaxWord) : std::string();
 }
 
 // Removes the first line from the text, and returns the word in it.
-std::string_view TakeWord(std::string_view& text) {
+std::string_view TakeFirstLine(std::string_view& text) {
   std::string_view word = text.substr(0, text.find('\n'));
   text.remove_prefix(std::min(word.size() + 1, text.size()));
   if (word.ends_with('\r')) word.remove_suffix(1);
@@ -32,7 +32,7 @@ std::string_view TakeWord(std::string_view& text) {
 
 std::set<std::string> ReadWords(std::string_view text) {
   std::set<std::string> words;
-  while (!text.empty()) words.emplace(TakeWord(text));
+  while (!text.empty()) words.emplace(TakeFirstLine(text));
   words.erase("");
   return words;
 }
@@ -47,7 +47,7 @@ std::string WithoutWord(std::string_view text, const std::string& word) {
   std::string others;
   while (!text.empty()) {
     const std::string_view before = text;
-    if (TakeWord(text) != word) others += before.substr(0, before.size() - text.size());
+    if (TakeFirstLine(text) != word) others += before.substr(0, before.size() - text.size());
   }
   return others;
 }
@@ -55,7 +55,7 @@ std::string WithoutWord(std::string_view text, const std::string& word) {
 // Reports whether a file is a list of words or phrases. Users may have selected a document, an infobase or
 // any other file by mistake.
 bool IsWordList(const std::string& path) {
-  constexpr size_t kMostBlanks = 3;  // per line, on average
+  constexpr size_t kMaxBlanks = 3;  // per line, on average
   std::ifstream file(path, std::ios::binary);
   size_t lines = 1, blanks = 0, length = 0;
   for (std::istreambuf_iterator<char> next(file), end; next != end; ++next) {
@@ -68,12 +68,12 @@ bool IsWordList(const std::string& path) {
     }
     blanks += c == ' ';
   }
-  return blanks <= kMostBlanks * lines;
+  return blanks <= kMaxBlanks * lines;
 }
 
 // Reports whether two words differ by a single typing error: a missing, additional or wrong letter, or two
 // letters in the wrong order.
-bool IsOneSlip(std::string_view a, std::string_view b) {
+bool IsSingleTypo(std::string_view a, std::string_view b) {
   if (a.size() > b.size()) std::swap(a, b);
   const size_t start = static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin()).first - a.begin());
   a.remove_prefix(start);
@@ -148,12 +148,12 @@ std::vector<std::string> Dictionary::Suggest(const std::string& word) {
   const std::lock_guard lock(mutex_);
   if (startCount_ == 0) return {};
   RefreshUserWords();
-  const std::string cut = word.substr(0, kMaxWord);
-  if (speller_.IsKnownWord(cut)) return {};
-  std::vector<std::string> suggestions = speller_.Suggest(cut);
+  const std::string truncated = word.substr(0, kMaxWord);
+  if (speller_.IsKnownWord(truncated)) return {};
+  std::vector<std::string> suggestions = speller_.Suggest(truncated);
   if (rules_.isCommon) {
     std::stable_partition(suggestions.begin(), suggestions.end(), [&](const std::string& suggestion) {
-      return IsOneSlip(cut, suggestion) && rules_.isCommon(suggestion);
+      return IsSingleTypo(truncated, suggestion) && rules_.isCommon(suggestion);
     });
   }
   return suggestions;
@@ -174,10 +174,10 @@ void Dictionary::RefreshUserWords() {
 std::vector<Association> Dictionary::GetAssociations(const std::string& word) {
   if (word.size() > kMaxWord) return {{word, NL_ASSOCIATION_EQUIVALENT}};
   const std::lock_guard lock(mutex_);
-  return List(word);
+  return ListAssociations(word);
 }
 
-std::vector<Association> Dictionary::List(const std::string& word) {
+std::vector<Association> Dictionary::ListAssociations(const std::string& word) {
   std::vector<Association> list;
   std::set<std::string> seen;
   const auto add = [&](std::string_view text, uint32_t type) {
@@ -261,41 +261,44 @@ int32_t Dictionary::ChangeUserWords(const std::function<std::string(const std::s
 
 int32_t Dictionary::AddWord(const std::string& word) {
   const std::lock_guard lock(mutex_);
-  const std::string stored = Storable(word);
+  const std::string stored = ToStorableText(word);
   if (startCount_ > 0 && stored.empty()) return NL_DICTIONARY_REFUSED;
   return ChangeUserWords([&](const std::string& text) { return WithWord(text, stored); });
 }
 
 int32_t Dictionary::RemoveWord(const std::string& word) {
   const std::lock_guard lock(mutex_);
-  bool isThere = false;
+  bool exists = false;
   const int32_t result = ChangeUserWords([&](const std::string& text) {
-    std::string others = WithoutWord(text, Storable(word));
-    isThere = others != text;
+    std::string others = WithoutWord(text, ToStorableText(word));
+    exists = others != text;
     return others;
   });
-  return result == NL_OK && !isThere ? NL_DICTIONARY_NO_ENTRY : result;
+  return result == NL_OK && !exists ? NL_DICTIONARY_NO_ENTRY : result;
 }
 
 int32_t Dictionary::AddAssociation(const std::string& word, const std::string& text, uint32_t type) {
   const std::lock_guard lock(mutex_);
   if (startCount_ == 0) return NL_DICTIONARY_NOT_READY;
-  if (Storable(word).empty() || Storable(text).empty()) return NL_DICTIONARY_REFUSED;
-  return edits_.Set(Storable(word), {.text = Storable(text), .type = type}) ? NL_OK : NL_DICTIONARY_NOT_READY;
+  if (ToStorableText(word).empty() || ToStorableText(text).empty()) return NL_DICTIONARY_REFUSED;
+  return edits_.Set(ToStorableText(word), {.text = ToStorableText(text), .type = type})
+             ? NL_OK
+             : NL_DICTIONARY_NOT_READY;
 }
 
 int32_t Dictionary::RemoveAssociation(const std::string& word, const std::string& text) {
   const std::lock_guard lock(mutex_);
   if (startCount_ == 0) return NL_DICTIONARY_NOT_READY;
-  const std::vector<Association> list = List(Storable(word));
-  const std::string key = MakeLexiconKey(Storable(text));
+  const std::vector<Association> list = ListAssociations(ToStorableText(word));
+  const std::string key = MakeLexiconKey(ToStorableText(text));
   // The first association is the word itself, which can't be removed.
-  const bool isThere =
+  const bool exists =
       std::any_of(list.begin() + !list.empty(), list.end(),
                   [&](const Association& association) { return MakeLexiconKey(association.text) == key; });
-  if (!isThere) return NL_DICTIONARY_NO_ENTRY;
-  return edits_.Set(Storable(word), {.text = Storable(text), .isRemoved = true}) ? NL_OK
-                                                                                 : NL_DICTIONARY_NOT_READY;
+  if (!exists) return NL_DICTIONARY_NO_ENTRY;
+  return edits_.Set(ToStorableText(word), {.text = ToStorableText(text), .isRemoved = true})
+             ? NL_OK
+             : NL_DICTIONARY_NOT_READY;
 }
 
 }  // namespace language

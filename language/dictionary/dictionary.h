@@ -69,7 +69,7 @@ class Dictionary {
   bool IsKnownNoun(const std::string& word);
   Stem FindStem(const std::string& word);
   Stem FindStemOfCompound(const std::string& word);
-  std::vector<Association> List(const std::string& word);
+  std::vector<Association> ListAssociations(const std::string& word);
   int32_t ChangeUserWords(const std::function<std::string(const std::string&)>& change);
 
   const std::string folder_;

@@ -17,7 +17,7 @@ namespace {
 using testing::ElementsAre;
 
 // Returns the folder with the dictionary files that the build has created for a locale.
-std::string Prepared(const char* locale) {
+std::string GetPreparedFolder(const char* locale) {
   return platform::GetBuildPath("bin/") + locale;
 }
 
@@ -36,10 +36,10 @@ class DictionaryTest : public platform::TestFolder {
   std::string Read(const std::string& name) const {
     return (std::ostringstream() << std::ifstream(folder_ + "/" + name).rdbuf()).str();
   }
-  std::string UserWords() const { return folder_ + "/user.txt"; }
+  std::string GetUserWordsPath() const { return folder_ + "/user.txt"; }
 };
 
-std::string List(Dictionary& dictionary, const std::string& word) {
+std::string ListAssociations(Dictionary& dictionary, const std::string& word) {
   std::ostringstream list;
   uint32_t last = 0;
   for (const Association& association : dictionary.GetAssociations(word)) {
@@ -50,19 +50,19 @@ std::string List(Dictionary& dictionary, const std::string& word) {
   return list.str();
 }
 
-TEST_F(DictionaryTest, ListsAWordItsRootFormsAndSynonyms) {
+TEST_F(DictionaryTest, ReturnsRootFormsAndSynonyms) {
   Dictionary dictionary(folder_,
                         {.findPlurals = [](const std::string& word) { return std::vector{word + "e"}; }});
-  EXPECT_EQ(List(dictionary, "ran"), "f000:ran ");
+  EXPECT_EQ(ListAssociations(dictionary, "ran"), "f000:ran ");
   ASSERT_EQ(dictionary.Start(""), NL_OK);
-  EXPECT_EQ(List(dictionary, "Ran"), "f000:Ran 6000:run 9000:Rane 6000:runs 3000:jog ");
-  EXPECT_EQ(List(dictionary, "house"), "f000:house 9000:housee 3000:home family seat ");
+  EXPECT_EQ(ListAssociations(dictionary, "Ran"), "f000:Ran 6000:run 9000:Rane 6000:runs 3000:jog ");
+  EXPECT_EQ(ListAssociations(dictionary, "house"), "f000:house 9000:housee 3000:home family seat ");
   // "houseboat" isn't in the list of words.
-  EXPECT_EQ(List(dictionary, "houseboats"), "f000:houseboats 9000:houseboatse ");
-  EXPECT_EQ(List(dictionary, "a"), "f000:a ");
+  EXPECT_EQ(ListAssociations(dictionary, "houseboats"), "f000:houseboats 9000:houseboatse ");
+  EXPECT_EQ(ListAssociations(dictionary, "a"), "f000:a ");
 }
 
-TEST_F(DictionaryTest, SharesChangesAndKeepsThemApartFromThePreparedFiles) {
+TEST_F(DictionaryTest, SharesChangesWithOtherDictionaries) {
   Dictionary mine(folder_), other(folder_);
   EXPECT_EQ(mine.AddAssociation("run", "sprint", 0x3000), NL_DICTIONARY_NOT_READY);
   ASSERT_EQ(mine.Start(""), NL_OK);
@@ -73,17 +73,17 @@ TEST_F(DictionaryTest, SharesChangesAndKeepsThemApartFromThePreparedFiles) {
   EXPECT_EQ(mine.RemoveAssociation("run", "jog"), NL_DICTIONARY_NO_ENTRY);
   EXPECT_EQ(mine.AddAssociation("run", "a\nb", 0x3000), NL_DICTIONARY_REFUSED);
   for (Dictionary* dictionary : {&mine, &other}) {
-    EXPECT_EQ(List(*dictionary, "run"), "f000:run 6000:ran runs runned 3000:sprint ");
-    EXPECT_EQ(List(*dictionary, "ran"), "f000:ran 6000:run runs runned 3000:sprint ");
+    EXPECT_EQ(ListAssociations(*dictionary, "run"), "f000:run 6000:ran runs runned 3000:sprint ");
+    EXPECT_EQ(ListAssociations(*dictionary, "ran"), "f000:ran 6000:run runs runned 3000:sprint ");
   }
   EXPECT_EQ(mine.AddAssociation("run", "jog", 0x3000), NL_OK);
-  EXPECT_EQ(List(other, "run"), "f000:run 6000:ran runs runned 3000:jog sprint ");
+  EXPECT_EQ(ListAssociations(other, "run"), "f000:run 6000:ran runs runned 3000:jog sprint ");
 }
 
-TEST_F(DictionaryTest, KnowsTheUsersWords) {
+TEST_F(DictionaryTest, KnowsUserWords) {
   Dictionary mine(folder_), other(folder_);
-  ASSERT_EQ(mine.Start(UserWords()), NL_OK);
-  ASSERT_EQ(other.Start(UserWords()), NL_OK);
+  ASSERT_EQ(mine.Start(GetUserWordsPath()), NL_OK);
+  ASSERT_EQ(other.Start(GetUserWordsPath()), NL_OK);
   EXPECT_FALSE(other.IsKnownWord("h\xE4usle"));
   EXPECT_EQ(mine.AddWord("h\xE4usle"), NL_OK);
   EXPECT_EQ(mine.AddWord("run"), NL_OK);
@@ -98,13 +98,13 @@ TEST_F(DictionaryTest, KnowsTheUsersWords) {
 }
 
 // A user can select any existing list of words. The lines of this list must not change.
-TEST_F(DictionaryTest, ChangesOnlyTheLinesOfItsWordsInAListOfOthers) {
+TEST_F(DictionaryTest, KeepsOtherLinesOfUserFile) {
   constexpr char kList[] = "OOoUserDict1\nlang: <none>\ntype: positive\n---\nzebra\r\n\nNew York\napple";
   Write("user.txt", kList);
-  std::filesystem::permissions(UserWords(),
+  std::filesystem::permissions(GetUserWordsPath(),
                                std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
   Dictionary dictionary(folder_);
-  ASSERT_EQ(dictionary.Start(UserWords()), NL_OK);
+  ASSERT_EQ(dictionary.Start(GetUserWordsPath()), NL_OK);
   EXPECT_TRUE(dictionary.IsKnownWord("zebra"));
   EXPECT_EQ(dictionary.AddWord("mule"), NL_OK);
   EXPECT_EQ(dictionary.AddWord("zebra"), NL_OK);
@@ -113,24 +113,24 @@ TEST_F(DictionaryTest, ChangesOnlyTheLinesOfItsWordsInAListOfOthers) {
   EXPECT_EQ(dictionary.RemoveWord("horse"), NL_DICTIONARY_NO_ENTRY);
   EXPECT_EQ(Read("user.txt"), std::string(kList) + "\n");
   struct stat status;
-  EXPECT_EQ(stat(UserWords().c_str(), &status), 0);
+  EXPECT_EQ(stat(GetUserWordsPath().c_str(), &status), 0);
   EXPECT_EQ(status.st_mode & 0777, 0600u);
 }
 
-TEST_F(DictionaryTest, RefusesWhatIsNoListOfWords) {
+TEST_F(DictionaryTest, RejectsFilesThatAreNotWordLists) {
   std::filesystem::create_directory(folder_ + "/folder");
   Write("infobase", std::string("TAV\0\x01\0", 6));
   Write("letter", "Dear Sir,\nthank you very much for your letter of the 3rd.\nWe shall answer it soon.\n");
   Write("book", std::string(100, 'x'));
   Dictionary dictionary(folder_);
-  ASSERT_EQ(dictionary.Start(UserWords()), NL_OK);
+  ASSERT_EQ(dictionary.Start(GetUserWordsPath()), NL_OK);
   for (const char* other : {"folder", "infobase", "letter", "book"})
     EXPECT_EQ(dictionary.Start(folder_ + "/" + other), NL_DICTIONARY_REFUSED) << other;
   EXPECT_EQ(dictionary.AddWord("x"), NL_OK);
   EXPECT_EQ(Read("user.txt"), "x\n");
 }
 
-TEST_F(DictionaryTest, StartsOnlyWithItsFiles) {
+TEST_F(DictionaryTest, RequiresItsFiles) {
   Dictionary missing(folder_ + "/none"), dictionary(folder_);
   EXPECT_EQ(missing.Start(""), NL_DICTIONARY_NOT_READY);
   ASSERT_EQ(dictionary.Start(""), NL_OK);
@@ -147,8 +147,8 @@ TEST_F(DictionaryTest, StartsOnlyWithItsFiles) {
   EXPECT_EQ(dictionary.Start(""), NL_DICTIONARY_NOT_READY);
 }
 
-TEST(Lexicon, FindsEveryWordAndNoOther) {
-  const std::string path = Prepared("DEU") + "/ZRSTEM.LEX";
+TEST(Lexicon, FindsOnlyExistingWords) {
+  const std::string path = GetPreparedFolder("DEU") + "/ZRSTEM.LEX";
   Lexicon lexicon;
   ASSERT_TRUE(lexicon.Open(path));
   std::ifstream file(path);
@@ -172,7 +172,7 @@ std::vector<std::pair<std::string, std::string>> Pairs(const char* text) {
 }
 
 void ExpectRoots(const char* locale, const char* text) {
-  Dictionary dictionary(Prepared(locale));
+  Dictionary dictionary(GetPreparedFolder(locale));
   ASSERT_EQ(dictionary.Start(""), NL_OK);
   for (const auto& [word, root] : Pairs(text)) {
     const std::vector<Association> list = dictionary.GetAssociations(word);
@@ -210,7 +210,7 @@ TEST(Dictionary, FindsEnglishRoots) {
       hearings hearing paid pay leases lease leased lease taxes tax taxed tax duties duty liabilities liability
       amended amend amending amend violated violate enacted enact required require requires require permitted permit
       prohibited prohibit determined determine submitted submit houses house buildings building words word)");
-  Dictionary dictionary(Prepared("ENU"));
+  Dictionary dictionary(GetPreparedFolder("ENU"));
   dictionary.Start("");
   for (const char* word : {"news", "species", "evening", "under", "number", "his", "this", "bus", "always"}) {
     for (const Association& association : dictionary.GetAssociations(word)) {
@@ -231,33 +231,33 @@ TEST(Dictionary, FindsGermanRoots) {
       größte groß älter alt Bundesländer Bundesland Rechtsanwälte Rechtsanwalt Vorschriften Vorschrift)");
 }
 
-TEST(Dictionary, SuggestsWhatWasMeant) {
+TEST(Dictionary, SuggestsIntendedWord) {
   const std::set<std::string> common = {"which", "address", "with"};
-  Dictionary dictionary(Prepared("ENU"), {.findPlurals = {}, .isCommon = [&](const std::string& word) {
-                                            return common.contains(word);
-                                          }});
+  Dictionary dictionary(
+      GetPreparedFolder("ENU"),
+      {.findPlurals = {}, .isCommon = [&](const std::string& word) { return common.contains(word); }});
   ASSERT_EQ(dictionary.Start(""), NL_OK);
-  for (const auto& [word, meant] : Pairs(R"(
+  for (const auto& [word, intended] : Pairs(R"(
       teh the recieve receive seperate separate definately definitely occured occurred becuase because freind friend
       tommorow tomorrow goverment government wich which adress address accomodate accommodate enviroment environment
       judgement judgment neccessary necessary posession possession thier their untill until wierd weird)")) {
     const std::vector<std::string> suggestions = dictionary.Suggest(word);
-    EXPECT_EQ(suggestions.empty() ? "" : suggestions[0], meant) << word;
+    EXPECT_EQ(suggestions.empty() ? "" : suggestions[0], intended) << word;
   }
   EXPECT_THAT(dictionary.Suggest("house"), ElementsAre());
 }
 
-TEST(Dictionary, KnowsAbbreviationsWithoutTheirPoint) {
-  Dictionary german(Prepared("DEU"));
+TEST(Dictionary, KnowsAbbreviationsWithoutPeriod) {
+  Dictionary german(GetPreparedFolder("DEU"));
   ASSERT_EQ(german.Start(""), NL_OK);
   for (const char* word : {"Abs", "Nr", "bzw", "usw"}) EXPECT_TRUE(german.IsKnownWord(word)) << word;
   EXPECT_FALSE(german.IsKnownWord("Absz"));
-  Dictionary english(Prepared("ENU"));
+  Dictionary english(GetPreparedFolder("ENU"));
   ASSERT_EQ(english.Start(""), NL_OK);
   EXPECT_TRUE(english.IsKnownWord("etc"));
 }
 
-TEST_F(DictionaryTest, SuggestsNoWordWithALetterThatTextCannotHold) {
+TEST_F(DictionaryTest, OmitsSuggestionsWithUnsupportedLetters) {
   Write("ZRMAIN.LEX", "2\nDvo\xC5\x99\xC3\xA1kov\xC3\xA1\nDvorabek\n");
   Dictionary dictionary(folder_);
   ASSERT_EQ(dictionary.Start(""), NL_OK);

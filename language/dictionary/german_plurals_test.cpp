@@ -10,7 +10,7 @@ namespace {
 using testing::Contains;
 using testing::ElementsAre;
 
-TEST(GermanPlurals, FollowTheUsualRules) {
+TEST(GermanPlurals, FollowCommonRules) {
   const LoadedModule german("tavdeu4");
   const std::string table = german.FindTable("SORT_TABLE");
   const Collation collation({reinterpret_cast<const uint8_t*>(table.data()), table.size()});

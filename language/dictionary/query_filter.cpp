@@ -12,7 +12,7 @@ constexpr std::string_view kThesaurus = "thesaurus";
 enum : int { kInvalidOperator = 25, kNoDictionary = 26 };
 
 // Escapes special characters, so that a query treats the text as words only.
-std::string Escaped(std::string_view text) {
+std::string Escape(std::string_view text) {
   std::string escaped;
   for (const char c : text) {
     if (std::string_view("[]\\?*").find(c) != std::string_view::npos) escaped += '\\';
@@ -108,8 +108,8 @@ void QueryFilter::ExpandWord(const std::string& word) {
   for (const Association& association : dictionary_.GetAssociations(word)) {
     if (association.type < (isStem ? NL_ASSOCIATION_INFLECTION : NL_ASSOCIATION_SYNONYM)) continue;
     const size_t words = language_.CountWords(association.text);
-    if (words == 1) result_ += Escaped(association.text) + " ";
-    if (words > 1) result_ += "[approxphrase:" + Escaped(association.text) + "]";
+    if (words == 1) result_ += Escape(association.text) + " ";
+    if (words > 1) result_ += "[approxphrase:" + Escape(association.text) + "]";
   }
   result_ += ']';
 }

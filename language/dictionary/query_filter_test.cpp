@@ -36,13 +36,13 @@ class QueryFilterTest : public platform::TestFolder {
   Dictionary dictionary_;
 };
 
-TEST_F(QueryFilterTest, ReplacesWordsInItsOwnOperatorsOnly) {
+TEST_F(QueryFilterTest, ReplacesWordsOnlyInItsOwnOperators) {
   const std::string ran = "[or,stem:ran run runs ]", run = "[or,stem:run ran runs ]";
-  const std::string sum(128, 'a');  // longer than the words in a dictionary can be
+  const std::string longWord(128, 'a');  // longer than the words in a dictionary can be
   const std::pair<std::string, std::string> cases[] = {
       {"[field, Title : cat  dog][comment,3:[[[]", "[field, Title : cat  dog][comment,3:[[[]"},
       {"[stem:ran]", ran},
-      {"[stem:" + sum + ']', "[or,stem:" + sum + " ]"},
+      {"[stem:" + longWord + ']', "[or,stem:" + longWord + " ]"},
       {"[and: [stem: ran, run ] x]", "[and:  " + ran + run + " x]"},
       {"[STEM:ru* \\?]", "ru* "},
       {"[thesaurus:run]", "[or,thesaurus:run ran runs jog [approxphrase:go \\[fast\\]]]"},
@@ -58,13 +58,13 @@ TEST_F(QueryFilterTest, ReplacesWordsInItsOwnOperatorsOnly) {
   for (const auto& [query, filtered] : cases) EXPECT_EQ(Filter(query), filtered) << query;
 }
 
-TEST_F(QueryFilterTest, NeedsADictionaryOnlyForItsOwnOperators) {
+TEST_F(QueryFilterTest, RequiresDictionaryOnlyForItsOwnOperators) {
   EXPECT_EQ(Filter("[and:a b]"), "[and:a b]");
   EXPECT_EQ(Filter("[stem:ran]"), "7049 at 6");
 }
 
 // Calls the exported functions of a module, which has its dictionary files next to it.
-TEST(DictionaryModule, AnswersWithAndWithoutADictionary) {
+TEST(DictionaryModule, WorksWithAndWithoutDictionary) {
   const LoadedModule module("tavenu4");
   const auto list = [&](const char* word) {
     std::string all;

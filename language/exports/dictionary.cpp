@@ -22,12 +22,12 @@ namespace {
 constexpr uint32_t kGerman = 0x07;  // the part of a locale that specifies the language, but not the country
 
 std::mutex startMutex;
-uint32_t starts = 0;  // number of times that NL_InitDictionary was called without NL_TerminateDictionary
+uint32_t startCount = 0;  // number of times that NL_InitDictionary was called without NL_TerminateDictionary
 
 // Runs `work` and returns its result. Exceptions must not leave the module. If there is one, returns
 // `failed`.
 template <typename Result, typename Work>
-Result Answer(Result failed, Work work) {
+Result RunSafely(Result failed, Work work) {
   try {
     return work();
   } catch (const std::exception&) {
@@ -43,7 +43,7 @@ bool IsCommonWord(const std::string& word) {
 
 // Returns the dictionary of this module. Its files are next to the module, in a folder with the name of the
 // locale. Never destroyed, because other threads may still use it while the process exits.
-Dictionary& TheDictionary() {
+Dictionary& GetDictionary() {
   static Dictionary* const dictionary = [] {
     const std::string module = platform::GetModulePathAt(reinterpret_cast<const void*>(&Dict_InitDictionary));
     const std::string folder = platform::GetDir(module);
@@ -59,20 +59,20 @@ Dictionary& TheDictionary() {
   return *dictionary;
 }
 
-std::string Text(const char* text) {
+std::string ToString(const char* text) {
   return text ? text : "";
 }
 
 bool IsStarted() {
   const std::lock_guard lock(startMutex);
-  return starts > 0;
+  return startCount > 0;
 }
 
 }  // namespace
 
 int32_t Dict_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
-  return Answer(int32_t{NL_DICTIONARY_NOT_READY}, [&] {
-    const int32_t result = TheDictionary().Start(Text(userDictionary));
+  return RunSafely(int32_t{NL_DICTIONARY_NOT_READY}, [&] {
+    const int32_t result = GetDictionary().Start(ToString(userDictionary));
     common::CopyErrorText(result == NL_OK ? "" : Module::Get().GetText(msg::kDictionaryFailed), errorText,
                           errorTextSize);
     return result;
@@ -80,34 +80,35 @@ int32_t Dict_InitDictionary(const char* userDictionary, char* errorText, uint32_
 }
 
 void Dict_TerminateDictionary() {
-  TheDictionary().Stop();
+  GetDictionary().Stop();
 }
 
 int32_t Dict_CheckWord(const char* word) {
-  return Answer(0, [&] { return int{TheDictionary().IsKnownWord(Text(word))}; });
+  return RunSafely(0, [&] { return int{GetDictionary().IsKnownWord(ToString(word))}; });
 }
 
 int32_t Dict_AddWord(const char* word) {
-  return Answer(int32_t{NL_DICTIONARY_REFUSED}, [&] { return TheDictionary().AddWord(Text(word)); });
+  return RunSafely(int32_t{NL_DICTIONARY_REFUSED}, [&] { return GetDictionary().AddWord(ToString(word)); });
 }
 
 int32_t Dict_RemoveWord(const char* word) {
-  return Answer(int32_t{NL_DICTIONARY_REFUSED}, [&] { return TheDictionary().RemoveWord(Text(word)); });
+  return RunSafely(int32_t{NL_DICTIONARY_REFUSED},
+                   [&] { return GetDictionary().RemoveWord(ToString(word)); });
 }
 
 int32_t Dict_AddAssociation(const char* word, const char* text, uint32_t type) {
-  return Answer(int32_t{NL_DICTIONARY_REFUSED},
-                [&] { return TheDictionary().AddAssociation(Text(word), Text(text), type); });
+  return RunSafely(int32_t{NL_DICTIONARY_REFUSED},
+                   [&] { return GetDictionary().AddAssociation(ToString(word), ToString(text), type); });
 }
 
 int32_t Dict_RemoveAssociation(const char* word, const char* text) {
-  return Answer(int32_t{NL_DICTIONARY_REFUSED},
-                [&] { return TheDictionary().RemoveAssociation(Text(word), Text(text)); });
+  return RunSafely(int32_t{NL_DICTIONARY_REFUSED},
+                   [&] { return GetDictionary().RemoveAssociation(ToString(word), ToString(text)); });
 }
 
 void Dict_GetSuggestions(const char* word, void* context, NL_SuggestionProc* proc) {
-  Answer(0, [&] {
-    for (const std::string& suggestion : TheDictionary().Suggest(Text(word))) {
+  RunSafely(0, [&] {
+    for (const std::string& suggestion : GetDictionary().Suggest(ToString(word))) {
       if (proc(context, suggestion.c_str()) == 0) break;
     }
     return 0;
@@ -115,8 +116,8 @@ void Dict_GetSuggestions(const char* word, void* context, NL_SuggestionProc* pro
 }
 
 void Dict_GetAssociations(const char* word, void* context, NL_AssociationProc* proc) {
-  Answer(0, [&] {
-    for (const language::Association& association : TheDictionary().GetAssociations(Text(word))) {
+  RunSafely(0, [&] {
+    for (const language::Association& association : GetDictionary().GetAssociations(ToString(word))) {
       if (proc(context, association.text.c_str(), association.type) == 0) break;
     }
     return 0;
@@ -126,7 +127,7 @@ void Dict_GetAssociations(const char* word, void* context, NL_AssociationProc* p
 // The NL_ functions can also be called if the dictionary hasn't been started.
 
 int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
-  return Answer(int32_t{NL_DICTIONARY_NOT_READY}, [&]() -> int32_t {
+  return RunSafely(int32_t{NL_DICTIONARY_NOT_READY}, [&]() -> int32_t {
     const std::lock_guard lock(startMutex);
     if (!Module::Get().AcquireChainedModule()) {
       common::CopyErrorText(Module::Get().GetText(language::kNoChainedModule), errorText, errorTextSize);
@@ -134,7 +135,7 @@ int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t 
     }
     const int32_t result = Dict_InitDictionary(userDictionary, errorText, errorTextSize);
     if (result == NL_OK) {
-      ++starts;
+      ++startCount;
     } else {
       Module::Get().ReleaseChainedModule();
     }
@@ -144,8 +145,8 @@ int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t 
 
 void NL_TerminateDictionary() {
   const std::lock_guard lock(startMutex);
-  if (starts == 0) return;
-  --starts;
+  if (startCount == 0) return;
+  --startCount;
   Dict_TerminateDictionary();
   Module::Get().ReleaseChainedModule();
 }
@@ -175,9 +176,9 @@ void NL_GetAssociations(const char* word, void* context, NL_AssociationProc* pro
 
 int32_t NL_GetFilteredQuery(const char* query, char** filtered, char* errorText, uint32_t errorTextSize) {
   *filtered = nullptr;
-  return Answer(int32_t{NL_FILTER_FAILED}, [&]() -> int32_t {
-    language::QueryFilter filter(Module::Get().GetLanguage(), TheDictionary());
-    if (!filter.Run(Text(query))) {
+  return RunSafely(int32_t{NL_FILTER_FAILED}, [&]() -> int32_t {
+    language::QueryFilter filter(Module::Get().GetLanguage(), GetDictionary());
+    if (!filter.Run(ToString(query))) {
       const std::string text = Module::Get().GetText(filter.GetErrorMessage(), {filter.GetErrorStart()});
       common::CopyErrorText(text, errorText, errorTextSize);
       return NL_FILTER_FAILED;
@@ -195,8 +196,8 @@ void NL_FreeFilteredQuery(char* filtered) {
 }
 
 int32_t NL_GetMapOptions(const char* name, uint32_t value, uint32_t* valueOut, uint32_t* options) {
-  const bool isOwn = name && language::IsFilterOperator(name);
+  const bool isFilterOperator = name && language::IsFilterOperator(name);
   *valueOut = value;
-  *options = isOwn ? 10 : 7;
-  return isOwn;
+  *options = isFilterOperator ? 10 : 7;
+  return isFilterOperator;
 }

@@ -21,7 +21,7 @@ SRV_REC_EXPORT SrvRec_ReconcileTerminate_Func SrvRec_ReconcileTerminate;
 namespace {
 
 template <class Work>
-int32_t Answer(RECONCILECALLBACK& table, Work work) {
+int32_t RunSafely(RECONCILECALLBACK& table, Work work) {
   try {
     work();
     return 0;
@@ -41,11 +41,12 @@ int32_t Answer(RECONCILECALLBACK& table, Work work) {
 
 int32_t SrvRec_ReconcileInit(uint32_t, uint32_t options, RECONCILECALLBACK* table) {
   table->state = nullptr;
-  return Answer(*table, [&] { table->state = std::make_unique<VersionMerger>(*table, options).release(); });
+  return RunSafely(*table,
+                   [&] { table->state = std::make_unique<VersionMerger>(*table, options).release(); });
 }
 
 int32_t SrvRec_ReconcileText(uint32_t, uint32_t, RECONCILECALLBACK* table) {
-  return Answer(*table, [&] { static_cast<const VersionMerger*>(table->state)->Write(*table); });
+  return RunSafely(*table, [&] { static_cast<const VersionMerger*>(table->state)->Write(*table); });
 }
 
 int32_t SrvRec_ReconcileTerminate(RECONCILECALLBACK* table) {

@@ -25,7 +25,7 @@ constexpr Version kVersions[] = {
     {SRVREC_NEW_MASTER_FIELD, SRVREC_WITH_NEW_MASTER, SRVREC_NEW_MASTER, false},
 };
 // The order in which the fields are created.
-constexpr size_t kMakingOrder[] = {2, 1, 0};
+constexpr size_t kCreationOrder[] = {2, 1, 0};
 
 tagTAVCHARA GetFormat(const Version& version) {
   tagTAVCHARA format{};
@@ -48,7 +48,7 @@ void Check(RECONCILECALLBACK& table, int32_t result) {
 class VersionText : private tagTAVWRITE {
  public:
   VersionText(RECONCILECALLBACK& table, uint32_t number) : tagTAVWRITE{Append} {
-    const int32_t result = table.Reconcile_ReadRecord(&table, number, Take, this);
+    const int32_t result = table.Reconcile_ReadRecord(&table, number, ReceiveToken, this);
     if (failure_) std::rethrow_exception(failure_);
     Check(table, result);
     EndFormats();
@@ -72,7 +72,7 @@ class VersionText : private tagTAVWRITE {
     for (const auto& [token, id] : spans_) writer_.WriteTxr(token, 0, reinterpret_cast<uintptr_t>(&id));
   }
   // Called by the engine. An exception must not reach it, so it is stored and thrown later.
-  static int Take(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
+  static int ReceiveToken(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
     auto& self = *static_cast<VersionText*>(context);
     try {
       if (token == TXR_CHAR_STYLE) self.hasStyle_ = a != 0;
@@ -106,22 +106,22 @@ class MergedText {
   MergedText(const MergedText&) = delete;
   MergedText& operator=(const MergedText&) = delete;
 
-  void Put(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
+  void Write(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
     Check(table_, table_.Reconcile_WriteRecord(&table_, table_.writer, token, a, b));
   }
-  void PutText(common::Bytes text, bool withHeading) {
+  void WriteText(common::Bytes text, bool withHeading) {
     struct Copy {
       RECONCILECALLBACK& table;
       const bool withHeading;
       int32_t result = 0;
     } copy{table_, withHeading};
-    const auto put = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) -> int {
+    const auto write = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) -> int {
       auto& [table, withHeading, result] = *static_cast<Copy*>(context);
       if (token == TXR_CUSTOM_HEADING && !withHeading) return true;
       result = table.Reconcile_WriteRecord(&table, table.writer, token, a, b);
       return result == 0;
     };
-    common::CReadSIF(put, &copy, text);
+    common::CReadSIF(write, &copy, text);
     Check(table_, copy.result);
   }
   int32_t Close() {
@@ -137,7 +137,7 @@ class MergedText {
 }  // namespace
 
 VersionMerger::VersionMerger(RECONCILECALLBACK& table, uint32_t options) {
-  for (size_t i : kMakingOrder) {
+  for (size_t i : kCreationOrder) {
     const Version& version = kVersions[i];
     if (!(options & version.option)) continue;
     if (table.Reconcile_GetFieldID(&table, version.field, &fields_[i]) == 0) continue;
@@ -162,10 +162,10 @@ void VersionMerger::Write(RECONCILECALLBACK& table) const {
   for (size_t i = 0; i < fields_.size(); ++i) {
     if (!texts[i]) continue;
     const auto field = reinterpret_cast<uintptr_t>(&fields_[i]);
-    merged.Put(TXR_FIELD, 1, field);
-    merged.PutText(texts[i]->Get(), i == heading);
-    if (i < last) merged.Put(TXR_END_PARA);
-    merged.Put(TXR_FIELD, 0, field);
+    merged.Write(TXR_FIELD, 1, field);
+    merged.WriteText(texts[i]->Get(), i == heading);
+    if (i < last) merged.Write(TXR_END_PARA);
+    merged.Write(TXR_FIELD, 0, field);
   }
   Check(table, merged.Close());
 }

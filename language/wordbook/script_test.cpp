@@ -54,9 +54,9 @@ TEST(Wordbook, RunsScripts) {
   }
 }
 
-TEST(Wordbook, ReadsScriptsOfAnyAgeAndNamesTheLetterThatIsMissing) {
+TEST(Wordbook, DecodesScriptsAndReportsUnsupportedLetter) {
   const struct {
-    std::string file, text, missing;
+    std::string file, text, unsupportedLetter;
   } cases[] = {
       {"\xEF\xBB\xBF\x41\x64\x64: Stra\xC3\x9F\x65", "Add: Stra\xDF\x65", ""},
       {"Add: Stra\xDF\x65", "Add: Stra\xDF\x65", ""},
@@ -64,9 +64,9 @@ TEST(Wordbook, ReadsScriptsOfAnyAgeAndNamesTheLetterThatIsMissing) {
       {"Add: Dvo\xC5\x99\xC3\xA1k, Synonym: Tom\xC3\xA1\xC5\xA1", "", "\xC5\x99"},
   };
   for (const auto& [file, text, expected] : cases) {
-    std::string missing;
-    const std::string script = DecodeScript(file, &missing);
-    EXPECT_EQ(missing, expected);
+    std::string unsupportedLetter;
+    const std::string script = DecodeScript(file, &unsupportedLetter);
+    EXPECT_EQ(unsupportedLetter, expected);
     EXPECT_TRUE(script == text || !expected.empty()) << script;
   }
 }

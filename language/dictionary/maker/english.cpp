@@ -17,7 +17,7 @@ bool IsVowel(char c) {
   return std::string_view("aeiou").find(c) != std::string_view::npos;
 }
 
-bool Ends(const std::string& word, std::initializer_list<const char*> endings) {
+bool EndsWithAny(const std::string& word, std::initializer_list<const char*> endings) {
   return std::any_of(endings.begin(), endings.end(),
                      [&](const char* ending) { return word.ends_with(ending); });
 }
@@ -43,7 +43,7 @@ std::vector<std::string> BeforeVowel(const std::string& word, char vowel) {
   const std::string shorter = word.substr(0, word.size() - 1);
   if (vowel == 'i' && word.ends_with("ie")) return {word.substr(0, word.size() - 2) + "y"};
   if (vowel == 'e' && word.ends_with("e")) return {shorter};
-  if (word.ends_with("e") && !Ends(word, {"ee", "oe", "ye"})) return {shorter, word};
+  if (word.ends_with("e") && !EndsWithAny(word, {"ee", "oe", "ye"})) return {shorter, word};
   const bool afterConsonant = word.size() > 1 && !IsVowel(word[word.size() - 2]);
   if (vowel == 'e' && word.ends_with("y") && afterConsonant) return {shorter + "i"};
   if (word.ends_with("c")) return {word + "k"};
@@ -56,8 +56,8 @@ std::vector<std::string> WithS(const std::string& word) {
   if (word.size() > 1 && word.ends_with("y") && !IsVowel(word[word.size() - 2])) {
     return {word.substr(0, word.size() - 1) + "ies"};
   }
-  if (Ends(word, {"s", "x", "z", "sh"})) return {word + "es"};
-  if (Ends(word, {"ch", "o"})) return {word + "es", word + "s"};
+  if (EndsWithAny(word, {"s", "x", "z", "sh"})) return {word + "es"};
+  if (EndsWithAny(word, {"ch", "o"})) return {word + "es", word + "s"};
   return {word + "s"};
 }
 
@@ -84,7 +84,7 @@ class Maker {
       : speller_((speller + ".aff").c_str(), (speller + ".dic").c_str()) {
     ForEachLine(ownWords, [&](const std::string& line) {
       if (line.starts_with('#')) return;
-      for (const std::string& word : Split(line, ' ')) own_.insert(word);
+      for (const std::string& word : Split(line, ' ')) exceptions_.insert(word);
     });
     for (int kind = 0; kind < kKinds; ++kind) {
       ForEachLine(wordNet + "/index." + kKindNames[kind], [&](const std::string& line) {
@@ -92,7 +92,7 @@ class Maker {
         if (!word.empty() && IsWord(word)) words_[word][kind] = 1;
       });
     }
-    ForEachLine(wordNet + "/cntlist.rev", [&](const std::string& line) { Count(line); });
+    ForEachLine(wordNet + "/cntlist.rev", [&](const std::string& line) { AddFrequency(line); });
     for (int kind = 0; kind < kKinds; ++kind) {
       ForEachLine(wordNet + "/" + kKindNames[kind] + ".exc", [&](const std::string& line) {
         const std::vector<std::string> parts = Split(line, ' ');
@@ -108,21 +108,21 @@ class Maker {
         if (counts[kind]) AddForms(word, static_cast<Kind>(kind), counts[kind]);
       }
     }
-    for (const auto& [form, best] : best_) {
+    for (const auto& [form, best] : bestRoots_) {
       if (form != best.root) stems_[form].root = best.root;
     }
     return std::move(stems_);
   }
 
  private:
-  struct Best {
+  struct BestRoot {
     std::string root;
     int64_t weight = -1;
   };
 
   // Reads a line such as "run%2:38:00:: 1 106". It contains a word, the number of its kind, and how often the
   // word was found with this meaning.
-  void Count(const std::string& line) {
+  void AddFrequency(const std::string& line) {
     const size_t percent = line.find('%');
     const auto found = words_.find(line.substr(0, percent));
     if (found == words_.end()) return;
@@ -151,7 +151,7 @@ class Maker {
     for (const std::string& form : RegularForms(word, kind)) {
       // For example, "number" isn't a form of "numb", and "after" isn't a form of "aft".
       const bool isOther = (kind == kAdjective || kind == kAdverb) && Weight(form) > weight;
-      if (!isOther && !own_.contains(form) && IsKnown(form)) AddForm(word, form, weight);
+      if (!isOther && !exceptions_.contains(form) && IsKnown(form)) AddForm(word, form, weight);
     }
   }
 
@@ -160,17 +160,17 @@ class Maker {
     stems_[word].forms.insert(form);
     // A form that is much more frequent than the word is a root itself. For example, "evening" doesn't come
     // from "even".
-    if (own_.contains(form) || weight * 8 < Weight(form)) return;
-    Best& best = best_[form];
+    if (exceptions_.contains(form) || weight * 8 < Weight(form)) return;
+    BestRoot& best = bestRoots_[form];
     if (weight > best.weight) best = {word, weight};
   }
 
   Hunspell speller_;
-  std::set<std::string> own_;  // words that aren't forms of other words
+  std::set<std::string> exceptions_;  // words that aren't forms of other words
   std::map<std::string, std::array<int64_t, kKinds>> words_;
   std::map<std::string, std::array<std::set<std::string>, kKinds>> irregular_;
   Stems stems_;
-  std::map<std::string, Best> best_;
+  std::map<std::string, BestRoot> bestRoots_;
 };
 
 }  // namespace

@@ -8,13 +8,13 @@ namespace language::maker {
 namespace {
 
 // Flags of endings that inflect a word. Other endings create new words or parts of compounds.
-constexpr std::string_view kInflections = "ENPpRSTqQfACDIXYZWO";
+constexpr std::string_view kInflectionFlags = "ENPpRSTqQfACDIXYZWO";
 // Flags of endings that create new words, such as "Wohnung" and "Lehrerin". The same flags also create the
 // plurals of these words, but for plurals, kInflections and kWomen are used instead.
-constexpr std::string_view kNewWords = "JF";
-constexpr char kWomen = '+';  // not a flag of the speller; for plurals such as "Lehrerinnen"
+constexpr std::string_view kDerivationFlags = "JF";
+constexpr char kFemalePluralFlag = '+';  // not a flag of the speller; for plurals such as "Lehrerinnen"
 // Flags of words that exist only inside compounds or with an ending, or that are misspelled.
-constexpr std::string_view kNoWords = "ohd";
+constexpr std::string_view kExcludedFlags = "ohd";
 
 constexpr std::string_view kPrefixes[] = {
     "",       "ab",    "an",     "auf",    "aus",   "be",     "bei",      "dar",    "durch",  "ein",
@@ -24,7 +24,7 @@ constexpr std::string_view kPrefixes[] = {
     "weiter", "wider", "wieder", "zer",    "zu",    "zurück", "zusammen",
 };
 
-std::string Stored(std::string_view text) {
+std::string ToWindows1252(std::string_view text) {
   return platform::FromUtf8(text);
 }
 
@@ -75,7 +75,7 @@ bool IsNoun(const std::string& word) {
 
 // Replaces the last umlaut in a word with a, o or u. Returns an empty string if there is no umlaut.
 std::string WithoutUmlaut(std::string word) {
-  static const std::string umlauts = Stored("äöüÄÖÜ");
+  static const std::string umlauts = ToWindows1252("äöüÄÖÜ");
   const size_t at = word.find_last_of(umlauts);
   if (at == word.npos) return {};
   word[at] = "aouAOU"[umlauts.find(word[at])];
@@ -86,24 +86,24 @@ class Maker {
  public:
   Maker(const std::string& speller, const std::string& irregularWords, const std::string& ownWords) {
     ForEachLine(ownWords, [&](const std::string& line) {
-      if (!line.starts_with('#')) own_.merge(SetOf(Split(Stored(line), ' ')));
+      if (!line.starts_with('#')) exceptions_.merge(SetOf(Split(ToWindows1252(line), ' ')));
     });
     ForEachLine(speller + ".aff", [&](const std::string& line) {
       std::vector<std::string> parts;
-      for (const std::string& part : Split(Stored(line), ' ')) {
+      for (const std::string& part : Split(ToWindows1252(line), ' ')) {
         for (std::string& piece : Split(part, '\t')) parts.push_back(std::move(piece));
       }
       if (parts.size() < 5 || parts[0] != "SFX") return;
       const auto text = [&](size_t i) { return parts[i] == "0" ? std::string() : parts[i]; };
       const Ending ending{parts[1][0], text(2), text(3), ReadCondition(parts[4])};
-      if (HasAny(kInflections, parts[1])) endings_.push_back(ending);
+      if (HasAny(kInflectionFlags, parts[1])) endings_.push_back(ending);
       const bool isNewWord = ending.add.ends_with("ung") || ending.add == "in";
-      if (HasAny(kNewWords, parts[1]) && isNewWord) newWords_.push_back(ending);
+      if (HasAny(kDerivationFlags, parts[1]) && isNewWord) derivations_.push_back(ending);
     });
-    endings_.push_back({kWomen, "", "nen", {"i", "n"}});
-    ForEachLine(speller + ".dic", [&](const std::string& line) { AddEntry(Stored(line)); });
+    endings_.push_back({kFemalePluralFlag, "", "nen", {"i", "n"}});
+    ForEachLine(speller + ".dic", [&](const std::string& line) { AddEntry(ToWindows1252(line)); });
     ForEachLine(irregularWords, [&](const std::string& line) {
-      if (!line.starts_with('#')) AddIrregular(Split(Stored(line), ' '));
+      if (!line.starts_with('#')) AddIrregular(Split(ToWindows1252(line), ' '));
     });
     for (const auto& [word, flags] : entries_) {
       if (IsNoun(word)) {
@@ -126,14 +126,14 @@ class Maker {
         AddForm(root, WithEnding(word, ending), weight);
       }
     }
-    for (const auto& [form, best] : best_) {
+    for (const auto& [form, best] : bestRoots_) {
       if (MakeLexiconKey(best.root) != form) stems_[form].root = best.root;
     }
     return std::move(stems_);
   }
 
  private:
-  struct Best {
+  struct BestRoot {
     std::string root;
     int weight = 0;
   };
@@ -146,11 +146,11 @@ class Maker {
     const size_t slash = line.find('/');
     const std::string word = line.substr(0, slash);
     const std::string flags = slash == line.npos ? "" : line.substr(slash + 1);
-    if (word.size() < 2 || HasAny(flags, kNoWords) || HasAny(word, "0123456789.")) return;
+    if (word.size() < 2 || HasAny(flags, kExcludedFlags) || HasAny(word, "0123456789.")) return;
     entries_[word] += flags;
-    for (const Ending& ending : newWords_) {
+    for (const Ending& ending : derivations_) {
       if (flags.find(ending.flag) == flags.npos || !Applies(ending, word) || !IsNoun(word)) continue;
-      entries_[WithEnding(word, ending)] += ending.flag == 'J' ? 'P' : kWomen;
+      entries_[WithEnding(word, ending)] += ending.flag == 'J' ? 'P' : kFemalePluralFlag;
     }
     if (HasAny(flags, "V")) entries_["ver" + word] += flags;
     if (HasAny(flags, "U")) entries_["un" + word] += flags;
@@ -162,7 +162,7 @@ class Maker {
 
   void AddIrregular(const std::vector<std::string>& words) {
     for (const std::string_view prefix : kPrefixes) {
-      const std::string before = Stored(prefix);
+      const std::string before = ToWindows1252(prefix);
       const std::string root = before + words[0];
       if (!entries_.contains(root)) continue;
       for (size_t i = 1; i < words.size(); ++i) {
@@ -177,7 +177,7 @@ class Maker {
     if (!HasAny(flags, "I") || !word.ends_with("n")) return;
     const std::string stem = word.substr(0, word.size() - (word.ends_with("en") ? 2 : 1));
     for (const std::string_view prefix : kPrefixes) {
-      const std::string before = Stored(prefix);
+      const std::string before = ToWindows1252(prefix);
       if (!stem.starts_with(before)) continue;
       const std::string participle = before + "ge" + stem.substr(before.size());
       Link(participle + "t", word);
@@ -188,7 +188,7 @@ class Maker {
   // Adds plurals such as "Häuser" and "Väter". The speller's file contains them as separate words.
   void AddPlural(const std::string& word, const std::string& flags) {
     const std::string plain = WithoutUmlaut(word);
-    if (plain.empty() || HasAny(flags, "STPEpRFJ") || IsOwn(word)) return;
+    if (plain.empty() || HasAny(flags, "STPEpRFJ") || IsException(word)) return;
     for (const std::string_view ending : {"er", "e", ""}) {
       const std::string root = plain.substr(0, plain.size() - ending.size());
       if (word.ends_with(ending) && root.size() > 2 && IsNoun(root) && entries_.contains(root)) {
@@ -208,26 +208,27 @@ class Maker {
     }
   }
 
-  bool IsOwn(const std::string& word) const {
+  bool IsException(const std::string& word) const {
     const std::string key = MakeLexiconKey(word);
-    return std::any_of(own_.begin(), own_.end(), [&](const std::string& own) { return key.ends_with(own); });
+    return std::any_of(exceptions_.begin(), exceptions_.end(),
+                       [&](const std::string& own) { return key.ends_with(own); });
   }
 
   void AddForm(const std::string& root, const std::string& form, int weight) {
     const std::string key = MakeLexiconKey(form);
-    if (own_.contains(key)) return;
+    if (exceptions_.contains(key)) return;
     if (form != root) stems_[MakeLexiconKey(root)].forms.insert(form);
-    Best& best = best_[key];
+    BestRoot& best = bestRoots_[key];
     if (weight > best.weight) best = {root, weight};
   }
 
-  std::set<std::string> own_;
+  std::set<std::string> exceptions_;
   std::vector<Ending> endings_;
-  std::vector<Ending> newWords_;
+  std::vector<Ending> derivations_;
   std::map<std::string, std::string> entries_;  // words with their flags
   std::map<std::string, std::string> roots_;    // for words that are forms of other words
   Stems stems_;
-  std::map<std::string, Best> best_;
+  std::map<std::string, BestRoot> bestRoots_;
 };
 
 }  // namespace

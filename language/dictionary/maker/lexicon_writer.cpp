@@ -6,12 +6,12 @@
 namespace language::maker {
 
 void WriteLines(const std::string& path, const std::map<std::string, std::string>& lines) {
-  const std::string fresh = path + ".new";  // a running program may still use the old file
-  std::ofstream file(fresh, std::ios::binary);
+  const std::string newPath = path + ".new";  // a running program may still use the old file
+  std::ofstream file(newPath, std::ios::binary);
   for (const auto& [word, texts] : lines) file << word << texts << '\n';
   file.close();
   if (!file) throw std::runtime_error("can't write " + path);
-  std::filesystem::rename(fresh, path);
+  std::filesystem::rename(newPath, path);
 }
 
 void ForEachLine(const std::string& path, const std::function<void(const std::string& line)>& callback) {

@@ -12,12 +12,13 @@ namespace {
 constexpr size_t kMaxText = 80;
 
 // These remarks mark words that aren't synonyms, for example because their meaning is more general.
-constexpr std::string_view kOtherWords[] = {"(generic term)", "(related term)", "(antonym)", "(Oberbegriff)"};
+constexpr std::string_view kExcludedRemarks[] = {"(generic term)", "(related term)", "(antonym)",
+                                                 "(Oberbegriff)"};
 
 // Returns a text without its remarks. Returns an empty string if the text isn't a synonym, or if it can't be
 // stored or searched for.
 std::string ReadText(std::string text) {
-  for (const std::string_view remark : kOtherWords) {
+  for (const std::string_view remark : kExcludedRemarks) {
     if (text.find(remark) != text.npos) return {};
   }
   for (size_t open; (open = text.find('(')) != text.npos;) {

@@ -28,21 +28,22 @@ struct Failure {
   std::string text;
 };
 
-std::string Stored(const std::string& text) {
-  std::string missing;
-  const std::string script = wordbook::DecodeScript(text, &missing);
-  if (!missing.empty()) throw Failure{1, "Dictionaries cannot hold the letter " + missing};
+std::string Decode(const std::string& text) {
+  std::string unsupportedLetter;
+  const std::string script = wordbook::DecodeScript(text, &unsupportedLetter);
+  if (!unsupportedLetter.empty())
+    throw Failure{1, "Dictionaries cannot hold the letter " + unsupportedLetter};
   return script;
 }
 
 std::string ReadScript(const std::string& argument) {
-  if (!argument.starts_with('@')) return Stored(argument);
+  if (!argument.starts_with('@')) return Decode(argument);
   std::ifstream file(argument.substr(1));
   std::ostringstream text;
   // Without this condition, an empty script would cause an error.
   if (file.peek() != EOF) text << file.rdbuf();
   if (!file || !text) throw Failure{1, "Unable to open script file"};
-  return Stored(text.str());
+  return Decode(text.str());
 }
 
 // A language module that has been loaded, with its dictionary.
