@@ -34,7 +34,7 @@ class EncryptedTempFile {
 
   platform::CFile file_;
   uint64_t size_ = 0;
-  uint64_t number_ = 0;  // unique in this process, and part of the encryption
+  uint64_t number_ = 0;  // different for each file, so that equal data isn't encrypted in the same way
 };
 
 }  // namespace common

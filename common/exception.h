@@ -27,13 +27,14 @@ class CException : public std::exception {
   // message. A suffix in parentheses is added, which contains the line of source code and the result code.
   [[noreturn]] static void Throw(int32_t code, uint32_t messageId, std::initializer_list<Insert> inserts = {},
                                  std::source_location where = std::source_location::current());
-  // Does the same, and adds the operating system's reason for the error `systemError`.
+  // Like `Throw`, but the message also contains the operating system's reason for the error `systemError`.
   [[noreturn]] static void ThrowSystem(int32_t code, int systemError, uint32_t messageId,
                                        std::initializer_list<Insert> inserts = {},
                                        std::source_location where = std::source_location::current());
 
-  // Does the same with a text instead of a message number. Use this for errors that occur before the numbered
-  // messages have been loaded. `systemError` can be 0. If the text ends with ")", no suffix is added.
+  // Like `ThrowSystem`, but with a text instead of a message number. Use this for errors that occur before
+  // the numbered messages have been loaded. `systemError` can be 0. If the text ends with ")", no suffix is
+  // added.
   [[noreturn]] static void ThrowText(int32_t code, int systemError, std::string_view format,
                                      std::initializer_list<Insert> inserts = {},
                                      std::source_location where = std::source_location::current());
@@ -43,9 +44,9 @@ class CException : public std::exception {
   std::string text_;
 };
 
-// Thrown if stored data ends too early or contains impossible values. Code that knows the file and the page
-// catches this exception and throws msg::kDamagedInfobase instead, which names them. Otherwise, callers get
-// TAV_FAILED without a message.
+// Thrown if stored data ends too early or contains impossible values. Code that knows which file and page are
+// damaged catches this exception, and throws msg::kDamagedInfobase with their names instead. Otherwise,
+// callers get TAV_FAILED without a message.
 class DamagedBytes : public CException {
  public:
   DamagedBytes() : CException(TAV_FAILED, "") {}

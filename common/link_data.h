@@ -30,8 +30,8 @@ enum class LinkType {
   kOther,
 };
 
-LinkType FindLinkType(std::string_view name);  // ignores case; kOther if the name is unknown
-const char* GetLinkTypeName(LinkType type);    // empty for kOther
+LinkType FindLinkType(std::string_view name);  // ignores case; returns kOther if the name is unknown
+const char* GetLinkTypeName(LinkType type);    // returns an empty string for kOther
 constexpr bool IsInterInfobaseLink(LinkType type) {
   return type == LinkType::kInterJump || type == LinkType::kInterQuery || type == LinkType::kInterObject;
 }
@@ -40,10 +40,10 @@ constexpr bool IsInterInfobaseLink(LinkType type) {
 // lists them.
 struct LinkData {
   LinkType type = LinkType::kOther;
-  STAVID id{};  // of the destination or object in the same infobase
+  STAVID id{};  // ID of a destination or object in the same infobase
   STAVID infobaseId{};
   std::string locator;
-  std::string name;       // of the destination or object in another infobase
+  std::string name;       // name of a destination or object in another infobase
   std::string className;  // class of the object; empty for "Brixa Objects"
   std::string query;      // encoded query, which may contain zero bytes
   std::string text;       // web address, command line, command, script or caption

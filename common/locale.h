@@ -21,8 +21,8 @@ std::optional<uint32_t> GetCodeLocale(std::string_view code);
 // Returns the operating system's name for a locale, such as "en_US", or an empty string if it has none.
 std::string GetSystemLocaleName(uint32_t locale);
 
-// Returns the user's locale, which the first of the environment variables LC_ALL, LC_MESSAGES and LANG that
-// is set specifies. Returns US English if this locale is unknown.
+// Returns the user's locale. It is specified by the environment variables LC_ALL, LC_MESSAGES and LANG, of
+// which the first one that is set applies. Returns US English if this locale is unknown.
 uint32_t GetSystemLocale();
 
 // Returns the locale to try next if `locale` has no module. This is first the default locale of the same

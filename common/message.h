@@ -39,14 +39,14 @@ class Insert {
 std::string FormatText(std::string_view format, std::span<const Insert> inserts);
 
 // Formats values in the same way as printf. Supports %s, %c, %d, %i, %u, %x, %X, %g and %%, with widths and
-// the modifier "l". Integers have 32 bits, or 64 bits with "ll". The format may come from outside: if a
-// placeholder has no value of a matching type, nothing is written, and values are never interpreted as
+// the modifier "l". Integers have 32 bits, or 64 bits with "ll". The format can safely be taken from a file:
+// if a placeholder has no value of a matching type, nothing is written, and values are never interpreted as
 // formats.
 std::string FormatPrintf(std::string_view format, std::span<const Insert> inserts);
 inline std::string FormatPrintf(std::string_view format, std::initializer_list<Insert> inserts) {
   return FormatPrintf(format, std::span(inserts.begin(), inserts.size()));
 }
-// Returns for each placeholder in such a format whether it requires a string. This is needed if all values
+// Returns for each placeholder in a printf format whether it requires a string. This is needed if all values
 // are available as strings and some must be converted to numbers first.
 std::vector<bool> FindStringPlaceholders(std::string_view format);
 

@@ -24,9 +24,9 @@ enum OptionRoots : uint32_t {
 
 std::optional<std::string> ReadOption(uint32_t roots, std::string_view path, std::string_view name);
 
-// Writes an option. If `roots` is kBothRoots, the user's options are changed if they already contain this
-// path, and otherwise those of the installation. If the installation's options can't be written, the user's
-// are changed instead. Returns false if the option couldn't be written.
+// Writes an option. If `roots` is kBothRoots, this function changes the user's options if they already
+// contain this path. Otherwise, it changes the installation's options or, if these can't be written, the
+// user's. Returns false if the option couldn't be written.
 bool WriteOption(uint32_t roots, std::string_view path, std::string_view name, std::string_view text);
 
 // An option for `WriteOptions`, which writes either all of the given options or none of them.

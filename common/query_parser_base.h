@@ -49,9 +49,9 @@ class CParserToolBase {
   virtual ~CParserToolBase() = default;
 
   // Adds an operator to the language. An embedded operator, such as a comment, can be used anywhere in a
-  // query. It contains any characters, and its parameter is their number.
+  // query. It contains arbitrary text, and its parameter is the length of this text.
   void AddOperator(std::string_view keyword, int id, bool embedded = false);
-  int NextOperatorId() const { return nextId_; }  // all unknown keywords have this ID, too
+  int NextOperatorId() const { return nextId_; }  // also the ID of all unknown keywords
 
   // Returns 0, or the error that ended the parse. The text must exist until all results have been read.
   int Parse(std::string_view text);
@@ -63,9 +63,9 @@ class CParserToolBase {
   // aren't escaped are replaced by the character at the same position in `to`.
   std::string GetText(size_t start, size_t length, std::string_view from = {},
                       std::string_view to = {}) const;
-  // Returns the source of `count` characters of the text that begins at `start`. The first one is character
-  // number `first`. Characters are counted as in the result of `GetText`, so an escaped character and its
-  // backslash count as one.
+  // Returns a part of the text that begins at `start`, including escape characters. The part begins with
+  // character number `first` and has `count` characters. As in the result of `GetText`, an escaped character
+  // and its backslash count as a single one.
   std::string_view GetSection(size_t start, size_t first, size_t count) const;
   std::string_view GetSource(size_t start, size_t length) const { return text_.substr(start, length); }
 
@@ -94,9 +94,9 @@ class CParserToolBase {
 
   // The parameters that an operator accepts. Each type is a combination of PARAMTYPEs.
   struct OperatorForm {
-    uint32_t required = 0;      // types of the required parameter, which comes first; 0 if there is none
-    uint32_t optional[2] = {};  // types of the optional parameters that come next
-    size_t names = 0;           // maximum number of names that can follow
+    uint32_t required = 0;      // types of the first parameter, which is required; 0 if there is none
+    uint32_t optional[2] = {};  // types of the optional parameters that come after it
+    size_t names = 0;           // maximum number of names that can come last
   };
   // Reads the operator at the current token. Calls `operands` to read everything between the start and the
   // end of the operator.
@@ -134,13 +134,14 @@ class CParserToolBase {
 
   size_t parameterLimit_;
   int nextId_ = kQueryFirstOperator;
-  std::unordered_map<std::string, OperatorInfo> operators_;  // the keywords are in lower case
+  std::unordered_map<std::string, OperatorInfo> operators_;  // the keys are keywords in lowercase
 
   std::string_view text_;
   size_t position_ = 0;
-  bool inOperands_ = true;     // here, commas and colons are part of the text
-  bool separatorDue_ = false;  // between parameters: the next comma or colon only separates them, and doesn't
-                               // mean that a parameter is empty
+  bool inOperands_ = true;  // true among operands, where commas and colons are part of the text
+  // True if a comma or colon is still expected after the last keyword or parameter. If it isn't, a comma or
+  // colon means that a parameter is empty.
+  bool separatorDue_ = false;
   size_t depth_ = 0;
   int token_ = kQueryNone;
   size_t tokenStart_ = 0;

@@ -69,7 +69,7 @@ constexpr SifCodeInfo kRows[] = {
 };
 constexpr SifCodeInfo kNoRow{0, 0, 0, SifForm::kNone};
 
-constexpr size_t kKinds = 128;  // no kind in the table is higher
+constexpr size_t kKinds = 128;  // all kinds in the table are lower than this
 
 constexpr auto kByCode = [] {
   std::array<uint8_t, 32 * kKinds> places{};

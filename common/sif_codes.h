@@ -1,6 +1,5 @@
-// A table that assigns the codes in record text to tokens, and specifies the form in which a token's
-// arguments are stored. The reader and the writer of record text both use this table. Forms that are used by
-// a single token are implemented there.
+// A table of the codes in record text. It specifies the token for each code (common/txr.h), and how the
+// arguments of this token are stored. Both the reader and the writer of record text use this table.
 #pragma once
 
 #include <array>
@@ -22,9 +21,9 @@ enum class SifForm : uint8_t {
   kLong,
   kId,
   kData,
-  kBegin,  // an ID; the first argument of the token distinguishes kBegin from kEnd
+  kBegin,  // an ID; the first argument of the token is 1 for kBegin and 0 for kEnd
   kEnd,
-  // Forms that are used by a single token
+  // Forms that are used by a single token. The reader and the writer contain special code for them.
   kTab,
   kHeading,
   kProximity,
@@ -44,8 +43,8 @@ enum class SifForm : uint8_t {
   kCellFormat,
 };
 
-// The kind of a character attribute specifies the attribute, such as bold, and one of the states on, off and
-// "not set". The only exception is this kind, which turns on double underlining.
+// Most kinds of character attributes are calculated from the attribute, such as bold, and its state, which is
+// on, off or "not set". This kind is an exception. It turns on double underlining.
 constexpr uint8_t kSifDoubleUnderline = 30;
 
 struct SifCodeInfo {
@@ -57,8 +56,8 @@ struct SifCodeInfo {
 
 // Returns a row with the form kNone if the code has no token.
 const SifCodeInfo& GetInfoForCode(uint8_t code, uint8_t kind);
-// Returns the first row of a token. If the token can also mark the end of something, the code for this has
-// the next row.
+// Returns the first row of a token. If the token can mark the start and the end of something, the row for the
+// end comes directly after this one.
 const SifCodeInfo& GetInfoForToken(uint32_t token);
 
 // The types of links that are stored as a number instead of a name.

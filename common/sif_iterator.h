@@ -38,8 +38,9 @@ enum SifCode : uint8_t {
   kSifKeyWords = 13,
   kSifAttribute = 14,
   kSifNothing = 15,
-  kSifField = 16,  // 0 and 1: start and end of a field; 2 and 3: start and end of a highlighter; 4: bookmark;
-                   // 6: destination
+  // The kinds of this code are 0 and 1 for the start and end of a field, 2 and 3 for those of a highlighter,
+  // 4 for a bookmark, and 6 for a destination.
+  kSifField = 16,
   kSifCharacter = 17,
   kSifParagraph = 18,
   kSifLink = 19,
@@ -65,7 +66,7 @@ class SifIterator {
 
   // Returns false at the end of the text, and also if the text ends within an item.
   bool Next(SifItem& item);
-  bool IsTruncated() const { return position_ != end_; }  // call this after Next has returned false
+  bool IsTruncated() const { return position_ != end_; }  // only valid after Next has returned false
   Bytes Remaining() const { return {position_, end_}; }
   void GoTo(const uint8_t* position) { position_ = position; }  // must be a position in the text
 

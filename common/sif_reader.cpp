@@ -86,7 +86,7 @@ class Reader {
   bool inKeyWords_ = false;
 
   bool areContentsKnown_ = false;
-  std::vector<Content> contents_;  // the index is the number of the block
+  std::vector<Content> contents_;  // indexed by the number of the block
 };
 
 void Reader::HandleItem(const SifItem& item) {

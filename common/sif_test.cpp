@@ -298,8 +298,8 @@ TEST(SifReader, ConvertsStoredTextToTokens) {
       {{22, 0, 4, 2, 5, 2, 6, 20, 's', 2, 2, 7}, "group 5 6;group 7;"},
       {{21, 2, 6, 2, 0, 1, 0, 1, 1, 21, 1, 5, 1, 0, 0, 0, 99}, "cell 33619971;tableformat 1 32 0 0;"},
       {{20, 0, 5, 2, 8, 3, 7, 0}, "picture 8 7;"},
-      // Links and notes: with an unknown number as type, with a length greater than the data, with a hit in
-      // the content, and with a block that doesn't exist
+      // These links and notes have an unknown type number, a length greater than the data, a hit in their
+      // content, and a block that doesn't exist.
       {{19, 1, 9, 2, 3, 0x81, 8, 0, 0, 200, 0, 'd'}, "link 3  'd'{''};"},
       {{19, 1, 7,  0, 0x81, 6, 1, 0, 0, 0,  19,  2,  5, 0x80, 2, 0,
         0,  0, 23, 0, 4,    1, 0, 7, 0, 12, 'h', 23, 1, 2,    1, 0},
@@ -393,8 +393,8 @@ TEST(Sif, PreservesAllMembersOfFormats) {
 }
 
 // For any sequence of bytes, the reader must finish without reading past the end, and the result must not
-// depend on how the text is split into buffers. When the result is written and read again, the text must soon
-// stop changing.
+// depend on how the text is split into buffers. If the text is read and written several times, it must not
+// change any more after the second time.
 TEST(Sif, HandlesRandomBytes) {
   std::mt19937 random(3);
   const auto below = [&](size_t end) { return random() % end; };

@@ -45,11 +45,11 @@ enum {
   TXR_CHAR_STYLE = 20,     /* a: const tagTAVID*, or null for none */
   TXR_CHARFORMAT = 21,     /* a: const tagTAVCHARA*, the complete format of the text that follows */
   TXR_PARA_STYLE = 22,     /* a: const tagTAVID* */
-  TXR_PARAFORMAT = 23, /* a: const tagTAVPARA*, in which only the formats set for this paragraph are valid */
+  TXR_PARAFORMAT = 23, /* a: const tagTAVPARA* with the formats that are set directly for this paragraph */
   TXR_BEGIN_TABLE = 24,
   TXR_TABLEFORMAT = 25, /* a: const tagTAVTABLE* */
-  TXR_CELL = 26,        /* a: additional columns << 24 | additional rows << 16 | header column << 1 | header
-                           row */
+  TXR_CELL = 26,        /* a: additional columns << 24 | additional rows << 16 | in header column << 1 | in
+                           header row */
   TXR_CELLFORMAT = 27,  /* a: const tagTAVCELL* */
   TXR_LINK = 28,        /* a: const tagTAVLINKA*, or null at the end of the link, b: const tagTAVID* of the
                            link's style, or null */
@@ -87,7 +87,8 @@ typedef struct tagTAVWRITE {
   int (*write)(struct tagTAVWRITE* writer, const void* bytes, uint32_t count); /* returns 0 to cancel */
 } tagTAVWRITE;
 
-/* Called for the records in a sequence of tokens. Each function can be null. */
+/* Functions that a writer of tokens calls at a record break, and when it gets the level or the ID of a
+   record. Each of them can be null. */
 typedef struct tagTAVRECORDFUNC {
   void (*recordBreak)(struct tagTAVRECORDFUNC* records);
   void (*setLevel)(struct tagTAVRECORDFUNC* records, const tagTAVID* level);
@@ -181,7 +182,7 @@ typedef struct tagTAVPARA {
   uint32_t size;
   uint32_t mask;
   uint32_t alignment;  /* 0 left, 1 centered, 2 right, 3 justified */
-  int32_t lineHeight;  /* minimum */
+  int32_t lineHeight;  /* minimum height of a line */
   int32_t lineSpacing; /* whole lines in the low byte, 1/256 lines in the next one */
   int32_t width;       /* 0 for the width of the window */
   int32_t spaceBefore;
@@ -201,7 +202,7 @@ typedef struct tagTAVPARA {
   uint8_t reserved[2];
 } tagTAVPARA;
 
-/* For a style or a level: what comes after a paragraph with this style or level. */
+/* Specifies the style or level of the paragraph that comes after one with this style or level. */
 typedef struct tagTAVSTYLE {
   uint32_t size;
   uint32_t nextMode; /* 0, 1 or 2 */
@@ -232,8 +233,7 @@ typedef struct tagTAVTABLE {
   uint32_t size;
   uint32_t mask;
   uint32_t columnCount;
-  int32_t columnWidths[TAVTABLE_MAX_COLUMNS]; /* if negative: share of the width that the other columns leave,
-                                                 in 1/10000 */
+  int32_t columnWidths[TAVTABLE_MAX_COLUMNS]; /* if negative: share of the remaining width, in 1/10000 */
   uint32_t alignment;                         /* 0 left, 1 right, 2 centered */
   int32_t gap;
   int32_t padding;

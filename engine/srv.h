@@ -77,7 +77,7 @@ typedef struct tagBRIXASRVINFO {
 } tagBRIXASRVINFO;
 
 /* Tells the rights server who is opening an infobase. If `kind` is 3, `session` is the session in which the
-   collection file of the rights server is open. */
+   collection file is open. */
 typedef struct tagRMOPT {
   uint32_t kind;
   tagSRVSESSION* session;

@@ -15,8 +15,9 @@ enum {
   TAV_NAME_SIZE = 128  /* size of buffers for names */
 };
 
-/* Changes of a page. A change affects `count` records, beginning with the record `first`. If `count` is
-   0xFFFFFFFF, it affects all records from there on. */
+/* Changes of a page. A callback of the type TavPageEventProc receives them with the parameters `first` and
+   `count`: the change affects `count` records, beginning with the record `first`. If `count` is 0xFFFFFFFF,
+   it affects all records from there on. */
 enum {
   TAV_PAGE_INSERTED = 0,
   TAV_PAGE_REMOVED = 1,
@@ -65,7 +66,7 @@ typedef struct tagTAVCREATEOPTIONSA {
 
 typedef struct tagTAVOPENOPTIONSA {
   uint32_t size;        /* 1044, or 1040 without the last member */
-  uint32_t masterDepth; /* masters of a shadow to open: 0 all, 1 none, n at most n */
+  uint32_t masterDepth; /* how many masters of a shadow to open: 0 all, 1 none, n at most n */
   uint32_t access;      /* 2 for shared editing, 3 for exclusive editing; any other value for reading */
   uint32_t fixedAccess; /* nonzero if the access must never be changed after opening */
   char passPhrase[1024];
@@ -107,7 +108,7 @@ typedef struct tagTAVCOUNT {
    the list, 0 if it would come before the first entry, and 2 if it would come after the entry at this
    position. */
 typedef struct tagTAVLOCATION {
-  uint32_t size; /* not changed */
+  uint32_t size; /* the caller's value isn't changed */
   uint32_t hit;
   uint32_t hitFlag;
   uint32_t partition;

@@ -122,8 +122,8 @@ const Collation::Entry* Collation::FindCharacters(std::string_view text) const {
   return nullptr;
 }
 
-// Returns null only if no letter has this primary weight. If the other weights don't match, returns the first
-// letter in the table with this primary weight.
+// Returns the letter with this weight. If there is none, returns the first letter in the table with this
+// primary weight, or null if there is none either.
 const Collation::Entry* Collation::FindEntryByWeight(Weight wanted) const {
   const auto& letters = byPrimary_[wanted.primary];
   if (letters.empty()) return nullptr;

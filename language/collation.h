@@ -15,7 +15,7 @@ namespace language {
 // Converts text to sort keys and back.
 //
 // A key has up to four sections, one after another. Their values don't overlap, so no separators are needed.
-// If one of two keys has no more sections where the other one continues, it is sorted first:
+// If a key lacks a section that another key has, it is sorted before the other one:
 //
 //   primary    one byte for each letter or digit, without accent and case
 //   secondary  accents, from the last character back to the first one with an accent; missing if there are none
@@ -68,7 +68,7 @@ class Collation {
   };
   enum Case : uint8_t { kNone, kLower, kUpper };
   enum KeyNeeds : uint8_t { kMore = 1, kCase = 2 };
-  struct FastWeight {  // the complete weight of a character, if it is simple enough
+  struct FastWeight {  // lets `MakeKey` handle simple characters without a search
     uint8_t primary = 0;
     uint8_t needs = kMore;
   };

@@ -26,7 +26,8 @@ class Module {
  public:
   static Module& Get();
 
-  // Call Stop as often as Start. Start returns an NL_ result code and, after an error, a message.
+  // Start and stop the module. Call Stop as often as Start. Start returns an NL_ result code and, after an
+  // error, a message.
   int32_t Start(std::string* errorText);
   void Stop();
 

@@ -10,8 +10,9 @@ namespace language {
 namespace {
 
 constexpr double kMaxInteger = 2147483647;
-// Numbers with more digits are written in fixed notation. The limit is high enough for all digits of any
-// value, so that rounding can distinguish a half from a value just below it.
+// Numbers are converted with this many significant digits. This is enough to distinguish a half from a value
+// just below it when a number is rounded. Very large and very small numbers are converted in fixed notation
+// instead.
 constexpr int kSignificantDigits = 193;
 constexpr size_t kMaxDecimalPlaces = 7;
 
@@ -66,7 +67,7 @@ Token Numbers::ReadNumber(std::string_view text) const {
   size_t at = 0, end = 0;
   uint32_t decimals = 0;
   bool hasPoint = false;
-  // If the number contains a separator, it can come after a value, as the separator itself can.
+  // In text such as "1.2.3", a number that contains a separator can come directly after another value.
   Mask separated = 0;
   for (;;) {
     for (; at < text.size() && IsDigit(text[at]); ++at) {

@@ -1,4 +1,4 @@
-// The bits in the tables of dates, times and numbers (see `Mask`).
+// Constants for the masks in the tables of dates, times and numbers (see `Mask`).
 #pragma once
 
 #include "language/value_forms.h"
@@ -32,8 +32,7 @@ namespace number {
 constexpr Mask kDigits = 0x00040000;
 constexpr Mask kMinus = 0x20000000, kOpen = 0x84000000, kClose = 0x42000000;
 constexpr Mask kBlank = 0xC0800000;
-// These two masks identify the keywords for the decimal point and the group separator. A keyword must have
-// exactly this mask.
+// The keywords with exactly these masks are the decimal point and the group separator of the language.
 constexpr Mask kDecimalPoint = 0x50000000, kGroupSeparator = 0x40040000;
 
 // An element for digits also specifies how they are written.

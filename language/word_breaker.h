@@ -48,7 +48,8 @@ class WordBreaker {
   static unsigned GetNeighborIndex(unsigned before, unsigned after) { return before * 4 + after; }
 
   std::array<uint8_t, 256> class_{};
-  std::array<uint16_t, 256> between_{};  // one bit for each pair of classes before and after the character
+  // For each character: one bit for each combination of the classes before and after it.
+  std::array<uint16_t, 256> between_{};
   // kAlways or kSometimes. This way, most characters can be classified without `between_`.
   std::array<uint8_t, 256> membership_{};
 };

@@ -144,7 +144,8 @@ class Reporter {
   void* user_;
 };
 
-// All records of an infobase, in the form in which `MatchRecords` needs them, and their positions.
+// All records of an infobase and their positions. `edition` contains the records in the form that
+// `MatchRecords` requires.
 struct StoredEdition {
   StoredEdition(CInfobase& infobase, const WordHasher& words, const std::vector<STAVID>& chosen,
                 const Reporter& report);
@@ -173,11 +174,11 @@ StoredEdition::StoredEdition(CInfobase& infobase, const WordHasher& words, const
   }
 }
 
-// ---- Places.
+// ---- Positions.
 
 // Keeps the longest sequence of partners whose numbers ascend, and sets the others to kNoRecord.
 void KeepLongestSequence(std::vector<uint32_t>& partners) {
-  std::vector<uint32_t> ends;  // for each length, where the best sequence of this length ends
+  std::vector<uint32_t> ends;  // for each length, the last record of the best sequence found so far
   std::vector<uint32_t> previous(partners.size(), kNoRecord);
   const auto partnerOf = [&partners](uint32_t record) { return partners[record]; };
   for (uint32_t i = 0; i < partners.size(); ++i) {
@@ -286,7 +287,8 @@ class Continuation {
                                [&](uint32_t done) { report(done, newEdition_.edition.records.size()); })) {
     // Throws an exception if somebody has saved the master since it was read. The save then starts again.
     master.CheckStampdate();
-    // Readers may have an optimized copy of the master, whose version is higher by 1.
+    // The new version must also be higher than that of an optimized copy of the master, which readers may
+    // have. The version of such a copy is higher by 1.
     infobase.GetFileTransaction().SetVersion(
         std::max({infobase.GetVersion(), master.GetVersion() + 2, platform::SecondsSince2000()}));
     AssignIds(master);
@@ -369,8 +371,8 @@ void Continuation::StoreRecords() {
   infobase_.RefreshBinders();
 }
 
-// Deletes old texts that should have been removed from the index. The index of a new infobase has never
-// contained them.
+// Deletes old texts that are still waiting to be removed from the index. The index of a new infobase has
+// never contained them.
 void Continuation::FreeReplacedTexts() {
   const storage::CVRTLSession texts(work_, storage::VSTREAM_PARTITION::kRecordText);
   std::vector<storage::VHANDLE> replaced;

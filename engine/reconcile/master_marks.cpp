@@ -8,7 +8,8 @@
 namespace engine {
 namespace {
 
-// Character sets of a font. Some imports leave them out, and others store them.
+// Values of tagTAVCHARA::charSet. Some imports don't set the character set of a font, so these two values are
+// treated as equal.
 constexpr uint8_t kUnknownCharSet = 0, kAnsiCharSet = 1;
 
 struct Mark {
@@ -23,7 +24,7 @@ bool IsMark(uint32_t token) {
   return token == TXR_BOOKMARK || token == TXR_JUMPDEST;
 }
 
-// Returns the characters that stand for a token when positions in texts are counted and compared.
+// Returns the characters that a token represents in the text. Positions are measured in these characters.
 std::string GetCharacters(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_TEXT:

@@ -2,6 +2,9 @@
 // targets of links. Word processors often rename them in each edition, although nothing else in the text has
 // changed. If a reader has changed such a text, it must get the new marks, because otherwise links would lead
 // nowhere. But it isn't necessary to merge the text.
+//
+// In this folder, "master" means the published infobase, and "shadow" the file with a reader's notes and
+// changes.
 #pragma once
 
 #include <optional>

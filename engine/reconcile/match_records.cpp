@@ -9,10 +9,10 @@
 namespace engine {
 namespace {
 
-// Each changed record is compared with each other, so only this many records of both editions are compared at
-// a time.
+// Maximum number of records of each edition that are compared at a time. The limit is needed because each
+// record of one edition is compared with each record of the other.
 constexpr size_t kMaxCompared = 200;
-constexpr size_t kMinPartWords = 5;  // in words; shorter texts are often part of a longer one by coincidence
+constexpr size_t kMinPartWords = 5;  // shorter texts are often part of a longer one by coincidence
 
 uint64_t Mix(uint64_t a, uint64_t b) {
   a = (a ^ b) * 0x9E3779B97F4A7C15;
@@ -27,7 +27,7 @@ class Matching {
         partnerOfOld_(before.records.size(), kNoRecord),
         partnerOfNew_(now.records.size(), kNoRecord) {}
 
-  using Words = uint64_t EditionRecord::*;  // the hash that must be equal
+  using Words = uint64_t EditionRecord::*;  // the hash by which records are compared
 
   void PairChosen();
   void PairUnique(Words words, bool belowSameHeadings);
@@ -88,8 +88,8 @@ void Matching::PairChosen() {
   }
 }
 
-// Returns a key for each record. Records with equal words have equal keys, but if `withHeadings` is true,
-// only if the headings above them are equal, too. The key of an empty record is 0.
+// Returns a key for each record. Two records have the same key if they have the same words and, if
+// `withHeadings` is true, if they are also below the same headings. The key of an empty record is 0.
 std::vector<uint64_t> Matching::GetKeys(const Edition& edition, Words words, bool withHeadings) {
   std::vector<uint64_t> keys;
   std::map<uint32_t, uint64_t> headings;  // keys of the headings above the record, by depth
@@ -196,13 +196,13 @@ std::vector<uint32_t> ListHeadingsAbove(const Edition& edition) {
 // that have the most text in common.
 void Matching::PairHeadings() {
   const Numbers oldAbove = ListHeadingsAbove(oldEdition_), newAbove = ListHeadingsAbove(newEdition_);
-  CommonTexts common;  // twice the number of common texts
+  CommonTexts common;  // each common text counts as 2
   for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
     const uint32_t old = partnerOfNew_[i];
     if (old == kNoRecord) continue;
     if (IsHeadingNew(i)) {
       if (newEdition_.records[i].isChosen) continue;
-      common[{i, old}] += 1;  // if the numbers are equal, the previous pair is preferred
+      common[{i, old}] += 1;  // if two headings have the same texts in common, the previous pair is preferred
       partnerOfNew_[i] = partnerOfOld_[old] = kNoRecord;
       continue;
     }
@@ -214,7 +214,7 @@ void Matching::PairHeadings() {
   PairFreeHeadings(common);
 }
 
-// The headings with the most texts in common are paired first.
+// Pairs headings that have no partner yet, beginning with those that have the most texts in common.
 void Matching::PairFreeHeadings(const CommonTexts& common) {
   std::vector<std::pair<uint32_t, std::pair<uint32_t, uint32_t>>> sorted;
   for (const auto& [headings, count] : common) sorted.emplace_back(count, headings);
@@ -236,8 +236,8 @@ size_t CountCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& 
   return common;
 }
 
-// Pairs records of two sequences. The pairs have the same order in both, and as many words in common as
-// possible. Returns the positions after the last pair in both sequences, or zeros if there is no pair.
+// Pairs records of two sequences, so that the pairs have the same order in both, and as many words in common
+// as possible. Returns the positions after the last pair in both sequences, or zeros if there is no pair.
 std::pair<size_t, size_t> Matching::PairPart(Row old, Row now) {
   std::vector<std::vector<uint32_t>> oldWords;
   for (const uint32_t record : old) oldWords.push_back(oldEdition_.loadWords(record));
@@ -274,8 +274,8 @@ std::pair<size_t, size_t> Matching::PairPart(Row old, Row now) {
 }
 
 // Pairs the records of long sequences in several parts. Each part begins after the last pair of the previous
-// one. If a part has no pair, because a lot of text was added or deleted, the longer sequence is continued at
-// a later record. If both have the same length, both are.
+// one. If a part has no pair, because a lot of text was added or deleted, some records of the longer sequence
+// are skipped. If both sequences have the same length, records are skipped in both.
 void Matching::PairBetween(Row old, Row now) {
   while (!old.empty() && !now.empty()) {
     auto [oldDone, nowDone] = PairPart(old.first(std::min(old.size(), kMaxCompared)),

@@ -5,16 +5,19 @@
 //
 //   1  The records have the same ID, which the source of the new edition has specified. No other rule applies
 //      to such a record.
-//   2  The same words are below the same headings. They occur there only once in each edition.
-//   3  The records are directly after or before a pair, and have the same words.
-//   4  The same words occur only once in each edition. After that, rule 3 is applied again.
-//   5  Rules 2 to 4 without capital letters and without the number of an item, because items are often
-//      renumbered, and headings reformatted.
-//   6  Rules 2 to 4 without any numbers.
-//   7  Headings that differ only in these ways are paired by the amount of text that they have in common.
-//   8  Between two pairs, records need to have half of their words in common, or almost all words of the
-//      shorter text.
-//   9  More than half of the texts directly below a heading come from the same old heading.
+//   2  The records have the same words and are below the same headings. The words occur there only once in
+//      each edition.
+//   3  The records have the same words and are directly after or before a pair.
+//   4  The records have the same words, which occur only once in each edition. After that, rule 3 is applied
+//      again.
+//   5  Rules 2 to 4 are applied again, but ignore capital letters and the number of an item, because items are
+//      often renumbered, and headings reformatted.
+//   6  Rules 2 to 4 are applied again, but ignore all numbers.
+//   7  Headings that differ only in numbers and capital letters are paired by the amount of text that they have
+//      in common.
+//   8  Between two pairs, records are paired if they have half of their words in common, or almost all words of
+//      the shorter text.
+//   9  Headings are paired if more than half of the texts directly below the new heading come from the old one.
 //
 // If a text occurs several times, or is the same only without its numbers, it may be another one of the same
 // kind, such as a new article. Unless it is next to a pair, it can then only continue a record that is
@@ -35,8 +38,8 @@ namespace engine {
 struct EditionRecord {
   STAVID id;
   uint64_t words = 0;  // hash of all words, or of the pictures if there are no words; 0 if there are neither
-  uint64_t itemWords = 0;   // the same in lowercase, and without numbers at the beginning
-  uint64_t plainWords = 0;  // the same in lowercase, and without any numbers
+  uint64_t itemWords = 0;   // hash of the words in lowercase, without numbers at the beginning
+  uint64_t plainWords = 0;  // hash of the words in lowercase, without any numbers
   uint32_t depth = 0;       // depth of the level; ordinary text has the greatest depth
   bool isChosen = false;    // whether the source of the new edition has specified the ID
 };

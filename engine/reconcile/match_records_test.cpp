@@ -11,7 +11,7 @@ namespace engine {
 namespace {
 
 constexpr uint32_t kSection = 2, kText = 3;
-constexpr uint32_t kNumber = 1u << 31;  // added to words that are numbers
+constexpr uint32_t kNumber = 1u << 31;  // this bit marks words that are numbers
 
 using Words = std::vector<uint32_t>;
 
@@ -47,7 +47,7 @@ struct Paragraph {
   uint32_t law;
   uint32_t depth;
   Words words;
-  bool isRewritten = false;  // in this edition; only few of the old words are left
+  bool isRewritten = false;  // true if only few of its words are left in this edition
 };
 
 class Book {
@@ -97,7 +97,7 @@ class Book {
     }
   }
 
-  // Returns the edition. The numbers of the sections start from 1 in each edition.
+  // Returns the current edition. Its sections are numbered from 1.
   Edition GetEdition() const {
     std::vector<Line> lines;
     uint32_t sections = 0;

@@ -36,8 +36,8 @@ bool IsCharacter(uint32_t token) {
          token == TXR_PICTURE || token == TXR_GENERATE;
 }
 
-// Reports whether a token applies to a whole paragraph. In text from a window, such tokens are at the start
-// of the paragraph. In imported text, they can be anywhere in it.
+// Reports whether a token applies to a whole paragraph. If the text was written in a window, such tokens are
+// at the start of the paragraph. In imported text, they can be anywhere in it.
 bool AppliesToParagraph(uint32_t token) {
   return token == TXR_PARA_STYLE || token == TXR_PARAFORMAT || token == TXR_NOTE ||
          token == TXR_TABLEFORMAT || token == TXR_CELL || token == TXR_CELLFORMAT;

@@ -34,7 +34,8 @@ class MergedText {
 
   std::vector<uint8_t> text_;
   STAVID shadow_, original_, new_;  // IDs of the fields
-  std::vector<Part> paragraphs_;    // for each paragraph; a table counts as one
+  // The version to which each paragraph belongs. A table counts as one paragraph.
+  std::vector<Part> paragraphs_;
 };
 
 // Store and return the hashes of the versions that the last merge has written. They are kept in the shadow

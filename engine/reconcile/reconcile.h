@@ -1,5 +1,5 @@
-// Adapts a shadow, which contains a reader's notes, to a new edition of its master. The notes then appear in
-// the new text.
+// Adapts a shadow (a reader's notes and changes) to a new edition of its master (the published infobase). The
+// notes then appear in the new text.
 //
 // reconcile_items.h describes what happens to records and definitions. Records that were changed in both
 // infobases are marked. Their texts can be merged immediately or later. The merged text shows all versions.
@@ -9,8 +9,8 @@
 
 namespace engine {
 
-// Reconciles the whole shadow. The changes are not saved yet. If `kind` is 0, no texts are merged. If this
-// function throws an exception, nothing has changed.
+// Reconciles the whole shadow. The changes are lost unless the shadow is then saved. If `kind` is 0, no texts
+// are merged. If this function throws an exception, nothing has changed.
 void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options);
 
 // Merges the text of a single record. Call this in a function that was passed to `RunForChanging`. Does

@@ -18,7 +18,7 @@ using storage::ItemKey;
 
 namespace {
 
-constexpr size_t kMaxNameLength = 127;  // maximum length of a name, because clients can't pass longer ones
+constexpr size_t kMaxNameLength = 127;  // clients can't pass longer names
 
 using IsTaken = std::function<bool(const std::string& name)>;
 

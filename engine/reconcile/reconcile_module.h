@@ -1,4 +1,5 @@
-// The library that merges texts of a shadow and its master. It depends on the language of the infobase.
+// The library that merges texts of a shadow and its master. Which library this is depends on the language of
+// the infobase.
 #pragma once
 
 #include "common/shared_library.h"

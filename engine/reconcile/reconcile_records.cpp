@@ -36,7 +36,7 @@ namespace {
 // the same text in different ways: groups can be at its start or at its end, formats that begin at the same
 // position can have any order, and tables can differ as described at `NormalizeTables`.
 std::vector<uint8_t> Normalize(common::Bytes text) {
-  std::vector<common::SifItem> formats;  // that begin at the current position
+  std::vector<common::SifItem> formats;  // formats that begin at the current position
   std::vector<uint8_t> ordered, groups;
   const auto add = [](std::vector<uint8_t>& to, common::Bytes bytes) {
     to.insert(to.end(), bytes.begin(), bytes.end());
@@ -81,7 +81,7 @@ bool ContainsHalf(const std::string& text, const std::string& other) {
                                     text.find(other.substr(other.size() - length)) != text.npos);
 }
 
-// A record that remains in the shadow, either with the reader's text or as deleted.
+// A record that the shadow continues to store, either with the reader's text or as deleted.
 struct OwnRecord {
   STAVID id;
   bool isDeleted;
@@ -106,14 +106,15 @@ class PositionFinder {
   const ShadowLayers& layers_;
   CInfoItemIterator<CBRecord> masters_;
   std::map<STAVID, STAVID> roots_;
-  // For each root: position of the last record that was placed after it, or of the root itself.
+  // For each root (see `FindRoot`): position of the last record that was placed after it, or of the root
+  // itself.
   std::map<STAVID, CTumbler> last_;
   std::set<CTumbler> taken_;
 };
 
-// Each record that was created in the shadow refers to the record after which it was created. This function
-// follows these references back to the first record that is in the master, or that wasn't created in the
-// shadow. Returns a zero ID for the start of the infobase.
+// Returns the root of a record that was created in the shadow. Such a record refers to the record after which
+// it was created. The root is the first one in this chain that is in the master, or that wasn't created in
+// the shadow. Returns a zero ID for the start of the infobase.
 STAVID PositionFinder::FindRoot(const STAVID& id) {
   std::vector<STAVID> path;
   STAVID root = id;
@@ -234,9 +235,9 @@ bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* master
   return IsDeletionMarker(PhysicalRetrieve(layers_.file, CBHeading::KeyForPosition(record.position)));
 }
 
-// Drops a record if the reader has undone all changes. Its text must be the one that the master had before
-// the first change, and its level must be unchanged or the same as in the current master. Returns whether the
-// record was dropped.
+// Drops a record from the shadow if the reader has undone all changes, so that the master's record is
+// displayed again. The text must be the one that the master had before the first change, and the level must
+// be unchanged or the same as in the current master. Returns whether the record was dropped.
 bool RecordReconcile::DropIfUnchanged(const OwnRecord& own, const CBRecord* masterRecord) {
   const auto old = Retrieve(layers_.file, CBOldRecord::KeyForRecord(own.id));
   if (own.isDeleted || !old) return false;
@@ -254,8 +255,8 @@ bool RecordReconcile::DropIfUnchanged(const OwnRecord& own, const CBRecord* mast
 void RecordReconcile::FindPositions() {
   PositionFinder finder(layers_);
   std::vector<OwnRecord> withoutMaster;
-  // Records that the reader has deleted, with their old text. The master has changed this text since, or
-  // deleted the record.
+  // The old texts of records that the reader has deleted, if the master has changed or deleted these records
+  // since.
   std::map<STAVID, std::string> changedInMaster;
   ForEachShadowItem<CBRecord>(layers_, 0, [&](const ShadowItem<CBRecord>& held) {
     OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};

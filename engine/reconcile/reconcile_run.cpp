@@ -86,7 +86,7 @@ struct ReconcileRun::Functions {
     });
   }
 
-  // Creates a field. Its words are also found in a surrounding field.
+  // Creates a field whose words are also found in a surrounding field.
   static int32_t CreateField(RECONCILECALLBACK* table, const char* name, tagTAVID* id,
                              const tagTAVCHARA* character) {
     return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {

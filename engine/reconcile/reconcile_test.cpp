@@ -287,7 +287,7 @@ TEST_F(ReconcileTest, MergedTextNeverHasMoreThanThreeVersions) {
   EXPECT_EQ(Describe(shadow, record), "old 13");
 }
 
-// This must be the heading of the newest version, but never that of the hidden one.
+// The table of contents must show the heading of the newest version, but never that of the hidden version.
 TEST_F(ReconcileTest, ShowsOneVersionOfMergedHeadingInContents) {
   const STAVID article = AddLevel(master, "Article");
   struct Case {
@@ -360,7 +360,8 @@ TEST_F(ReconcileTest, NewRecordsOfMasterDoNotReplaceOwnRecords) {
   EXPECT_EQ(GetTexts(shadow).size(), 3u);
 }
 
-// The shadow may contain an entry that says that such a record was created there.
+// If a record of the master was deleted and restored in the shadow, the shadow may treat it like a record
+// that was created there.
 TEST_F(ReconcileTest, OwnRecordsStayAfterRecordThatWasDeletedAndRestored) {
   const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second");
   Write(master, second, "third");

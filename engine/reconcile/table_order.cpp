@@ -11,7 +11,7 @@ namespace engine {
 std::vector<uint8_t> NormalizeTables(common::Bytes text) {
   enum : uint8_t { kBegin, kTableFormat, kCell, kCellFormat };
   std::vector<uint8_t> ordered;
-  std::array<common::Bytes, 4> formats;  // of the current table and cell, indexed by kind
+  std::array<common::Bytes, 4> formats;  // formats of the current table and cell, indexed by kind
   size_t table = 0, cell = 0;            // positions in `ordered` where the table and the cell begin
   const auto insertFormat = [&](size_t place, uint8_t kind) {
     const common::Bytes format = std::exchange(formats[kind], {});

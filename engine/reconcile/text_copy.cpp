@@ -79,7 +79,7 @@ int TextCopy::Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
 }
 
 void TextCopy::WriteFormats() {
-  Write(TXR_CHARFORMAT, ToArgument(&current_.format));  // ignored if it hasn't changed
+  Write(TXR_CHARFORMAT, ToArgument(&current_.format));  // the writer ignores a format that hasn't changed
   if (current_.style != written_.style)
     Write(TXR_CHAR_STYLE, IsNone(current_.style) ? 0 : ToArgument(&current_.style));
   WriteSpans(TXR_FIELD, &Formats::fields);

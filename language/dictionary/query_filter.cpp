@@ -55,7 +55,8 @@ uint32_t QueryFilter::GetErrorMessage() const {
   }
 }
 
-// Text that remains unchanged isn't copied immediately. It is copied before the next change, or at the end.
+// Copies the query to the result, with changes. Text that remains unchanged is copied later, before the next
+// change or at the end.
 void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::span<const common::PARAMINFO>) {
   if (id == common::kQueryText) {
     if (!operators_.empty() && !isCompared_) {

@@ -40,7 +40,8 @@ class QueryFilter : private common::CQueryParser {
   size_t copiedLength_ = 0;     // length of the part of the query that has been copied or replaced
   std::vector<int> operators_;  // the operators "stem" and "thesaurus" that are currently open
   bool isCompared_ = false;     // the next text is the operand of a comparison
-  bool isRanked_ = false;       // inside "sum", where groups of words use "merge" instead of "or"
+  // True inside the operator "sum". Groups of words then use the operator "merge" instead of "or".
+  bool isRanked_ = false;
 };
 
 // Reports whether a query map must display this name as an operator of the language module.

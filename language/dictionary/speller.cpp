@@ -45,7 +45,8 @@ void Speller::Add(const std::string& word) {
   Get().add(ToUtf8(word));
 }
 
-// Hunspell can't remove a word without marking it as misspelled. Therefore, the files must be loaded again.
+// Unloads the speller, because Hunspell can't remove a word without marking it as misspelled. The speller is
+// loaded again when it is needed.
 void Speller::RemoveAddedWords() {
   hunspell_.reset();
 }

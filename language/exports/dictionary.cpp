@@ -19,7 +19,7 @@ using language::Module;
 
 namespace {
 
-constexpr uint32_t kGerman = 0x07;  // the part of a locale that specifies the language, but not the country
+constexpr uint32_t kGerman = 0x07;  // the language in a locale, regardless of the country
 
 std::mutex startMutex;
 uint32_t startCount = 0;  // number of times that NL_InitDictionary was called without NL_TerminateDictionary

@@ -66,9 +66,9 @@ struct RECONCILECALLBACK {
 
   uint32_t pageSize; /* SRVREC_PAGE_SIZE */
   char errorText[SRVREC_ERROR_SIZE];
-  void* data;            /* for the engine */
-  void* state;           /* for the library, between SrvRec_ReconcileInit and SrvRec_ReconcileTerminate */
-  tagRECONWRITE* writer; /* for the library: the writer that it is using */
+  void* data;            /* used by the engine */
+  void* state;           /* used by the library, between SrvRec_ReconcileInit and SrvRec_ReconcileTerminate */
+  tagRECONWRITE* writer; /* used by the library for the writer that is currently open */
 };
 
 /* Called once at the beginning of a run. If it fails, the run ends immediately. Otherwise,

@@ -149,7 +149,8 @@ class Maker {
       if (IsWord(form)) AddForm(word, form, weight);
     }
     for (const std::string& form : RegularForms(word, kind)) {
-      // For example, "number" isn't a form of "numb", and "after" isn't a form of "aft".
+      // If such a form is more frequent than the word, it is a different word. For example, "number" isn't a
+      // form of "numb", and "after" isn't a form of "aft".
       const bool isOther = (kind == kAdjective || kind == kAdverb) && Weight(form) > weight;
       if (!isOther && !exceptions_.contains(form) && IsKnown(form)) AddForm(word, form, weight);
     }

@@ -10,7 +10,7 @@ namespace {
 // Flags of endings that inflect a word. Other endings create new words or parts of compounds.
 constexpr std::string_view kInflectionFlags = "ENPpRSTqQfACDIXYZWO";
 // Flags of endings that create new words, such as "Wohnung" and "Lehrerin". The same flags also create the
-// plurals of these words, but for plurals, kInflections and kWomen are used instead.
+// plurals of these words, but for plurals, kInflectionFlags and kFemalePluralFlag are used instead.
 constexpr std::string_view kDerivationFlags = "JF";
 constexpr char kFemalePluralFlag = '+';  // not a flag of the speller; for plurals such as "Lehrerinnen"
 // Flags of words that exist only inside compounds or with an ending, or that are misspelled.
@@ -226,7 +226,7 @@ class Maker {
   std::vector<Ending> endings_;
   std::vector<Ending> derivations_;
   std::map<std::string, std::string> entries_;  // words with their flags
-  std::map<std::string, std::string> roots_;    // for words that are forms of other words
+  std::map<std::string, std::string> roots_;    // for each form of another word: the root
   Stems stems_;
   std::map<std::string, BestRoot> bestRoots_;
 };

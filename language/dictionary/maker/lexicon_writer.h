@@ -1,4 +1,4 @@
-// Functions that create the prepared files of a dictionary, and functions that these have in common.
+// Functions for creating the prepared files of a dictionary (lexicon.h).
 #pragma once
 
 #include <fstream>
@@ -31,17 +31,18 @@ void WriteStems(const std::string& path, const Stems& stems);
 // In the next two functions, `spellerPath` is the path of the speller's two files without their extensions.
 // `exceptionsPath` is a list of words that look like a form of another word, but aren't.
 
-// Uses the words and irregular forms from WordNet. Regular forms are added if the speller knows them.
+// Creates the word forms from the words and irregular forms in WordNet. Regular forms are added if the
+// speller knows them.
 Stems MakeEnglishStems(const std::string& wordNetPath, const std::string& spellerPath,
                        const std::string& exceptionsPath);
-// Uses the endings from the speller's files, and a list of irregular words.
+// Creates the word forms from the endings in the speller's files and a list of irregular words.
 Stems MakeGermanStems(const std::string& spellerPath, const std::string& irregularWordsPath,
                       const std::string& exceptionsPath);
 
-// Copies the file with the speller's endings. It also contains replacements for suggestions. Only those for
-// at least four letters are copied, such as "a lot" for "alot". If a shorter one matches, newer versions of
-// Hunspell make no other suggestions. For example, because of the replacement of "ch" by "te", the only
-// suggestion for "wich" would be "wite".
+// Copies the file with the speller's endings. The file also contains replacements, from which suggestions are
+// made, such as "a lot" for "alot". Replacements for fewer than four letters are left out, because newer
+// versions of Hunspell make no other suggestions if one of them matches. For example, with "te" for "ch", the
+// only suggestion for "wich" would be "wite".
 void WriteEnglishEndings(const std::string& path, const std::string& sourcePath);
 
 // Creates the file with synonyms from a thesaurus in MyThes format.
