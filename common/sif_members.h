@@ -16,7 +16,7 @@ class SifContent {
   explicit SifContent(Bytes content) : remaining_(content) {}
 
   size_t Remaining() const { return remaining_.size(); }
-  Bytes ReadBytes(size_t count);  // returns fewer bytes if the content ends before
+  Bytes ReadBytes(size_t count);  // returns fewer bytes if the content ends earlier
   uint8_t ReadU8() { return static_cast<uint8_t>(ReadNumber(1)); }
   uint16_t ReadU16() { return static_cast<uint16_t>(ReadNumber(2)); }
   int32_t ReadI16() { return static_cast<int16_t>(ReadNumber(2)); }

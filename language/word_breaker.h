@@ -34,7 +34,7 @@ class WordBreaker {
  private:
   friend class WordIterator;
   enum : uint8_t { kDigit = 1, kLetter = 2 };
-  enum : uint8_t { kAlways = 1, kSometimes = 2 };  // these values are bits
+  enum : uint8_t { kAlways = 1, kSometimes = 2 };  // LoadBlock relies on these values
 
   bool IsPartOfWord(std::string_view text, size_t position) const {
     return between_[static_cast<uint8_t>(text[position])] >>

@@ -226,7 +226,7 @@ class Maker {
   std::vector<Ending> endings_;
   std::vector<Ending> derivations_;
   std::map<std::string, std::string> entries_;  // words with their flags
-  std::map<std::string, std::string> roots_;    // for each form of another word: the root
+  std::map<std::string, std::string> roots_;    // maps each word that is a form of another word to its root
   Stems stems_;
   std::map<std::string, BestRoot> bestRoots_;
 };
