@@ -12,7 +12,8 @@ namespace {
 constexpr char kSeparators[] = "/\\";
 constexpr size_t kNone = std::string_view::npos;
 
-// Takes the text up to the first of these characters off the front, and that character too.
+// Removes the text up to the first character in `ends` from the front of `text`, together with that
+// character, and returns the removed text without it.
 std::string_view TakeUntil(std::string_view* text, const char* ends) {
   const std::string_view taken = text->substr(0, text->find_first_of(ends));
   text->remove_prefix(std::min(taken.size() + 1, text->size()));
@@ -29,7 +30,8 @@ size_t CountCharacters(std::string_view text) {
   return count;
 }
 
-// Where the root ends: behind the first directory, the share of a server, or the host of an address.
+// Returns the length of the root: the first directory ("/home"), a server with its share, or the host of a
+// URL.
 size_t RootLength(std::string_view path) {
   auto behindStep = [&](size_t from) {
     return path.find_first_of(kSeparators, path.find_first_not_of(kSeparators, from));

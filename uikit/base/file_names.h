@@ -1,4 +1,4 @@
-// Names of files as dialogs offer, complete and show them.
+// File names in dialogs: filters for file types, default extensions, and shortened paths.
 #pragma once
 
 #include <cstddef>
@@ -14,31 +14,36 @@ namespace uikit {
 
 using platform::FileFilter;
 
-// The list as a resource text has it: "Infobases (*.tav)|*.tav|All files (*.*)|*.*|".
+// Parses a list of file filters as it is written in resource texts, such as "Infobases (*.tav)|*.tav|All
+// files (*.*)|*.*|".
 std::vector<FileFilter> ParseFilters(std::string_view text);
 
-// Adds a pattern for each word of the key's value "Extensions". False when it has no such value.
+// Adds a pattern such as "*.bmp" for each extension that is listed in the value "Extensions" of this key.
+// Returns false if the key has no such value.
 bool AddExtensions(const Key& type, std::string* patterns);
-// The same for every subkey.
+// Calls `AddExtensions` for every subkey.
 void AddAllExtensions(const Key& types, std::string* patterns);
 // Adds a filter for every subkey that has the values "Name" and "Extensions".
 void AddAllFilters(const Key& types, std::vector<FileFilter>* filters);
 
-// Gives a name without an extension that of the first pattern of filter `number`, counted from 1. False when
-// it has one, when there is no such filter, or when the pattern stands for any extension.
+// If the file name has no extension, appends the one from the first pattern of filter `filterNumber`, counted
+// from 1. Returns false if the name already has an extension, if there is no such filter, or if the pattern
+// accepts any extension ("*.*").
 bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t filterNumber);
 
-// The index of the filter that has the file's extension: `chosen`, unless only others have it. "*.*" does not
-// count. Where no filter has Word's ".doc" it is Rich Text, which Word opens under that name too.
+// Returns the index of the filter that matches the file's extension. `preferredIndex` is returned if that
+// filter matches too, or if none does. "*.*" doesn't count as a match. If no filter has Word's extension
+// ".doc", such files use the filter for Rich Text, because Word opens Rich Text under that name too.
 size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& filters,
                          size_t preferredIndex);
 
-// A path of at most `most` characters: its root and as much of its end as fits, as in
-// "/home/.../income/tax-code.tav", or else the file's name. When even that is too long: the name with
-// `keepName`, else nothing.
+// Shortens a path to at most `maxLength` characters by leaving out folders in the middle, as in
+// "/home/.../income/tax-code.tav", or returns only the file name if that is all that fits. If even the file
+// name is too long, returns the whole name if `keepName` is true, otherwise an empty string.
 std::string AbbreviateName(std::string_view path, size_t maxLength, bool keepName);
 
-// The file that a symbolic link leads to. None for anything else, and for a link that leads nowhere.
+// Returns the file that a symbolic link points to. Returns nothing if the path isn't a symbolic link or if
+// the link is broken.
 std::optional<std::string> ResolveShortcutLink(const std::string& path);
 
 }  // namespace uikit

@@ -6,7 +6,8 @@
 namespace uikit {
 namespace {
 
-// What stands behind a comma is no part of the name.
+// Returns the library that is registered for this class of objects. The registered value can contain a comma
+// and further text, which isn't part of the file name.
 std::string RegisteredFile(std::string_view className) {
   if (className.empty() || className.find('\\') != std::string_view::npos) return {};
   const std::string text = ObjectHandlersKey().GetSubkey(className).Read().value_or("");
@@ -15,7 +16,8 @@ std::string RegisteredFile(std::string_view className) {
 
 }  // namespace
 
-// A handler that could not register itself with the installation has done so with the user.
+// Reads both roots, because a handler that may not write the installation's settings registers itself in the
+// user's.
 Key ObjectHandlersKey() {
   return Key(KeyRoot::kBoth, kObjectHandlersKey);
 }

@@ -1,4 +1,4 @@
-// The object handlers that are registered, and loading one of them.
+// Finds and loads object handlers, the libraries that display objects such as pictures in an infobase.
 #pragma once
 
 #include <memory>
@@ -12,30 +12,33 @@
 
 namespace uikit {
 
-// The key that has a subkey for each class of objects.
+// Returns the settings key that has a subkey for each class of objects.
 Key ObjectHandlersKey();
 
-// The library of one class, started. It is stopped with this object, and stays mapped.
+// The loaded and started handler library of one class of objects. The destructor stops the handler, but
+// doesn't unload the library.
 class HandlerLibrary {
  public:
   struct Failure {
-    bool startFailed = false;  // it is there and did not start; else it is not registered or can't be loaded
-    std::string text;          // the handler's or the system's
+    bool startFailed = false;  // true if the library was loaded but its Obj_Start failed; false if it isn't
+                               // registered or can't be loaded
+    std::string text;          // error message of the handler or of the system
   };
 
-  // Null when that fails. The class may come from an infobase: only the name of a registered one loads
-  // anything.
+  // Returns null if the handler can't be loaded or started. The class name may come from an infobase that
+  // anyone could have written, so only libraries that are registered for a class are loaded.
   static std::unique_ptr<HandlerLibrary> Load(std::string_view className, Failure* failure = nullptr);
   ~HandlerLibrary();
   HandlerLibrary(const HandlerLibrary&) = delete;
   HandlerLibrary& operator=(const HandlerLibrary&) = delete;
 
-  // Null when the handler does not export it: Find<Obj_Load_Func>("Obj_Load").
+  // Returns an exported function, as in Find<Obj_Load_Func>("Obj_Load"), or null if the handler doesn't
+  // export it.
   template <typename Function>
   Function* Find(const char* name) const {
     return reinterpret_cast<Function*>(platform::FindModuleProcedure(module_, name));
   }
-  // The text of the handler's last failure; empty when it gives none.
+  // Returns the handler's last error message, or an empty string if there is none.
   std::string ErrorText() const;
 
  private:

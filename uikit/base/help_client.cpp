@@ -19,7 +19,8 @@ constexpr uint32_t kInfobaseText = 15001;
 constexpr uint32_t kDialogTopics = 25000, kCommandTopics = 15000;
 constexpr int32_t kPauseMilliseconds = 100;
 constexpr std::chrono::seconds kLongestStart(30);
-// A reader listens from its start on, but takes commands only once its window stands.
+// A reader accepts connections as soon as it starts, but executes commands only after its window has opened.
+// The first command therefore gets more time.
 constexpr uint32_t kAnswerMilliseconds = 1000, kFirstAnswerMilliseconds = 30000;
 
 struct Client {
@@ -28,7 +29,8 @@ struct Client {
   uint32_t locale = 0;
   HelpPause pause = nullptr;
   platform::ConversationClient conversation;
-  std::unique_ptr<platform::StartedProgram> reader;  // started here, and has taken no command yet
+  std::unique_ptr<platform::StartedProgram>
+      reader;  // a reader that was started here and hasn't received a command yet
   bool waiting = false;
 };
 

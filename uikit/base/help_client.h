@@ -1,5 +1,6 @@
-// Shows a topic of a help infobase in the reader that serves help, and starts that reader when none answers.
-// A topic is a query. For one thread; every library has a client of its own.
+// Shows topics of a help infobase. The topics appear in a separate reader process that is started with
+// "-BrixaHelp" if none is running. A topic is selected by a query. All functions must be called from the same
+// thread. Each library has a help client of its own.
 #pragma once
 
 #include <cstdint>
@@ -11,33 +12,39 @@ namespace uikit {
 constexpr char kHelpService[] = "Brixa HELP";
 constexpr char kHelpTopic[] = "System";
 
-// Counted. The first start names the key below which a reader that is started keeps its settings, and its
-// locale; an empty key and 0 leave them to the reader, as does a client that was never started. The last end
-// hangs up.
+// Calls are counted: each BrixaHelpInit needs a BrixaHelpExit, and the last BrixaHelpExit closes the
+// connection to the reader. Only the first BrixaHelpInit sets `key` and `locale`, which are passed to a
+// reader that has to be started. The reader keeps its settings below `key`, or below "Software\Brixa\4" if
+// `key` is empty. If `locale` is 0, the reader chooses its language itself.
 void BrixaHelpInit(std::string_view key, uint32_t locale);
 void BrixaHelpExit();
 
-// How the client lets time pass while a reader starts. A program with windows shows the wait cursor and lets
-// them paint; null only sleeps.
+// Called repeatedly while the client waits for a reader to start. Programs with windows set a function that
+// shows the wait cursor and lets their windows repaint. If the function is null, the client only sleeps.
 using HelpPause = void (*)(int32_t milliseconds);
 void BrixaHelpSetPause(HelpPause pause);
 
-// Whether there is a reader to talk to. It waits at most 30 seconds for one that it has started, and no
-// longer than that runs. A call from within the pause answers false.
+// Connects to a running reader, or starts one and waits up to 30 seconds until it accepts the connection.
+// Returns false if that fails or if the reader exits. Also returns false if it is called from the pause
+// function.
 bool BrixaHelpConnect();
-// Whether the reader took the request. With `hitsOnly` it shows nothing but the records found.
+// Returns whether the reader accepted the request. If `hitsOnly` is true, the reader shows only the records
+// that match the query.
 bool BrixaHelp(std::string_view infobase, bool hitsOnly, std::string_view query);
 
-// What a number stands for: its topic's query is the text of the resource module with that number, plus 25000
-// for a dialog and 15000 for a command.
+// What the ID in a call of `Help` refers to. The query for a topic is a text in the resource module. Its
+// number is the ID itself for kHelpForText, the ID plus 25000 for a dialog, and the ID plus 15000 for a
+// command.
 enum HelpKind : int32_t { kHelpForDialog = 0, kHelpForText = 1, kHelpForCommand = 2 };
-// False too when the module has no such text.
+// Returns false if the help can't be shown or if the resource module has no such text.
 bool Help(int32_t kind, uint32_t id);
 bool HelpEx(std::string_view query, std::string_view infobase = {});
 
-// Text 15001 of the resource module, else "Help.TVL" when that lies beside the program, else "BrixaHlp.TAV".
+// Returns the help infobase: text 15001 of the resource module if it exists, otherwise "Help.TVL" if that
+// file is in the program's folder, otherwise "BrixaHlp.TAV".
 std::string BrixaHelpFindInfobase();
-// The program that is registered for opening infobases, else the reader beside this library.
+// Returns the program that is registered for opening infobases. If there is none, returns the reader in the
+// folder of this library.
 std::string BrixaHelpFindExecutable();
 
 }  // namespace uikit

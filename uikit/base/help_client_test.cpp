@@ -35,7 +35,8 @@ class HelpClientTest : public platform::TestFolder {
     while (platform::ConversationClient().Connect(kHelpService, kHelpTopic)) usleep(1000);
   }
 
-  // The server notes a command only after it has taken it.
+  // Waits until the test server has written `count` lines to the file "heard". The server writes a command
+  // there only after receiving it.
   static std::vector<std::string> Heard(size_t count) {
     std::vector<std::string> lines;
     for (int tries = 0; lines.size() < count && tries < 3000; ++tries, usleep(10'000)) {
@@ -65,7 +66,7 @@ TEST_F(HelpClientTest, OneReaderIsStartedAndAnotherWhenThatIsGone) {
 }
 
 TEST_F(HelpClientTest, AReaderThatEndsOrNeverAnswersIsGivenUp) {
-  EXPECT_FALSE(Help(kHelpForDialog, 4711));  // no such topic: nothing is started
+  EXPECT_FALSE(Help(kHelpForDialog, 4711));  // the resource module has no such topic, so no reader is started
   setenv("HELP_SERVER", "quits", 1);
   EXPECT_FALSE(HelpEx("one"));
   setenv("HELP_SERVER", "deaf", 1);

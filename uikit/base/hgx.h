@@ -1,43 +1,51 @@
-// What the handler of hypergraphics exports beside the functions of obj.h: access to the linked regions of
-// one.
+// Functions that the handler of hypergraphics exports in addition to those in obj.h. A hypergraphic is a
+// picture with regions that are links.
 #pragma once
 
 #include "uikit/base/obj.h"
 
 enum : uint8_t { HGX_RECTANGLE = 2, HGX_ROUNDED_RECTANGLE = 3, HGX_ELLIPSE = 4, HGX_POLYGON = 5 };
-enum : uint8_t { HGX_PIXELS = 0, HGX_TWIPS = 1, HGX_RELATIVE = 2 };  // relative: 30000 spans the image
+enum : uint8_t {
+  HGX_PIXELS = 0,
+  HGX_TWIPS = 1,
+  HGX_RELATIVE = 2
+};  // HGX_RELATIVE: 30000 units are the full width or height of the image
 
-// One linked region, as it is shown to a callback. What it points to is valid during the call.
+// One linked region, as it is passed to a callback. Its pointers are valid only during the call.
 struct tagHGXLINK {
   uint8_t shape;
   uint8_t unit;
-  ZRECT rectangle;  // of all shapes but the polygon
+  ZRECT rectangle;  // for all shapes except polygons
   uint32_t pointCount;
   const ZPOINT* points;
-  char resourceName[TAV_NAME_SIZE];  // of the destination or object; empty when not known
+  char resourceName[TAV_NAME_SIZE];  // name of the link's destination or object; empty if unknown
   uint32_t fitsWindow;
   tagTAVLINKA link;
 };
 
 extern "C" {
 
-using HgxLinkProc = int32_t (*)(tagTAV* infobase, const tagHGXLINK* link, void* user);  // 0 goes on
+using HgxLinkProc = int32_t (*)(tagTAV* infobase, const tagHGXLINK* link,
+                                void* user);  // returns 0 to continue
 
 using Hgx_GetVersion_Func = void(tagTAV* infobase, const tagTAVID* id, uint32_t* version);
-// 0, or the first result of a read or of `proc` that is not. Version 0 stands for the object's own.
+// Calls `proc` for each linked region. Returns 0, or the first nonzero result of `proc` or of reading.
+// Version 0 means the version in which this object is stored.
 using Hgx_ReadLinks_Func = int32_t(uint32_t version, tagTAV* infobase, const tagTAVID* id,
                                    tagTAVOBJECT* stream, HgxLinkProc proc, void* user);
-// The sizes of the image file and of the stored regions. Every version but 2 is the older format.
+// Returns the sizes of the image file and of the stored regions. Version 2 is the current format; any other
+// number stands for the older one.
 using Hgx_GetSizeInfo_Func = int32_t(uint32_t version, tagTAV* infobase, const tagTAVID* id,
                                      tagTAVOBJECT* stream, uint32_t* imageSize, uint32_t* linksSize);
-// The image file from its start. `read` may be null.
+// Copies the first `count` bytes of the image file to `buffer`. `read` may be null.
 using Hgx_GetImageData_Func = int32_t(uint32_t version, tagTAVOBJECT* stream, void* buffer, uint32_t count,
                                       uint32_t* read);
-// Fills an empty resource name from the link's data; 1 when its ID has no name.
+// If the resource name is empty, looks up the name of the link's target. Returns 1 if the target has no name.
 using Hgx_FixResourceName_Func = int32_t(tagTAV* infobase, tagHGXLINK* link);
-// Replaces the regions by those of a text file. The picture stays.
+// Replaces the linked regions with those described in a text file. The picture doesn't change.
 using Hgx_LoadLinks_Func = int32_t(tagTAV* infobase, const tagTAVID* id, const char* path);
-// Stores the IDs of what the regions have only named so far, once that is there.
+// Regions can refer to targets by name before these targets exist. When the targets have been created, this
+// function stores their IDs in the regions.
 using Hgx_StoreTargets_Func = int32_t(tagTAV* infobase, const tagTAVID* id);
 
 OBJ_API Hgx_GetVersion_Func Hgx_GetVersion;

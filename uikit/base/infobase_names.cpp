@@ -19,7 +19,7 @@ std::string ReadTitle(tagTAV* infobase) {
   return code == TAV_OK ? title.c_str() : "";
 }
 
-// The file's name in the characters that titles have.
+// Returns the file name, converted from UTF-8 to the code page that titles use.
 std::string NameOfFile(std::string_view locator) {
   const std::string name = platform::GetFileName(common::SplitUIL(locator).path);
   return platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name;

@@ -1,4 +1,4 @@
-// What an infobase is called where people see it.
+// How an infobase is named in captions and messages.
 #pragma once
 
 #include <string>
@@ -9,12 +9,14 @@
 
 namespace uikit {
 
-// Its title, else its locator, else "Untitled" in the user's language.
+// Returns the infobase's title. If it has none, returns its locator (the path, possibly with a server), or
+// else "Untitled" in the user's language.
 std::string Tav_GetTitleA(tagTAV* infobase);
-// The same for captions and messages: one line, cut when it is very long, and of a locator the file's name.
+// Returns the title for captions and messages, on one line and cut off after 200 characters. If the infobase
+// has no title, returns only the file name from its locator.
 std::string Tav_GetTitleLineA(tagTAV* infobase);
 
-// The parts of the path in a locator. They point into its text.
+// Splits the path in a locator into its components. They point into the string that was passed.
 platform::PathComponents Tav_SplitUIL(std::string_view locator);
 
 }  // namespace uikit

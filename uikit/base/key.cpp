@@ -1,13 +1,15 @@
-// How keys lie in the store, which knows only entries with one text:
+// How keys are stored. The settings files contain only entries with one text each, so prefixes tell subkeys,
+// named values and deleted entries apart:
 //
-//   Software/Brixa/4/Tools/Html = htmlflt4.dll     a key and its default value; empty when it has none
+//   Software/Brixa/4/Tools/Html = htmlflt4.dll     a key and its default value, which may be empty
 //   Software/Brixa/4/Tools/Html/*Name = HTML       a named value
-//   Software/Brixa/4/Tools/?Rtf =                  the installation's subkey "Rtf" counts as deleted,
-//   Software/Brixa/4/Tools/Html/?*Depth =          and so does its value "Depth",
-//   Software/Brixa/4/Tools/Html/?* =               and its default value
+//   Software/Brixa/4/Tools/?Rtf =                  the installation's subkey "Rtf" counts as deleted
+//   Software/Brixa/4/Tools/Html/?*Depth =          the installation's value "Depth" counts as deleted
+//   Software/Brixa/4/Tools/Html/?* =               the installation's default value counts as deleted
 //
-// The last three stand in the user's root and count only where both roots are seen together. A key exists too
-// when there is anything below it.
+// Entries that start with "?" are stored in the user's root and are used only when both roots are read
+// together (KeyRoot::kBoth). A key also exists if it has only subkeys or named values and no entry of its
+// own.
 #include "uikit/base/key.h"
 
 #include <algorithm>
@@ -25,7 +27,8 @@ using platform::SettingsKey;
 using platform::SettingsList;
 using platform::SettingsRoot;
 
-// The store itself, or during a batch the drafts of the roots that it has changed.
+// Reads and writes the settings files. During a batch, changes are collected in memory (one draft for each
+// changed root) and are visible only through this object.
 class KeyStore {
  public:
   explicit KeyStore(bool collecting) : collecting_(collecting) {}
@@ -49,7 +52,7 @@ class KeyStore {
     return true;
   }
 
-  // Gives what was collected for each root, and from now on passes changes on at once.
+  // Returns the collected changes for each root. From now on, changes are written immediately.
   std::map<SettingsRoot, std::vector<SettingsChange>> EndBatch() {
     std::map<SettingsRoot, std::vector<SettingsChange>> changes;
     for (const auto& [root, draft] : drafts_) changes[root] = draft.Changes();
@@ -74,7 +77,8 @@ std::string ValueStep(std::string_view name) {
   return common::kNamedValuePrefix + common::EscapeOptionName(name);
 }
 
-// One key as one of the three views shows it. A step is the stored name of a subkey or a value.
+// One key, seen through one of the three roots in KeyRoot. A "step" is the stored name of a subkey or value,
+// including its prefix.
 class Place {
  public:
   Place(KeyStore* store, KeyRoot view, SettingsKey key)
@@ -100,7 +104,7 @@ class Place {
     return ShowsMachines(step) ? store_.Read(SettingsRoot::kMachine, Below(key_, step)) : std::nullopt;
   }
 
-  // The values, or the subkeys, by their plain names.
+  // Returns the named values or the subkeys, without the prefixes under which they are stored.
   std::vector<KeyValue> List(bool values) const {
     std::map<std::string, KeyValue> found;
     auto add = [&](const std::string& step, const std::optional<std::string>& text) {
@@ -141,7 +145,7 @@ class Place {
     if (!machines && !store_.Has(own_, entry)) return false;
     std::vector<SettingsChange> changes = {{entry, std::nullopt}};
     if (machines) changes.push_back({MarkOf(step), ""});
-    // The key must not vanish with the last thing that it holds.
+    // Without this empty entry, the key would cease to exist together with its last subkey or value.
     if (!key_.empty() && !store_.Read(own_, key_)) changes.push_back({key_, ""});
     return store_.Change(own_, changes);
   }
@@ -161,9 +165,9 @@ class Place {
 
   KeyStore direct_{false};
   KeyStore& store_;
-  SettingsRoot own_;  // where changes go
+  SettingsRoot own_;  // the root that is changed
   SettingsKey key_;
-  bool layered_;  // the installation's entries show through
+  bool layered_;  // true if entries of the installation are visible unless the user's settings override them
 };
 
 Place PlaceOf(const Key& key, const std::shared_ptr<KeyStore>& store) {

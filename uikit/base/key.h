@@ -1,12 +1,13 @@
-// Settings as keys with subkeys, one default value and named values. All values are texts. Names are compared
-// without case, have any length and may hold any character; in a path a backslash separates them. What lies
-// below "Software\Brixa" moves as a whole when a file "Brixa4.PRX" lies beside the program.
+// Settings, stored as keys with subkeys, one default value and any number of named values. All values are
+// strings. Names ignore case and can contain any characters; in a path, they are separated by backslashes. If
+// the program's folder contains a file "Brixa4.PRX", the name in that file replaces "Brixa" in all paths
+// below "Software\Brixa".
 //
 //   const Key window(KeyRoot::kUser, "Software\\Brixa\\4\\Brevio\\Window");
 //   window.Write("Zoom", "120");
 //   const int32_t zoom = window.ReadNumber("Zoom").value_or(100);
 //
-// An option of common/options.h is the default value of a subkey here.
+// The options of common/options.h are the default values of subkeys.
 #pragma once
 
 #include <cstdint>
@@ -21,12 +22,13 @@ namespace uikit {
 enum class KeyRoot {
   kUser,
   kMachine,
-  // The user's entries over the installation's. Every change goes to the user's root; an entry of the
-  // installation that is deleted here is marked as deleted there.
+  // The settings of the user and the installation together; the user's take precedence. Changes are always
+  // written to the user's root. If an entry of the installation is deleted, it stays in the installation's
+  // root and is marked as deleted in the user's.
   kBoth,
 };
 
-// The file types, below any root.
+// the key for registered file types, in each root
 constexpr std::string_view kClassesPath = "Software\\Classes";
 
 struct KeyValue {
@@ -37,38 +39,43 @@ struct KeyValue {
 class KeyBatch;
 class KeyStore;
 
-// The place of a key, which need not exist. It holds nothing open and is copied freely. What changes
-// something answers false when the store can't be written, which is then as before.
+// The root and path of a key, which doesn't have to exist. Copies are cheap, and no file is kept open.
+// Functions that change settings return false if the settings can't be written, and then leave them
+// unchanged.
 class Key {
  public:
   Key(KeyRoot root, std::string_view path);
 
   KeyRoot Root() const { return root_; }
   const std::string& Path() const { return path_; }
-  // The place of a key below this one, in the same batch.
+  // Returns a key below this one. Changes to it belong to the same batch, if any.
   Key GetSubkey(std::string_view path) const;
-  // The same place, read and changed through a batch.
+  // Returns the same key for use in a batch: what is changed through it takes effect when the batch is
+  // committed.
   Key InBatch(const KeyBatch& batch) const;
 
   bool Exists() const;
-  // The key below this one, when it exists.
+  // Returns a key below this one, or nothing if it doesn't exist.
   std::optional<Key> Open(std::string_view path) const;
-  // The key below this one, or this one. It is made when it is missing, and exists then while it is empty.
+  // Returns a key below this one, or this key if the path is empty. Creates it if necessary; an empty key
+  // exists too.
   std::optional<Key> Create(std::string_view path = {}) const;
-  // Deletes a key below this one with all that it holds. False too when there is none or the path is empty.
+  // Deletes a key below this one with all its subkeys and values. Returns false if there is no such key or if
+  // the path is empty.
   bool Delete(std::string_view path) const;
 
-  // An empty name means the default value, which every key that exists has, if only an empty one.
+  // Reads a value, or the default value if `name` is empty. Every existing key has a default value, although
+  // that may be an empty string.
   std::optional<std::string> Read(std::string_view name = {}) const;
-  // None when the value is missing or does not begin with a decimal number.
+  // Returns nothing if the value is missing or doesn't start with a decimal number.
   std::optional<int64_t> ReadNumber(std::string_view name) const;
-  // These make the key when it is missing.
+  // These functions create the key if it doesn't exist.
   bool Write(std::string_view name, std::string_view text) const;
   bool WriteNumber(std::string_view name, int64_t number) const;
-  // False too when there is no such value.
+  // Also returns false if there is no such value.
   bool DeleteValue(std::string_view name) const;
 
-  // Sorted by name as texts: "10" comes before "2". The default value is not listed.
+  // Both lists are sorted by name as text, so "10" comes before "2". The default value isn't included.
   std::vector<std::string> Subkeys() const;
   std::vector<KeyValue> Values() const;
 
@@ -78,11 +85,12 @@ class Key {
   std::shared_ptr<KeyStore> store_;
 };
 
-// Changes that reach a root all at once, or not at all. The keys in a batch see its changes; nobody else does
-// before `Commit`, and without that they are dropped. Afterwards its keys work as all others do.
+// Collects changes to settings, and writes all changes in one root together, or none of them. Only keys that
+// belong to the batch see its changes before `Commit`. If `Commit` isn't called, the changes are discarded.
+// After `Commit`, keys of the batch can still be used, and write immediately.
 //
 //   KeyBatch batch;
-//   const Key settings = Key(KeyRoot::kUser, path).In(batch);
+//   const Key settings = Key(KeyRoot::kUser, path).InBatch(batch);
 //   ...
 //   if (!batch.Commit()) ...
 class KeyBatch {
@@ -92,9 +100,10 @@ class KeyBatch {
   KeyBatch(const KeyBatch&) = delete;
   KeyBatch& operator=(const KeyBatch&) = delete;
 
-  // Writes each root that has changes, once.
+  // Writes the collected changes, with one write for each changed root.
   bool Commit();
-  // For registering: what the installation's root does not take goes to the user's.
+  // For programs and libraries that register themselves: if the installation's settings can't be written,
+  // writes their changes to the user's settings instead.
   bool CommitWithUserFallback();
 
  private:
@@ -102,7 +111,8 @@ class KeyBatch {
   std::shared_ptr<KeyStore> store_;
 };
 
-// The path as it is stored: with the name from "Brixa4.PRX" in place of "Brixa". Keys do this by themselves.
+// Returns the path under which a key is stored: "Brixa" is replaced with the name from "Brixa4.PRX" if there
+// is such a file. `Key` does this automatically.
 std::string PubPath_InsertPubPath(std::string_view path);
 
 }  // namespace uikit

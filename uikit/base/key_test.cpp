@@ -23,7 +23,7 @@ class KeyTest : public platform::TestFolder {
   const Key both_{KeyRoot::kBoth, user_.Path()};
 };
 
-// By names in lower case.
+// The expected contents of a key. Values and subkeys are stored under their names in lowercase.
 struct Tree {
   std::string text;
   std::map<std::string, std::string> values;
@@ -90,7 +90,8 @@ TEST_F(KeyTest, RandomChangesAgreeWithATreeInMemory) {
   Tree installed;
   ASSERT_TRUE(machine_.Create());
   for (int i = 0; i < 150; ++i) ChangeAtRandom(machine_, &installed, &random);
-  // Both roots together behave as one tree that begins as the installation's.
+  // When both roots are read together, they must behave like a single tree that starts as a copy of the
+  // installation's settings.
   Tree seen = installed;
   for (int round = 0; round < 12; ++round) {
     const Tree before = seen;
@@ -136,7 +137,7 @@ TEST_F(KeyTest, AnEmptyPathDeletesNothingAndABatchWithoutCommitLeavesNoTrace) {
 TEST_F(KeyTest, RegisteringFallsBackToTheUsersRoot) {
   const std::string file = platform::GetSettingsFolder(platform::SettingsRoot::kMachine) + "/machine.txt";
   std::filesystem::remove(file);
-  std::filesystem::create_directory(file);  // nobody can write that
+  std::filesystem::create_directory(file);  // because of this folder, the settings file can't be written
   EXPECT_FALSE(machine_.Write("Name", "a"));
   KeyBatch batch;
   EXPECT_TRUE(machine_.InBatch(batch).Write("Name", "b"));
@@ -144,7 +145,8 @@ TEST_F(KeyTest, RegisteringFallsBackToTheUsersRoot) {
   EXPECT_EQ(both_.Read("Name"), "b");
 }
 
-// The program is a copy of this one that runs the next test.
+// Runs the next test (KeysOwnRoot) in a copy of this program, because "Brixa4.PRX" must be in the folder of
+// the program that reads it.
 TEST_F(KeyTest, AFileBesideTheProgramMovesEverythingDeletingIncluded) {
   ASSERT_TRUE(user_.GetSubkey("Other").Write("", "installation"));
   std::string folder = testing::TempDir() + "program_XXXXXX";

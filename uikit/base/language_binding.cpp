@@ -9,7 +9,7 @@
 namespace uikit {
 namespace {
 
-// By the language's name in lower case.
+// Loaded language modules, by their names in lowercase.
 std::map<std::string, std::weak_ptr<const NLSINS>>& Shared() {
   static auto* objects = new std::map<std::string, std::weak_ptr<const NLSINS>>;
   return *objects;
@@ -97,7 +97,7 @@ int32_t NlsMgr_LoadLanguageModule(tagTAV* infobase, NLSOBJECT* object) {
   try {
     shared = *object = std::make_shared<const NLSINS>(common::CSharedLibrary(file));
   } catch (const std::exception&) {
-    return TAV_FAILED;  // the caller does without
+    return TAV_FAILED;  // callers can work without a language module
   }
   return TAV_OK;
 }

@@ -1,5 +1,6 @@
-// An infobase's language module, for spelling, word breaks and typed values. Infobases of one language share
-// one object, which lives as long as anybody holds it. For one thread.
+// The language module of an infobase, which checks spelling, finds word boundaries, and reads and writes
+// dates and numbers. All infobases in the same language share one object, which is destroyed together with
+// the last reference to it. Not thread-safe.
 #pragma once
 
 #include <cstdint>
@@ -11,27 +12,29 @@
 
 namespace uikit {
 
-// A started module. Each operation is the module's function of that name (language/nl.h), or does as it says
-// here when the module lacks that.
+// A loaded language module. Each member function calls the function of the same name in the module
+// (language/nl.h). If the module doesn't export that function, the result is the one described here.
 class NLSINS {
  public:
-  // Throws when the module does not start.
+  // Throws an exception if the module can't be initialized.
   explicit NLSINS(common::CSharedLibrary library);
   ~NLSINS();
   NLSINS(const NLSINS&) = delete;
   NLSINS& operator=(const NLSINS&) = delete;
 
-  // Else a word is a run of the characters 33 to 127 without the hyphen.
+  // By default, a word is a sequence of ASCII characters other than blanks, control characters and hyphens.
   void ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* start,
                  uint32_t* wordLength) const;
-  int32_t InitDictionary(const char* userDictionary, char* error, uint32_t errorSize) const;  // else 1
+  int32_t InitDictionary(const char* userDictionary, char* error, uint32_t errorSize) const;  // 1 by default
   void TerminateDictionary() const;
-  int32_t CheckWord(const char* word) const;  // else 1: known
-  int32_t AddWord(const char* word) const;    // else 1: not added
+  int32_t CheckWord(const char* word) const;  // 1 by default: the word is correct
+  int32_t AddWord(const char* word) const;    // 1 by default: the word wasn't added
   void GetSuggestions(const char* word, void* user, NL_SuggestionProc* proc) const;
-  char GetDecimal() const;  // the first character of the first picture for decimal numbers, else "."
+  char GetDecimal()
+      const;  // first character of the module's first format for decimal numbers; "." by default
 
-  // Any other export, or null: Find<NL_ParseDate_Func>("NL_ParseDate").
+  // Returns any other exported function, as in Find<NL_ParseDate_Func>("NL_ParseDate"), or null if there is
+  // none.
   template <typename Function>
   Function* Find(const char* name) const {
     return library_.TryFindProcedure<Function>(name);
@@ -43,12 +46,12 @@ class NLSINS {
 
 using NLSOBJECT = std::shared_ptr<const NLSINS>;
 
-// Both forget which objects are there to be shared; those who hold one keep it.
+// Both functions clear the list of modules that can be shared. Modules that are still in use stay loaded.
 void NlsMgr_Start();
 void NlsMgr_Stop();
 
-// 0; the manager's code when the infobase's options can't be read; 1 when the module can't be loaded or
-// started.
+// Returns 0 on success, the manager's error code if the infobase's options can't be read, or 1 if the
+// language module can't be loaded or initialized.
 int32_t NlsMgr_LoadLanguageModule(tagTAV* infobase, NLSOBJECT* object);
 
 }  // namespace uikit

@@ -90,7 +90,7 @@ std::optional<int32_t> ParseLength(std::string_view given, int32_t unit, const L
 }
 
 std::string FormatDecimal(double value, int maxDecimals, std::string_view decimalPoint) {
-  char digits[400];  // the largest double has 309 before the point
+  char digits[400];  // the largest double has 309 digits before the decimal point
   const auto [end, failure] = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed,
                                             std::clamp(maxDecimals, 0, 20));
   std::string text(digits, end);

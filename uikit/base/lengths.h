@@ -1,5 +1,5 @@
-// Lengths as people type and read them. A length is kept in twips, 1440 to the inch; a percentage as its
-// hundredths below zero, so that -2500 is 25%.
+// Converts lengths to and from text. Lengths are stored in twips (1440 per inch). Negative values can stand
+// for percentages, in hundredths of a percent: -2500 is 25%.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 
 namespace uikit {
 
-// The numbers are stored in settings.
+// These numbers are stored in settings.
 enum LengthUnit : int32_t {
   kUnitInch = 0,
   kUnitCentimeter = 1,
@@ -19,27 +19,30 @@ enum LengthUnit : int32_t {
   kUnitCicero = 5,
   kUnitDidot = 6,
   kUnitPercent = 7,
-  kUnitPlain = 8,  // a whole number that is no length
+  kUnitPlain = 8,  // an integer without a unit, not a length
 };
 
-// 1 for a plain number; an unknown unit counts as inches.
+// Returns the number of twips in one unit. Returns 1 for kUnitPlain. An unknown unit counts as inches.
 double TwipsPerUnit(int32_t unit);
 
-// The words around the numbers.
+// The words that are written before or after numbers, or recognized there.
 struct LengthWords {
-  std::string_view suffixes[kUnitPercent];   // what follows the number, by unit
-  std::string_view unitCodes[kUnitPercent];  // the two letters that name the unit
-  std::string_view automatic;                // stands for 0
-  std::string_view decimalPoint = ".";       // before the decimals
+  std::string_view suffixes[kUnitPercent];  // written after the number, indexed by unit
+  std::string_view
+      unitCodes[kUnitPercent];  // recognized after a number, indexed by unit: two letters, or " for inches
+  std::string_view automatic;   // the word for the value 0
+  std::string_view decimalPoint = ".";  // written before the decimals
 };
-const LengthWords& GetFixedLengthWords();  // those of the dialog base class: 1 ", 2.54 cm
-LengthWords GetLocalLengthWords();         // those of this library's resource module: 1", 2.54 cm or 2,54 cm
+const LengthWords& GetFixedLengthWords();  // the same in every language, such as 1 " or 2.54 cm
+LengthWords
+GetLocalLengthWords();  // in the language of this library's resource module, such as 1", 2.54 cm or 2,54 cm
 
-// Empty for an unknown unit.
+// Returns an empty string for an unknown unit.
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words);
-// The suffix names the unit, also "mm", and an unknown one inches; without one `unit` is meant, and with
-// kUnitPlain none counts. A comma is a decimal point. What is no finite number, and the word for automatic,
-// is 0. None for an empty text.
+// Converts typed text to twips, or to a plain number if `unit` is kUnitPlain. A unit in the text, which may
+// also be "mm", takes precedence over `unit`, except with kUnitPlain. Unknown units count as inches. Both a
+// point and a comma are accepted as decimal separators. Returns 0 for the word "Auto" and for text that isn't
+// a finite number, and nothing for empty text.
 std::optional<int32_t> ParseLength(std::string_view text, int32_t unit, const LengthWords& words);
 
 inline std::string TwipsToString(int32_t twips, int32_t unit) {
@@ -55,7 +58,7 @@ inline int32_t LocalStringToTwips(std::string_view text, int32_t unit) {
   return ParseLength(text, unit, GetLocalLengthWords()).value_or(0);
 }
 
-// With at most so many decimals, and no zeros at their end.
+// Writes a number with at most `maxDecimals` decimals, without trailing zeros.
 std::string FormatDecimal(double value, int maxDecimals, std::string_view decimalPoint = ".");
 
 }  // namespace uikit

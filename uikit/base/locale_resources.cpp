@@ -31,7 +31,8 @@ std::string FolderOf(const void* beside) {
   return platform::GetDir(platform::GetModulePathAt(beside));
 }
 
-// One object for each loaded module, however often it is asked for.
+// Returns the object for a loaded module. There is only one for each module, even if the module is loaded
+// repeatedly.
 const ResourceModule* Keep(void* handle, const ResourceModule* english) {
   static auto* mutex = new std::mutex;
   static auto* modules = new std::map<void*, ResourceModule>;
@@ -39,7 +40,8 @@ const ResourceModule* Keep(void* handle, const ResourceModule* english) {
   return &modules->try_emplace(handle, handle, english).first->second;
 }
 
-// The locales whose modules lie in the folder, in the order of their codes.
+// Returns all locales for which the folder contains a module with a matching name, sorted by their
+// three-letter codes.
 std::vector<uint32_t> LocalesPresent(const void* beside, std::string_view pattern) {
   const size_t at = pattern.find('%');
   std::set<std::string> codes;
@@ -76,7 +78,7 @@ std::string_view ResourceModule::Find(const char* name, uint32_t id) const {
 }
 
 const char* ResourceModule::FindString(uint32_t id) const {
-  return Find(nullptr, id).data();  // a NUL stands behind every text
+  return Find(nullptr, id).data();  // every text in a module ends with a zero byte
 }
 
 const char* ResourceModule::String(uint32_t id) const {

@@ -1,5 +1,6 @@
-// The module that holds a program's or library's texts, dialogs and menus in the user's language. Its name is
-// a pattern such as "Bqr%s%s" filled with the locale's code and "4". The codes are those of common/locale.h.
+// Resource modules: libraries with the texts, dialogs and menus of a program or library in one language. A
+// pattern such as "Bqr%s%s" describes their file names; the placeholders stand for the code of the language
+// (common/locale.h) and for "4".
 #pragma once
 
 #include <cstddef>
@@ -9,23 +10,27 @@
 
 namespace uikit {
 
-// Where the user's choice of a locale is kept, as the default value.
+// settings key whose default value is the locale that the user has chosen
 constexpr std::string_view kDefaultLocaleKey = "Software\\Brixa\\4\\DefaultLocale";
 
-// A loaded module. It stays, with all that it gives, as long as the process; any thread may ask it.
+// A loaded resource module. It is never unloaded, so its texts and tables stay valid until the process exits.
+// Any thread can use it.
 class ResourceModule {
  public:
   ResourceModule(void* handle, const ResourceModule* english);
 
-  void* Handle() const { return handle_; }  // that of platform/module.h
-  // The English module of the same pattern; null when this is it, or when there is none.
+  void* Handle() const { return handle_; }  // module handle for the functions in platform/module.h
+  // Returns the English module with the same name pattern, which supplies missing texts. Returns null if this
+  // is the English module or if there is none.
   const ResourceModule* English() const { return english_; }
 
-  // A numbered text, else the English one. Null when both are missing or empty.
+  // Returns the text with this number, or the English text if this module has none. Returns null if both are
+  // missing or empty.
   const char* FindString(uint32_t id) const;
-  // The same with "Insufficient system resources." in place of null.
+  // Like `FindString`, but returns "Insufficient system resources." instead of null.
   const char* String(uint32_t id) const;
-  // A named table, else the English one, else empty.
+  // Returns a named table, or the English one if this module has none. Returns an empty string if both are
+  // missing.
   std::string_view Table(const char* name) const;
 
  private:
@@ -36,22 +41,26 @@ class ResourceModule {
   const uint8_t* (*find_)(const char* name, uint32_t number, size_t* size);
 };
 
-// The module of exactly this locale, beside the library or program that holds the address `beside` (null: the
-// caller's own), else on the system's path. Null when there is none. `file` gets the name tried first.
+// Loads the resource module for exactly this locale from the folder of the program or library that contains
+// `moduleAddress` (null for the caller), or else from the system's search path. Returns null if there is no
+// such module. `file` receives the path that was tried first.
 const ResourceModule* LoadLocaleDLL(const void* moduleAddress, uint32_t locale, std::string_view pattern,
                                     std::string* file = nullptr);
 
-// The first module that can be had of: `*locale` unless that is 0; the locale in the user's `key` unless that
-// is empty; the system's locale; its language's default; US English; any module of the pattern. `*locale`
-// becomes the locale in use, which stays the system's when its language's default or English stands in for
-// it. Without any module the answer is null, and `error` (which may be null) says so.
+// Loads a resource module for the best available locale. Tries these in order: `*locale` unless it is 0, the
+// locale in the user's settings under `key` unless that is empty, the system's locale, the default locale of
+// the system's language, US English, and any module that matches the pattern. `*locale` receives the locale
+// that was chosen; it is the system's locale even if the default for its language or English had to be loaded
+// instead. If there is no module at all, returns null and writes a message to `error`, which may be null.
 const ResourceModule* Locale_LoadResourceDLL(const void* moduleAddress, std::string_view key,
                                              std::string_view pattern, uint32_t* locale, std::string* error);
 
-// The module of this program or library, which sets it after loading. Each library has its own.
+// the resource module of this program or library, which must set this pointer after loading the module. Each
+// library has its own copy of the variable.
 extern const ResourceModule* g_hinstResource;
 
-// Its texts, as `String` and `FindString` give them; also before there is a module.
+// Return texts from `g_hinstResource`, as ResourceModule::String and ResourceModule::FindString do. Can also
+// be called while it is still null.
 const char* FastString(uint32_t id);
 const char* FindString(uint32_t id);
 

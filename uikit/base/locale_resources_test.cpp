@@ -16,7 +16,7 @@ class LocaleResourcesTest : public platform::TestFolder {
   ~LocaleResourcesTest() override { unsetenv("LC_ALL"); }
 };
 
-// There are modules "Both" in English and German, and "Lone" in German.
+// The build creates the modules "Both" in English and German, and "Lone" only in German.
 TEST_F(LocaleResourcesTest, TheFirstModulePresentIsTaken) {
   const struct {
     const char* pattern;

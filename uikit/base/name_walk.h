@@ -1,4 +1,4 @@
-// Goes through one of the manager's lists of names.
+// Iterates over a list of names from the manager.
 #pragma once
 
 #include <memory>
@@ -7,7 +7,8 @@
 
 namespace uikit {
 
-// Calls `take` with every name, and destroys the iterator. Answers 0, or the code that ended the list early.
+// Calls `onName` with every name, then destroys the iterator. Returns 0, or the error code if reading failed
+// before the end of the list.
 template <class Take>
 int32_t ForEachName(tagTAVITERATOR* iterator, Take onName) {
   const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> owner(iterator, Tav_DestroyIterator);

@@ -1,8 +1,11 @@
-// The interface of an object handler: the library that shows, imports and exports the objects of one class.
-// It registers itself as the default value of the class's subkey of kObjectHandlersKey, and exports what it
-// supports of the functions below. Every function Obj_X has a function type Obj_X_Func, to bind it with.
+// The interface between windows that show an infobase and object handlers. An object handler is a library
+// that displays, imports and exports one class of objects, such as pictures. It registers itself as the
+// default value of its class's subkey below kObjectHandlersKey, and exports the functions below that it
+// supports. For each function Obj_X there is a type Obj_X_Func, for use when the function is looked up in the
+// loaded library.
 //
-// Results are 0, or a code whose text Obj_GetErrorA has. Sizes are twips. One thread uses a handler.
+// Unless noted otherwise, functions return 0 or an error code; Obj_GetErrorA then returns the message. Sizes
+// are in twips (1/1440 inch). A handler may be used from only one thread.
 #pragma once
 
 #include <cstdint>
@@ -14,32 +17,35 @@
 
 constexpr char kObjectHandlersKey[] = "Software\\Brixa\\4\\Object Handlers";
 constexpr char kHandlerObjectsClass[] =
-    "Brixa Objects";                             // the infobase's class of the objects that handlers make
-constexpr char kHandlerProperty[] = "HND";       // of an object: its handler's class, with a NUL
-constexpr char kSizeProperty[] = "SZE";          // its natural width and height, 16 bits each
-constexpr char kOriginalFileProperty[] = "OFN";  // the name of the file that it was made from
+    "Brixa Objects";  // class under which handlers store their objects in the infobase
+constexpr char kHandlerProperty[] =
+    "HND";  // property of an object: the class of its handler, ending with a zero byte
+constexpr char kSizeProperty[] = "SZE";          // natural width and height, 16 bits each
+constexpr char kOriginalFileProperty[] = "OFN";  // name of the file from which the object was imported
 constexpr uint32_t kObjInterfaceVersion = 1024;
-// What Obj_StoreToFileA gives when its file cannot be written, as on a full disk.
+// Returned by Obj_StoreToFileA if the file can't be written, for example because the disk is full.
 constexpr int32_t kObjFileNotWritten = 100;
 
-struct tagOBJECT;  // a loaded object; only its handler knows what it holds
+struct tagOBJECT;  // a loaded object; its contents are known only to its handler
 
-// What an object tells the window that shows it.
+// Notifications from an object to the window that shows it.
 enum {
-  OBJ_CLIENT_ACTIVE = 1,  // first: nonzero when it became active, 0 when it ceased to be
+  OBJ_CLIENT_ACTIVE = 1,  // first: nonzero if the object became active, 0 if it became inactive
   OBJ_CLIENT_CHANGED = 2,
   OBJ_CLIENT_REPAINT = 3,
-  OBJ_CLIENT_LINK_CLICKED = 5,  // first: const tagOBJLINK* or null, second: the mouse's key flags
+  OBJ_CLIENT_LINK_CLICKED =
+      5,  // first: const tagOBJLINK* or null; second: state of the mouse buttons and modifier keys
   OBJ_CLIENT_LINK_DOUBLE_CLICKED = 6,
 };
 
-// A linked region of a hypergraphic.
+// A linked region of a hypergraphic (a picture with regions that are links).
 struct tagOBJLINK {
   const tagTAVLINKA* link;
-  ZRECT rect;  // from the object's top left corner
+  ZRECT rect;  // relative to the object's top left corner
 };
 
-// Belongs to the caller and outlives the objects loaded with it. As it is made, it answers 0 to everything.
+// Receives an object's notifications. The caller owns it and must keep it until all objects that were loaded
+// with it are destroyed. By default, it ignores notifications and returns 0.
 struct tagCLIENT {
   intptr_t (*proc)(tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t second) =
       [](tagCLIENT*, uint32_t, uintptr_t, uintptr_t) -> intptr_t { return 0; };
@@ -50,53 +56,60 @@ extern "C" {
 
 using ObjVerbProc = void (*)(void* user, const char* verb);
 using ObjPageProc = int32_t (*)(void* page, void* user);
-using ObjProgressProc = int32_t (*)(void* user, uint32_t percent);  // 0 cancels
+using ObjProgressProc = int32_t (*)(void* user, uint32_t percent);  // returns 0 to cancel
 
-// Counted. Versions below kObjInterfaceVersion are refused.
+// Calls are counted: each successful Obj_Start needs an Obj_Stop. Fails for versions below
+// kObjInterfaceVersion.
 using Obj_Start_Func = int32_t(uint32_t version);
 using Obj_Stop_Func = void();
-// Valid until the next failure.
+// The returned message is valid until the next error.
 using Obj_GetErrorA_Func = const char*();
 
-// ---- Showing. The surface that these are given may be null, but for painting. ----
+// ---- Displaying objects. The `surface` parameters may be null, except in Obj_Paint. ----
 
 using Obj_Load_Func = int32_t(tagCLIENT* client, tagTAV* infobase, const tagTAVID* id, ZDC surface,
                               tagOBJECT** object);
 using Obj_Save_Func = int32_t(tagOBJECT* object);
 using Obj_Destroy_Func = void(tagOBJECT* object);
-// Format 0 is any that the handler takes. `embed` asks for a copy; 0 asks for a link.
+// Creates an object from the clipboard. If `format` is 0, the handler chooses a format that it supports. If
+// `embed` is nonzero, the object contains a copy of the data, otherwise a link to it.
 using Obj_CreateFromClipboard_Func = int32_t(tagCLIENT* client, tagTAV* infobase, tagTAVID* id,
                                              uint32_t format, int32_t embed, ZDC surface, tagOBJECT** object);
 using Obj_CopyToClipboard_Func = int32_t(tagOBJECT* object);
-// Nonzero when an object can be made from the clipboard now.
+// Returns nonzero if the handler can create an object from what is on the clipboard.
 using Obj_IsClipboardFormatSupported_Func = int32_t(uint32_t format, int32_t embed);
-// The natural size, and the size at which it is shown.
+// Obj_GetSize returns the object's natural size. Obj_SetSize sets the size at which it is displayed.
 using Obj_GetSize_Func = int32_t(tagOBJECT* object, int32_t* width, int32_t* height);
 using Obj_SetSize_Func = int32_t(tagOBJECT* object, int32_t width, int32_t height);
-// With its top left corner at (x, y); `area` is what it covers there. `printer` is null for the screen. The
-// caller has painted the background, which shows through transparent parts.
+// Paints the object with its top left corner at (x, y). `area` is the rectangle that the object covers on the
+// surface. `printer` is null when painting on the screen. The caller has already painted the background,
+// which remains visible through transparent parts of the object.
 using Obj_Paint_Func = int32_t(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZRECT* area,
                                ZDC printer);
-// Palettes are null handles.
+// Objects don't use palettes: Obj_GetPalette returns a null handle, and Obj_SetPalette does nothing.
 using Obj_GetPalette_Func = int32_t(tagOBJECT* object, void** palette);
 using Obj_SetPalette_Func = void(tagOBJECT* object, void* palette);
-// A mouse message of the window in which the object's corner lies at (x, y). Nonzero when it was handled.
+// Passes on a mouse message from the window that shows the object at (x, y). Returns nonzero if the object
+// has handled the message.
 using Obj_EventHandler_Func = intptr_t(tagOBJECT* object, ZWND window, int32_t x, int32_t y, uint32_t message,
                                        uintptr_t wparam, intptr_t lparam);
 using Obj_ExecuteVerb_Func = int32_t(tagOBJECT* object, ZWND window, int32_t x, int32_t y, int32_t verb);
 using Obj_EnumVerbsA_Func = int32_t(tagOBJECT* object, ObjVerbProc proc, void* user);
 using Obj_AddPages_Func = int32_t(tagOBJECT* object, ObjPageProc proc, void* user);
 
-// ---- Files and data. A handler that lacks one of these does not offer it. ----
+// ---- Files and data. A handler doesn't export functions that it doesn't support. ----
 
-// Makes an object, whole or not at all. A null name is the path; `wanted` and `progress` may be null.
+// Imports a file as a new object. If that fails, no object is created. If `name` is null, the object is named
+// after the path. `wanted` is the ID that the new object should get; it and `progress` may be null.
 using Obj_LoadFromFileA_Func = int32_t(tagTAV* infobase, const char* name, const tagTAVID* wanted,
                                        const char* reserved, const char* path, ObjProgressProc progress,
                                        void* user);
-// A null type is the class's own format; others name a graphics filter, such as "GIF".
+// Exports an object to a file. If `type` is null, the file has the class's own format; otherwise `type` names
+// a graphics filter, such as "GIF".
 using Obj_StoreToFileA_Func = int32_t(tagTAV* infobase, const tagTAVID* id, const char* type,
                                       const char* path, ObjProgressProc progress, void* user);
-// `types` are texts one after another, ended by an empty one. `found` is the image's, or that empty text.
+// Looks for the object's MIME type in `types`, a list of strings that ends with an empty string. `found`
+// receives a pointer to the matching string, or to the empty one at the end if none matches.
 using Obj_QueryMimeType_Func = int32_t(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream,
                                        const char* types, const char** found);
 using Obj_GetImageDataSize_Func = int32_t(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream,

@@ -1,11 +1,11 @@
-// What the system says of its errors, in the language of the program's texts.
+// Explanations of operating system errors, in the language of the user interface.
 #pragma once
 
 #include <string>
 
 namespace uikit {
 
-// For an error of platform/error_text.h; empty when there is nothing to say.
+// Returns the text for an error number of platform/error_text.h, or an empty string if there is none.
 std::string GetErrorReason(int error);
 
 }  // namespace uikit

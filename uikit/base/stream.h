@@ -1,6 +1,7 @@
-// Streams of bytes in memory and in files.
+// Byte streams in memory and in files.
 //
-// A string on a stream is its length (32 bits, little-endian) and that many bytes, without a NUL.
+// A string in a stream is stored as its length (32 bits, little-endian) followed by that many bytes, without
+// a terminating zero.
 #pragma once
 
 #include <cstdint>
@@ -16,15 +17,17 @@ constexpr uint32_t kSeekFailed = 0xFFFFFFFF;
 class IZRStream {
  public:
   virtual void Release() = 0;  // destroys the stream
-  // Both give the number of bytes moved.
+  // Read and Write return the number of bytes that were read or written.
   virtual uint32_t Read(void* buffer, uint32_t count) = 0;
   virtual uint32_t Write(const void* data, uint32_t count) = 0;
-  // The new position. In memory it stops at both ends, and from the start the offset counts as unsigned. In a
-  // file it may pass the end; one before the start is refused with kSeekFailed.
+  // Sets the position and returns the new one. In a memory stream, positions before the start or after the
+  // end are moved to the start or end, and an offset from the start is treated as unsigned. In a file, the
+  // position may be after the end; if it would be before the start, Seek returns kSeekFailed and the position
+  // doesn't change.
   virtual uint32_t Seek(int32_t offset, uint32_t origin) = 0;
-  virtual bool SetSize() = 0;  // makes the position the end
+  virtual bool SetSize() = 0;  // truncates or extends the stream so that it ends at the current position
   virtual uint32_t GetSize() = 0;
-  virtual const char* GetError() = 0;  // empty
+  virtual const char* GetError() = 0;  // always empty
 
  protected:
   ~IZRStream() = default;
@@ -35,15 +38,17 @@ struct StreamReleaser {
 };
 using StreamPtr = std::unique_ptr<IZRStream, StreamReleaser>;
 
-// An empty stream, or one that begins with these bytes and stands at their start.
+// Creates a memory stream that contains `bytes`, with the position at the start.
 StreamPtr ZRCreateMStream(std::string_view bytes = {});
-// A file for reading and writing that nobody else can open: a new one in place of what is there, or one that
-// exists. Null when it can't be had.
+// Both functions open a file for reading and writing, and nobody else can open it in the meantime.
+// ZRCreateFileStream creates the file or replaces an existing one; ZROpenFileStream opens an existing file.
+// They return null if the file can't be opened.
 StreamPtr ZRCreateFileStream(const std::string& path);
 StreamPtr ZROpenFileStream(const std::string& path);
 
 bool ZRWriteString(IZRStream* stream, std::string_view text);
-// False when the string is longer than `most`, or cut off. The position is then where reading stopped.
+// Returns false if the string is longer than `maxLength` or if the stream ends too early. The position is
+// then where reading stopped.
 bool ZRReadString(IZRStream* stream, std::string* text, uint32_t maxLength);
 
 }  // namespace uikit

@@ -31,7 +31,7 @@ TEST_F(StreamTest, BothKindsOverwriteGrowAndCut) {
   EXPECT_EQ(streams[0]->Seek(700, kSeekStart), 8u);
   EXPECT_EQ(streams[0]->Seek(-700, kSeekCurrent), 0u);
   EXPECT_EQ(streams[1]->Seek(-700, kSeekCurrent), kSeekFailed);
-  EXPECT_FALSE(ZROpenFileStream("file"));  // it is not shared
+  EXPECT_FALSE(ZROpenFileStream("file"));  // the file is still open, and nobody else can open it
   EXPECT_FALSE(ZROpenFileStream("missing"));
 }
 

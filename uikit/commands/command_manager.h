@@ -1,5 +1,6 @@
-// All commands of a program, by id, name and category, with the texts that the user has changed. A `module`
-// is what `platform::LoadModule` gives: it holds the commands' numbered texts and pictures.
+// Keeps a list of all commands of a program, with their IDs, names and categories, and with texts that the
+// user has changed. A `module` is a handle from `platform::LoadModule`; the library contains the commands'
+// texts and pictures.
 #pragma once
 
 #include <cstdint>
@@ -15,9 +16,9 @@
 
 namespace uikit {
 
-// Ids from here on belong to the list of windows.
+// IDs from this one on are reserved for the entries of the Window menu that stand for open windows.
 constexpr uint32_t kFirstWindowCommand = 10510;
-// The three texts of a command with their two bars.
+// maximum length of a command's menu text, quick help and tool tip, including the two "|" between them
 constexpr size_t kMaxCommandTextsLength = 259;
 
 struct tagCMDUISTRUCT {
@@ -26,19 +27,21 @@ struct tagCMDUISTRUCT {
   tagCMDUI* ui = nullptr;
 };
 
-// Pictures are names of the desktop's theme; one that begins with "=" is the characters behind that.
+// The picture on a command's button. `name` and `badge` are icon names of the desktop's theme. If a name
+// starts with "=", the characters after it are drawn instead of an icon.
 struct CommandPicture {
-  uint32_t strip = 0;  // with the cell, what `tagZRCMDINFOA` says of it
+  uint32_t strip = 0;  // `strip` and `cell` are `uBitmapID` and `nImage` of `tagZRCMDINFOA`
   int32_t cell = 0;
   const char* name = nullptr;
-  const char* badge = nullptr;  // a second picture in its corner
+  const char* badge = nullptr;  // a second, smaller picture in the corner
 };
 
-// One row of a table of the program's own. Its texts have the number of its id.
+// A row in a command table of the program itself. The number of the command's texts in the resource module is
+// its ID.
 struct CommandRow {
   const char* name;
   uint32_t id;
-  uint32_t category;  // a text's number
+  uint32_t category;  // number of the text that contains the category's name
   CmdExecuteProc execute = nullptr;
   CmdUpdateProc update = nullptr;
   CommandPicture picture{};
@@ -47,54 +50,62 @@ struct CommandRow {
   CmdControlProc control = nullptr;
 };
 
-// False when the id or the name is taken, or the category's text is missing.
+// Returns false if the ID or the name is already in use, or if the text for the category is missing.
 bool CmdMgr_RegisterCommand(tagZRCMDINFOA* command, uint32_t id, void* module);
-// Gives the record an id, and answers that; -1, with the current error set, when it fails.
+// Registers a command and assigns it an ID. Returns the ID, or sets the current error and returns -1.
 int32_t CmdMgr_RegisterCommand(tagZRCMDINFOA* command, void* module);
-// Up to the first record without a name. At a failure the current error is set; those before it stay.
+// Registers all commands in the table up to the first one without a name. Stops at the first error, sets the
+// current error and returns false; commands that are already registered stay registered.
 bool CmdMgr_RegisterCommands(tagZRCMDINFOA* table, void* module);
-// The same for rows, with the texts of `g_hinstResource`. The manager keeps their records.
+// Registers the rows of a table. Their texts are in `g_hinstResource`. The manager creates and owns the
+// `tagZRCMDINFOA` for each row.
 bool CmdMgr_RegisterCommands(std::span<const CommandRow> rows);
 void CmdMgr_UnRegisterCommand(uint32_t id);
 void CmdMgr_UnRegisterCommands(std::span<const CommandRow> rows);
 
-uint32_t CmdMgr_GetCommandID(std::string_view name);  // 0 when unknown
-const char* CmdMgr_GetCommandName(uint32_t id);       // null when unknown
+uint32_t CmdMgr_GetCommandID(std::string_view name);  // 0 if there is no such command
+const char* CmdMgr_GetCommandName(uint32_t id);       // null if there is no such command
 const tagZRCMDINFOA* CmdMgr_GetCommandInfo(uint32_t id, void** module = nullptr);
-CommandPicture CmdMgr_GetPicture(uint32_t id);  // without a name when no row gives one
+CommandPicture CmdMgr_GetPicture(
+    uint32_t id);  // without a name if the command wasn't registered with a `CommandRow`
 
-// None for an unknown command, and when its texts are missing.
+// Return nothing if there is no such command or if its texts are missing.
 std::optional<std::string> CmdMgr_GetMenuText(uint32_t id);
 std::optional<std::string> CmdMgr_GetQuickHelp(uint32_t id);
 std::optional<std::string> CmdMgr_GetToolTip(uint32_t id);
-// A "|" becomes a blank. False, and nothing changed, when the three would be too long together.
+// Change one of the three texts. Each "|" in the new text is replaced with a blank. If the three texts
+// together would get too long, these functions change nothing and return false.
 bool CmdMgr_SetMenuText(uint32_t id, std::string_view text);
 bool CmdMgr_SetQuickHelp(uint32_t id, std::string_view text);
 bool CmdMgr_SetToolTip(uint32_t id, std::string_view text);
-// By how many characters the three may still grow.
+// Returns how many characters can still be added to the three texts together.
 size_t CmdMgr_GetRemainingLength(uint32_t id);
-// Forgets all changed texts, also those stored below the configuration key.
+// Restores the original texts of all commands, and deletes the changed texts from the user's settings below
+// `key`.
 void CmdMgr_ResetCommandUIStrings(const Key& key);
 
-// Both sorted without case; the commands by name.
+// Both lists are sorted and ignore case. Commands are sorted by name.
 std::vector<std::string> CmdMgr_EnumCategories();
 std::vector<const tagZRCMDINFOA*> CmdMgr_EnumCommands(std::string_view category);
 
-// The changed texts below the configuration key, which may be null. Read them once all commands are there.
+// Read and write the texts that the user has changed, which are stored below `key`. In CmdMgr_Initialize and
+// CmdMgr_Terminate, `key` may be null. Call CmdMgr_Initialize or CmdMgr_Read after all commands have been
+// registered, because changed texts of unknown commands are skipped.
 bool CmdMgr_Initialize(const Key* key);
 bool CmdMgr_Read(const Key& key);
 bool CmdMgr_Write(const Key& key);
-// Writes, and then forgets every command.
+// Writes the changed texts, then removes all commands.
 void CmdMgr_Terminate(const Key* key);
 void CmdMgr_Destroy();
 
-// Asks the command's update procedure and gives the answer to `Enable`. An unknown command is disabled.
+// Calls the command's update procedure, and enables or disables the menu item or button accordingly. Unknown
+// commands are disabled.
 void CmdMgr_UpdateCommandUI(const tagCMDUISTRUCT& request);
 
-// What that gives, as a value.
+// The state of a command's menu item or button, as set by the command's update procedure.
 struct CommandState {
   bool enabled = true;
-  std::optional<int32_t> check;  // none for a command that marks nothing
+  std::optional<int32_t> check;  // empty if the command has no check mark
   bool radio = false;
   std::optional<std::string> text;
 };

@@ -10,7 +10,8 @@ namespace {
 
 constexpr int kFolders = 260;
 
-// A model's thread uses it until the model is gone.
+// Never destroyed, because the thread of a QFileSystemModel uses the icon provider until the model is
+// destroyed.
 QFileIconProvider& Icons() {
   static auto* const icons = new QFileIconProvider;
   return *icons;
@@ -26,7 +27,8 @@ class FolderTree : public QTreeView {
     setHeaderHidden(true);
     setUniformRowHeights(true);
     for (int column = 1; column < model_->columnCount(); ++column) hideColumn(column);
-    // Folders are read in the background, and those that come in push the first choice out of sight.
+    // Folders are read in the background. When new ones are inserted, the initially selected folder can be
+    // pushed out of view, so the tree scrolls back to it.
     connect(model_, &QFileSystemModel::layoutChanged, this, [this] { KeepInView(); });
     connect(model_, &QFileSystemModel::directoryLoaded, this, [this](const QString& folder) {
       if (!Path().startsWith(folder)) start_.clear();

@@ -19,7 +19,7 @@ using testing::ElementsAre;
 
 class Dialogs : public DeskTest {
  protected:
-  // Lets the user do something, and press OK.
+  // Opens the dialog, calls `act` to simulate the user, and clicks OK.
   void Converse(const std::function<void(ZWND)>& act) {
     ExpectDialog(CMarginsDlg::kDialogId, [&](ZWND dialog) {
       act(dialog);
@@ -33,7 +33,7 @@ class Dialogs : public DeskTest {
 };
 
 TEST_F(Dialogs, LengthsThatAreLeftAloneStayExactOrEmpty) {
-  margins_.lines = 300;  // shown as 1.17, which is 299
+  margins_.lines = 300;  // shown as 1.17, which would be 299 if it were converted back
   Converse([](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, CMarginsDlg::kLeft), "1.766 cm");
     for (int i = 0; i < 3; ++i) Press(VK_TAB);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kMetrics = 6;
 
-// The metrics of one direction.
+// The metrics for one direction, horizontal or vertical.
 struct Axis {
   RULE::Metric near, far, size;
 };
@@ -43,7 +43,7 @@ struct tagCHILD {
     known[metric] = true;
   }
 
-  // Two metrics of a direction give the third.
+  // If two of position, opposite edge and size are known, calculates the third.
   void Solve() {
     for (const auto& [near, far, size] : {kAcross, kDown}) {
       if (!known[near] && known[far] && known[size]) Set(near, value[far] - value[size]);
@@ -61,7 +61,7 @@ class Solver {
     for (auto& [id, child] : children_) child.known.fill(true);
   }
 
-  // Passes over the rules for as long as one more can be applied.
+  // Applies the rules repeatedly until none is left or none of the remaining ones can be applied.
   std::optional<Children> Run() {
     std::list<RULE> waiting(rules_.begin(), rules_.end());
     for (const RULE& rule : rules_) MarkUnknowns(rule);
@@ -99,7 +99,7 @@ class Solver {
                                    : common::MulDiv(rule.offset, baseUnits_.width, 4);
   }
 
-  // Nothing while what the rule needs of it is unknown.
+  // Returns nothing as long as the metrics that the rule refers to are unknown.
   std::optional<tagCHILD> Reference(const RULE& rule) const {
     const auto found = children_.find(rule.reference);
     if (found == children_.end()) return std::nullopt;
@@ -124,7 +124,8 @@ class Solver {
     return true;
   }
 
-  // The group's own rules say how its members stand to each other; then all of them move.
+  // Centers a group of controls. The other rules for these controls determine their positions relative to
+  // each other. Then all of them are moved by the same distance.
   bool Center(const RULE& rule) {
     const Axis& axis = AxisOf(rule);
     const std::optional<tagCHILD> reference = Reference(rule);
@@ -195,7 +196,8 @@ bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
       Layout_ApplyRules(rules, places, desk::Dlg_BaseUnits(dialog));
   if (!solution || ids.empty()) return false;
 
-  // A group comes before the controls in it, which it has moved along.
+  // A group box comes before the controls that it contains. Moving the box also moves them, so their own
+  // positions are set afterwards.
   for (const int id : ids) {
     const auto placed = solution->rects.find(id);
     if (placed == solution->rects.end()) continue;

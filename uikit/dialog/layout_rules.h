@@ -1,5 +1,5 @@
-// Places a dialog's controls by a table of rules, each of which ties an edge or size to that of another
-// control.
+// Positions the controls of a dialog according to a table of rules. Each rule sets an edge or the size of a
+// control relative to another control.
 #pragma once
 
 #include <cstdint>
@@ -14,38 +14,41 @@ namespace uikit {
 
 struct RULE {
   enum Kind : int32_t {
-    kStretch,  // sets an edge while the opposite one stays, or a size while left or top stay
-    kMove,     // sets an edge while the size stays
+    kStretch,  // sets an edge without moving the opposite one, or a size without moving the left or top edge
+    kMove,     // sets an edge without changing the size
     kCenterVertically,
     kCenterHorizontally,
   };
   enum Metric : int32_t { kLeft, kTop, kRight, kBottom, kWidth, kHeight, kBothEdges };
-  static constexpr int32_t kDialog = 0x10000;  // as a reference: the dialog's inside
+  static constexpr int32_t kDialog = 0x10000;  // used as `reference` for the client area of the dialog
 
   Kind kind;
   Metric metric;
   int32_t id;
-  int32_t lastId;  // a centred group is all controls from `id` to this
+  int32_t lastId;  // last control of a centered group, which starts with `id`
   Metric referenceMetric;
   int32_t reference;
-  int32_t percent;  // of the reference's width or height
-  int32_t offset;   // dialog units
+  int32_t percent;  // of the width or height of the reference
+  int32_t offset;   // in dialog units
 };
 
 using ControlRects = std::map<int32_t, ZRECT>;
 
 struct LayoutSolution {
-  ControlRects rects;                                        // of the controls that rules have placed wholly
-  std::vector<std::pair<int32_t, RULE::Metric>> unresolved;  // what the rules leave unsaid of the others
+  ControlRects rects;  // controls whose position and size have been fully determined by rules
+  std::vector<std::pair<int32_t, RULE::Metric>>
+      unresolved;  // metrics of other controls that the rules leave undetermined
 };
 
-// Among `places` stands kDialog. `baseUnits` are the pixels of four dialog units across and eight down.
-// Nothing when a rule can't be applied.
+// Calculates the new rectangles. `rects` must also contain the dialog itself, as kDialog. `baseUnits` is the
+// size in pixels of four horizontal and eight vertical dialog units. Returns nothing if a rule can't be
+// applied.
 std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const ControlRects& rects,
                                                 ZSIZE baseUnits);
 
-// Moves the dialog's controls. False when the rules have no solution, and then nothing moves; or when they
-// leave something open, which a message names.
+// Moves the dialog's controls as the rules demand. Returns false without moving anything if the rules have no
+// solution. Also returns false, and shows a message for each undetermined metric, if the rules are
+// incomplete.
 bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules);
 
 }  // namespace uikit

@@ -9,7 +9,7 @@ using enum RULE::Kind;
 using enum RULE::Metric;
 constexpr int32_t kDialog = RULE::kDialog;
 
-// A dialog unit is 2 pixels across and 3 down.
+// A horizontal dialog unit is 2 pixels wide, and a vertical one 3 pixels high.
 std::optional<LayoutSolution> Solve(const std::vector<RULE>& rules) {
   return Layout_ApplyRules(
       rules, {{kDialog, {0, 0, 300, 200}}, {1, {10, 10, 50, 30}}, {2, {100, 50, 160, 70}}}, {8, 24});

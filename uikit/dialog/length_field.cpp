@@ -12,7 +12,7 @@ namespace {
 
 constexpr char kLengthClass[] = "Brixa Length";
 
-// The toolkit's number boxes can't be empty, and rewrite what was typed.
+// Qt's own spin boxes can't be empty, and reformat what the user types.
 class LengthField : public QAbstractSpinBox {
  public:
   explicit LengthField(QWidget* parent) : QAbstractSpinBox(parent) {
@@ -20,7 +20,7 @@ class LengthField : public QAbstractSpinBox {
     connect(lineEdit(), &QLineEdit::textChanged, this, [this] {
       if (showing_) return;
       exact_.reset();
-      update();  // the arrows
+      update();  // redraws the arrows, which may have to be enabled or disabled
       desk::Dlg_Notify(this, desk::kChanged);
     });
   }
@@ -86,7 +86,8 @@ class LengthField : public QAbstractSpinBox {
   }
 
   LengthSetup setup_;
-  std::optional<int32_t> exact_;  // what the program set, or a step gave, while the text still shows it
+  std::optional<int32_t> exact_;  // exact value that was set by the program or by a step, as long as the user
+                                  // hasn't edited the text
   bool showing_ = false;
 };
 

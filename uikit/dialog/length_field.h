@@ -1,6 +1,7 @@
-// The field for lengths: `length 100` in a dialog's resource. It takes all units, percent, plain numbers and
-// "Auto" (uikit/base/lengths.h), steps by arrows, keys and wheel, and can be empty, which says that nothing
-// is given or that a selection differs. It starts so. Typing and stepping report desk::kChanged.
+// An input field for lengths, which dialog resources declare as `length 100`. It accepts all units,
+// percentages, plain numbers and "Auto" (uikit/base/lengths.h). Its value can be changed with the arrow
+// buttons, the arrow keys and the mouse wheel. The field is empty at first, which means that no value is set
+// or that the selected items have different values. Typing and stepping send the notification desk::kChanged.
 #pragma once
 
 #include <cstdint>
@@ -13,33 +14,37 @@
 
 namespace uikit {
 
-// Makes the class known to dialogs. `CZRDialog` does that itself.
+// Registers the field's window class, so that dialogs can use it. `CZRDialog` does this automatically.
 void Length_Register();
 
 struct LengthSetup {
-  int32_t unit = kUnitInch;  // in which values are shown, and numbers without a suffix are meant
-  // The range holds for steps. What is typed is given as it is, for the owner to cut or refuse.
+  int32_t unit = kUnitInch;  // unit for displayed values and for typed numbers without a unit
+  // The range limits only steps. A typed value is returned as it is, so that the dialog can limit or reject
+  // it.
   int32_t min = std::numeric_limits<int32_t>::min();
   int32_t max = std::numeric_limits<int32_t>::max();
   int32_t step = 1;
   bool zeroIsAuto = false;
   bool negativeIsPercent = false;
-  // Not 0: the field holds a bare number with two decimals, such as a count of lines, and its value is that
-  // number times this.
+  // If this isn't 0, the field shows a plain number with two decimals, such as a number of lines. The field's
+  // value is that number multiplied by `scale`.
   int32_t scale = 0;
-  // In the place of step and range: the value after one step up (1) or down (-1).
+  // Returns the value after one step up (1) or down (-1). If this is set, `min`, `max` and `step` aren't used
+  // for steps.
   std::function<int32_t(int32_t value, int direction)> stepper;
 };
 void Length_Setup(ZWND dialog, int id, LengthSetup setup);
 
-// Nothing empties the field. The value stays exact, whatever the text shows, until the user changes that;
-// `desk::Dlg_IsModified` tells.
+// Passing nothing clears the field. `Length_Get` returns exactly the value that was set, even if the
+// displayed text is rounded, until the user edits the text. `desk::Dlg_IsModified` reports whether that has
+// happened.
 void Length_Set(ZWND dialog, int id, std::optional<int32_t> value);
 std::optional<int32_t> Length_Get(ZWND dialog, int id);
-// The same, cut to the range.
+// Returns the value, limited to the field's range.
 std::optional<int32_t> Length_GetInRange(ZWND dialog, int id);
 
-// For length fields and plain ones alike. Whole numbers are `desk::Dlg_Int` and `desk::Dlg_SetInt`.
+// These functions also work with ordinary text fields. For integers, use `desk::Dlg_Int` and
+// `desk::Dlg_SetInt`.
 std::optional<int32_t> GetDlgItemTwips(ZWND dialog, int id, int32_t unit);
 void SetDlgItemTwips(ZWND dialog, int id, int32_t twips, int32_t unit);
 

@@ -25,7 +25,8 @@ struct Options : tagTAVOPENOPTIONSA {
 
 using Infobase = std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)>;
 
-// The master of a shadow that opens without it. Empty when the file itself is refused, or is no shadow.
+// A shadow may fail to open because of its master's password. Returns the master's locator if the shadow can
+// be opened without its master. Returns an empty string if the file itself can't be opened or isn't a shadow.
 std::string FindRefusedMaster(tagTAVSESSION* session, const std::string& locator, const char* phrase) {
   Options options(kFileAlone, phrase);
   tagTAV* shadow = nullptr;
@@ -35,12 +36,14 @@ std::string FindRefusedMaster(tagTAVSESSION* session, const std::string& locator
   return master;
 }
 
-// As long as its master is open here, a shadow needs only its own password.
+// Opens the master first, and keeps it open while the shadow is opened, so that the shadow needs only its own
+// password.
 int32_t OpenAfterMaster(ZWND owner, tagTAVSESSION* session, const std::string& locator, tagTAV** infobase,
                         tagTAVOPENOPTIONSA& options, const std::string& master, PassPhrases& known) {
   const std::string own = options.passPhrase;
   PassPhrases masters{known.master.empty() ? own : known.master};
-  Options alone(kFileAlone);  // the file may name itself as its master
+  Options alone(kFileAlone);  // a damaged file may name itself as its master, so the master is opened without
+                              // a master of its own
   tagTAV* opened = nullptr;
   int32_t result = OpenWithPassPhrasePrompt(owner, session, master, &opened, &alone, &masters);
   if (result == TAV_NOT_FOUND)
@@ -52,7 +55,7 @@ int32_t OpenAfterMaster(ZWND owner, tagTAVSESSION* session, const std::string& l
   known.master = masters.infobase;
   SetPhrase(options, masters.infobase);
   result = Tav_OpenInfobaseA(session, locator.c_str(), &options, infobase);
-  if (result == TAV_OK) return known.master.clear(), result;  // it fits both
+  if (result == TAV_OK) return known.master.clear(), result;  // the master's password is also the shadow's
   SetPhrase(options, own);
   return Tav_OpenInfobaseA(session, locator.c_str(), &options, infobase);
 }

@@ -1,4 +1,5 @@
-// Opening an infobase that may have a password. Whoever calls this links tavmgr4.
+// Opens infobases that may be protected with a password. Components that call this function must also link
+// tavmgr4.
 #pragma once
 
 #include <string>
@@ -8,16 +9,19 @@
 
 namespace uikit {
 
-// What has opened an infobase before.
+// Passwords with which an infobase was opened before.
 struct PassPhrases {
   std::string infobase;
-  std::string master;  // of a shadow, when that of its master is another
+  std::string
+      master;  // password of the master if the infobase is a shadow and its master has a different password
 };
 
-// Asks for the password until it is right, and for a shadow's and its master's by their names when they
-// differ. The manager's code; TAV_PASS_PHRASE when the user has given up. The shadow's stays in the options,
-// when there are any, both in `known`, and none anywhere else. Those in `known` are tried before anybody is
-// asked.
+// Opens an infobase, and asks for its password until the right one is entered or the user cancels. A shadow
+// (a file with a reader's notes and changes) and its master can have different passwords; the dialog then
+// shows which of the two files it asks for. The passwords in `passPhrases` are tried before the user is
+// asked. If the infobase has been opened, its password is stored in `options`, and all passwords in
+// `passPhrases`, unless these are null. Returns the manager's result code, which is TAV_PASS_PHRASE if the
+// user canceled.
 int32_t OpenWithPassPhrasePrompt(ZWND owner, tagTAVSESSION* session, const std::string& locator,
                                  tagTAV** infobase, tagTAVOPENOPTIONSA* options = nullptr,
                                  PassPhrases* passPhrases = nullptr);

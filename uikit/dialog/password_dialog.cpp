@@ -35,7 +35,7 @@ class CPasswordDlg : public CZRDialog {
     return true;
   }
 
-  // One topic serves, whichever resource shows.
+  // All programs use the same help topic, even if they show a dialog resource of their own.
   void OnHelp(int) override { Help(kHelpForDialog, kPasswordDialog); }
 
  private:

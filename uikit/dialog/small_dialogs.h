@@ -1,4 +1,5 @@
-// The about box, the pass-phrase dialog and the folder browser, from this library's resource module.
+// The About box, the password dialog and the folder browser. Their resources are in this library's resource
+// module.
 #pragma once
 
 #include <cstddef>
@@ -11,8 +12,9 @@ namespace uikit {
 constexpr uint32_t kPasswordDialog = 10023;
 constexpr uint32_t kBrowseDialog = 173;
 
-// Fills a program's own resource: its title (132) large and bold, the version (133), the copyright (134), its
-// trademarks (135) small, the system's name (136) and the picture (137). Any of them may be missing.
+// Fills in an About box from the program's own dialog resource. Control 132 shows the title in large bold
+// type, 133 the version, 134 the copyright, 135 trademarks in small type, 136 the name of the operating
+// system, and 137 the picture. Each of these controls is optional.
 class CAboutDlg : public CZRDialog {
  public:
   CAboutDlg(ZWND parent, uint32_t dialogId, uint32_t pictureId, const ResourceModule* module = nullptr)
@@ -26,11 +28,13 @@ class CAboutDlg : public CZRDialog {
 };
 void AboutDialog(ZWND parent, uint32_t dialogId, uint32_t pictureId);
 
-// Opens at `*path`, or else at the home folder. False when cancelled. `isDrive` says whether "/" was chosen.
+// Lets the user choose a folder. Starts at `*path`, or at the user's home folder if `*path` isn't a folder.
+// Returns false if the user cancels. `isDrive` receives whether "/" was chosen.
 bool BrowseDialog(ZWND parent, uint32_t dialogId, std::string* path, bool* isDrive = nullptr);
 
-// Asks in field 100 for at most `size` - 1 characters, and says so when what `buffer` holds was wrong. False,
-// and `buffer` untouched, when cancelled. The caption names the file that asks.
+// Asks for a password of at most `size` - 1 characters in control 100. If `buffer` isn't empty, its contents
+// are the previous, wrong password, and the dialog says so. Returns false and leaves `buffer` unchanged if
+// the user cancels. The caption contains the name of `file`.
 bool PasswordDialog(const ResourceModule* module, uint32_t dialogId, ZWND parent, char* buffer, size_t size,
                     std::string_view file = {});
 

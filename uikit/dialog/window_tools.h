@@ -1,4 +1,4 @@
-// Small things that windows of all programs need.
+// Small functions for the windows of all programs.
 #pragma once
 
 #include <initializer_list>
@@ -10,19 +10,21 @@
 
 namespace uikit {
 
-// A message box (platform/desk/common_dialogs.h). The format is a literal or a resource text, with "%s" and
-// "%d"; names, paths and error texts go in as inserts.
+// Shows a message box (platform/desk/common_dialogs.h). `format` may contain "%s" and "%d", and must be a
+// literal or a text from the resources. Pass names, paths and error messages as `inserts`, because they could
+// contain a "%" themselves.
 int SMessageBox(ZWND owner, std::string_view format, std::string_view caption, uint32_t style,
                 std::initializer_list<common::Insert> inserts = {});
 
-// With its digits grouped as the user's locale has it.
+// Formats a number with the digit grouping of the user's locale.
 std::string GetIntegerFormat(int64_t value);
 
-// Lets time pass under the wait cursor, while windows paint but take no input: for `BrixaHelpSetPause`.
+// Waits with the wait cursor. Meanwhile, windows repaint but accept no input. Used with `BrixaHelpSetPause`.
 void PaintWhileWaiting(int32_t milliseconds);
 
-// Lets the outline of `rect` follow the mouse, whose button is down at `point`; both are on the screen. Then
-// `*point` is where it was let go. False when the point lies outside, or the drag was cancelled.
+// Lets the user drag the outline of `rect`. The mouse button must be down at `*point`; both are in screen
+// coordinates. `*point` receives the position where the button was released. Returns false if the point is
+// outside the rectangle or if the drag was canceled.
 bool DragRect(ZWND window, ZPOINT* point, const ZRECT& rect, int thickness);
 
 }  // namespace uikit

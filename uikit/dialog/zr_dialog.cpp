@@ -133,7 +133,8 @@ void CZRDialog::OnHelp(int id) {
   if (!ShowContextHelp(id)) Help(kHelpForDialog, dialogId_);
 }
 
-// The Help button asks about the whole dialog.
+// Shows the topic for one control in a popup. The Help button isn't handled here, because it shows the topic
+// for the whole dialog.
 bool CZRDialog::ShowContextHelp(int id) {
   const std::span<const tagCTXTHELP> table = GetContextHelp();
   TopicViewer* viewer = table.empty() || id == kIdHelp ? nullptr : GetHelpObject();

@@ -1,6 +1,8 @@
-// The base of dialogs and of the pages of sheets. A subclass names its resource (platform/desk/resources.h),
-// moves its values in `UpdateData`, and gets OK, Cancel, Help and F1, centring, error boxes and a size that
-// its caller can keep. Its controls are reached with the functions of platform/desk/dialog.h on `Window()`.
+// Base class for dialogs and for the pages of property sheets. A subclass passes the ID of its dialog
+// resource (platform/desk/resources.h) and copies its values to and from the controls in `UpdateData`. The
+// base class handles OK, Cancel, Help and F1, centers the dialog, shows error messages, and reports the
+// dialog's size so that the caller can restore it next time. To access the controls, call the functions in
+// platform/desk/dialog.h with `Window()`.
 #pragma once
 
 #include <initializer_list>
@@ -17,15 +19,16 @@
 
 namespace uikit {
 
-// What shows a short topic beside a control: `CZRHelp` of uikit/popup/.
+// Shows a short help topic next to a control. Implemented by `CZRHelp` in uikit/popup/.
 class TopicViewer {
  public:
   virtual ~TopicViewer() = default;
-  // `topic` is the number of the text that is its query.
+  // `topic` is the number of a text in the resource module. That text is the query that finds the topic.
   virtual bool ShowTopic(ZWND anchor, uint32_t topic) = 0;
 };
 
-// A control, and the number of the text that is its topic's query; -1 when it has none.
+// Assigns a help topic to a control. `topic` is the number of the text that contains the topic's query, or -1
+// if the control has no topic of its own.
 struct tagCTXTHELP {
   int32_t control;
   int32_t topic;
@@ -33,22 +36,25 @@ struct tagCTXTHELP {
 
 class CZRDialog {
  public:
-  // A null module is this library's, `g_hinstResource`. A dialog that it lacks is taken from the English one.
+  // If `module` is null, the dialog is loaded from `g_hinstResource`, the resource module of this program or
+  // library. If the module doesn't contain the dialog, the English version is used.
   CZRDialog(const ResourceModule* module, uint32_t dialogId, ZWND parent);
   CZRDialog(uint32_t dialogId, ZWND parent) : CZRDialog(nullptr, dialogId, parent) {}
   CZRDialog(const CZRDialog&) = delete;
   CZRDialog& operator=(const CZRDialog&) = delete;
-  virtual ~CZRDialog();  // destroys a window that is still there
+  virtual ~CZRDialog();  // also destroys the window if it still exists
 
-  // desk::kIdOk, kIdCancel, what else `EndDialog` was given, or kDialogFailed.
+  // Returns desk::kIdOk, desk::kIdCancel, another value that was passed to `EndDialog`, or
+  // desk::kDialogFailed.
   int DoModal();
-  int DoModal(const desk::StoredDialog& stored);  // in the place of the resource
-  // Shows it modeless, until `EndDialog`.
+  int DoModal(const desk::StoredDialog& stored);  // uses `stored` instead of the dialog resource
+  // Opens the dialog as a modeless window, which stays open until `EndDialog` is called.
   bool Create();
-  // Null unless the dialog exists.
+  // Returns null if the dialog isn't open.
   ZWND Window() const { return window_; }
 
-  // The size of a resizable dialog, to be kept from one showing to the next. Zero is none.
+  // The size of a resizable dialog. Callers can store it and set it before the dialog is opened again. If it
+  // is zero, the dialog opens at its default size.
   void SetSize(ZSIZE size);
   ZSIZE GetSize() const { return size_; }
   void CenterWindow(ZWND anchor = nullptr);
@@ -58,29 +64,33 @@ class CZRDialog {
   static bool IsNonSpaceString(std::string_view text);
 
  protected:
-  // Puts the values into the controls, or with `save` takes them out. False on saving keeps the dialog open.
+  // Copies the values to the controls, or from the controls if `save` is true. When saving, returning false
+  // keeps the dialog open.
   virtual bool UpdateData(bool save);
-  // A dialog stretches by the "grow" of its resource. Rules are for what rows and columns can't say.
+  // Controls normally grow with the dialog according to "grow" in the dialog resource. Rules are needed only
+  // for layouts that can't be described with rows and columns.
   virtual std::span<const RULE> GetLayoutRules() { return {}; }
   virtual int cxGetMin() { return 0; }
   virtual int cyGetMin() { return 0; }
-  // With a table and an object, F1 shows a control's topic in a popup; else the dialog's in the help reader.
+  // If the dialog has a table of topics and a viewer, F1 shows the topic for the current control in a popup.
+  // Otherwise, F1 opens the topic for the whole dialog in the help reader.
   virtual std::span<const tagCTXTHELP> GetContextHelp() { return {}; }
   virtual TopicViewer* GetHelpObject() { return nullptr; }
   virtual int GetNoHelpID() { return 0; }
 
-  // An override calls this one, which calls `UpdateData(false)`.
+  // Overrides must call this function, which calls `UpdateData(false)`.
   virtual void OnInitDialog();
   virtual void OnDestroy() {}
-  // All but OK and Cancel. `code` is a desk::Notification, or what an own control reports.
+  // Called for all notifications except clicks on OK and Cancel. `code` is a desk::Notification, or a code
+  // that a custom control defines.
   virtual void OnCommand(int id, int code);
   virtual void OnSize(ZSIZE size);
   virtual void OnHelp(int id);
   virtual void OnOK();
   virtual void OnCancel();
   virtual void OnTimer(uintptr_t id);
-  virtual void OnIdle() {}  // while `SetIdle(true)`
-  // Every other message.
+  virtual void OnIdle() {}  // called repeatedly after `SetIdle(true)`
+  // Called for all messages that aren't handled by another function.
   virtual intptr_t OnMessage(uint32_t message, uintptr_t wparam, intptr_t lparam);
 
   void EndDialog(int result);
@@ -91,22 +101,25 @@ class CZRDialog {
   const ResourceModule* Module() const { return module_; }
   const char* String(uint32_t textId) const { return module_->String(textId); }
 
-  // One line of `UpdateData` for each value. A text that is no number leaves `*value` as it is.
+  // Copies one value in `UpdateData`. When saving, `*value` remains unchanged if the field doesn't contain a
+  // number.
   void Exchange(bool save, int id, std::string* text);
   void Exchange(bool save, int id, bool* checked);
   void Exchange(bool save, int id, int* value);
 
-  // Formats are literals and resource texts, with "%s" and "%d"; names, paths and errors go in as inserts.
+  // `format` may contain "%s" and "%d", and must be a literal or a text from the resources. Pass names, paths
+  // and error messages as inserts.
   using Inserts = std::initializer_list<common::Insert>;
   void SetError(uint32_t format, Inserts inserts = {});
   void SetError(std::string_view format, Inserts inserts = {});
-  // Show the error text under the dialog's caption, and answer the button.
+  // Show the error message in a message box with the dialog's caption, and return the button that was
+  // clicked.
   int ErrorMessageBox(uint32_t style = desk::kIconStop);
   int ErrorMessageBox(uint32_t format, uint32_t style, Inserts inserts = {});
   int ErrorMessageBox(std::string_view format, uint32_t style, Inserts inserts = {});
 
   void AddTool(int id, std::string_view tip) { desk::Dlg_SetTip(window_, id, tip); }
-  // Sets up a length or number field with its value, and gives it its range as a tool tip.
+  // Sets the unit, range and value of a length or number field, and shows the range in its tool tip.
   void InitSpinner(int id, int32_t value, int32_t min, int32_t max, int32_t step, int32_t unit);
 
   desk::DialogProc MakeDialogProc();
@@ -125,8 +138,8 @@ class CZRDialog {
   std::string error_;
 };
 
-// A page of a sheet: `desk::Sheet_Run` takes its `Page()`. OK and Apply call `UpdateData(true)`, unless the
-// page was never seen.
+// A page of a property sheet. Pass its `Page()` to `desk::Sheet_Run`. OK and Apply call `UpdateData(true)`,
+// except on pages that the user hasn't opened.
 class CZRPage : public CZRDialog {
  public:
   explicit CZRPage(uint32_t dialogId, const ResourceModule* module = nullptr)
@@ -136,7 +149,7 @@ class CZRPage : public CZRDialog {
 
  protected:
   virtual void OnEnter() {}
-  virtual bool OnLeave() { return true; }  // false refuses
+  virtual bool OnLeave() { return true; }  // return false to stay on this page
   virtual bool OnApply() { return UpdateData(true); }
   intptr_t OnMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 

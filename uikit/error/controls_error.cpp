@@ -1,6 +1,7 @@
 #include "uikit/error/current_error.h"
 
-// The controls library stands above this room: only those who link it call the function below.
+// The controls library is in a higher layer, so its header can't be included here. Only programs that link
+// the controls library can call the function below.
 extern "C" const char* ZrCtrl_GetErrorA();
 
 namespace uikit {

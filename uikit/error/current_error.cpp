@@ -37,7 +37,7 @@ bool Brevio_Fail(uint32_t textId, Inserts inserts) {
 }
 
 void Brevio_SetError(std::string_view text, bool isFault) {
-  ErrorText() = std::string(text);  // it may be a part of the old one
+  ErrorText() = std::string(text);  // copied first, because `text` may be part of the current message
   errorIsFault = isFault;
 }
 

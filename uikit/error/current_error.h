@@ -1,5 +1,5 @@
-// The current error text of a program or library. The code that fails sets it and answers false; the code at
-// the top shows it.
+// The current error message of a program or library. A function that fails sets the message and returns
+// false. The function that handles the user's command shows the message.
 #pragma once
 
 #include <cstdint>
@@ -14,22 +14,25 @@ namespace uikit {
 
 using Inserts = std::initializer_list<common::Insert>;
 
-// A numbered text of `g_hinstResource`, with its "%s" and "%d" filled.
+// Returns a text from `g_hinstResource`, with "%s" and "%d" replaced by the inserts.
 std::string FormatString(uint32_t textId, Inserts inserts = {});
 
-// Sets it to such a text, and answers true.
+// Sets the current error to a text from `g_hinstResource`, and returns true.
 bool Brevio_Error(uint32_t textId, Inserts inserts = {});
-// The same for `return Brevio_Fail(msg::kCannotOpenInfobase, {name});`: it answers false.
+// Does the same, but returns false. For statements such as `return Brevio_Fail(msg::kCannotOpenInfobase,
+// {name});`.
 bool Brevio_Fail(uint32_t textId, Inserts inserts = {});
-// Sets it to a text from elsewhere, which is never read as a format. What is no fault, such as a query
-// without hits, is shown without a stop sign.
+// Sets the current error to any text; "%" has no special meaning in it. If `isFault` is false, the message
+// isn't really an error (for example, if a query has found nothing) and is shown without an error icon.
 void Brevio_SetError(std::string_view text, bool isFault = true);
 bool Brevio_IsFault();
-bool Brevio_XvtWindowsError();  // the system's text for `errno`
-// These take over the last error of the manager and of the controls library, and answer `code`.
+bool Brevio_XvtWindowsError();  // sets the current error to the system's message for `errno`
+// Set the current error to the last error message of the manager or of the controls library, and return
+// `code`.
 int32_t Brevio_XvtTavError(int32_t code);
 int32_t Brevio_XvtBrixaCtlError(int32_t code);
-// Whether such a call has answered 0; else its error is taken over.
+// Return whether `code` is 0, meaning success. Otherwise, they set the current error to the message of the
+// manager or of the controls library.
 inline bool CheckManagerResult(int32_t code) {
   return code == 0 || Brevio_XvtTavError(code) == 0;
 }
@@ -38,10 +41,12 @@ inline bool CheckControlResult(int32_t code) {
 }
 
 const char* Brevio_GetError();
-// With a style of platform/desk/common_dialogs.h for a fault, under the program's title; answers the button.
+// Shows the current error in a message box with the program's title, and returns the button that was clicked.
+// `style` is described in platform/desk/common_dialogs.h. It is used only for real errors; other messages get
+// an information icon.
 int Brevio_ErrorMessageBox(ZWND owner, uint32_t style = 0x10);
 
-// The caption of such boxes: "Brixa Brevio" until another is set.
+// The caption of these message boxes, which is "Brixa Brevio" by default.
 const std::string& Brevio_GetTitle();
 void Brevio_SetTitle(std::string_view title);
 

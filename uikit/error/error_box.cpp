@@ -4,7 +4,8 @@
 namespace uikit {
 
 int Brevio_ErrorMessageBox(ZWND owner, uint32_t style) {
-  const std::string text = Brevio_GetError();  // what runs behind the box may set another
+  const std::string text =
+      Brevio_GetError();  // copied, because code that runs while the box is open may set another error
   const uint32_t shown = Brevio_IsFault() ? style : desk::kIconInformation;
   return desk::Dlg_MessageBox(owner, text, Brevio_GetTitle(), shown);
 }

@@ -1,11 +1,12 @@
-/* Extensions of the reader. An extension is a library that is named in a subkey of
-   "Software\Brixa\4\Brevio\Extensions" and exports `KxExtensionProc`. The reader tells it what happens, and
-   gives it a `KxMsgProc` for its requests. All of it belongs to the reader's one thread. Texts are
-   Windows-1252.
+/* The interface for extensions of the reader. An extension is a library whose path is stored in a subkey of
+   "Software\Brixa\4\Brevio\Extensions". It exports `KxExtensionProc`, which the reader calls to report
+   events. The reader passes a `KxMsgProc` to the extension, through which the extension sends its requests.
+   All calls are made in the reader's main thread. Strings are encoded in Windows-1252.
 
-   Use the `Kx_` functions at the end rather than the procedure itself: in a variable list a plain 0 is no
-   pointer. For a window that is no open view a request answers null or 0 where it gives a window, a handle or
-   a flag, and -1 elsewhere. */
+   Use the `Kx_` functions at the end of this file instead of calling the `KxMsgProc` directly. It has a
+   variable argument list, in which a plain 0 isn't passed as a pointer. If a request is for a window that
+   isn't an open view, the result is null or 0 for requests that return a window, a handle or a flag, and -1
+   for others. */
 #ifndef UIKIT_EXTENSION_KX_H
 #define UIKIT_EXTENSION_KX_H
 
@@ -18,43 +19,49 @@ extern "C" {
 
 #define KX_EXPORT __attribute__((visibility("default")))
 
-/* Every argument is an `intptr_t`. An unknown request answers -1. */
+/* Every argument must be an `intptr_t`. Returns -1 if the request is unknown. */
 typedef intptr_t (*KxMsgProc)(int32_t request, ...);
 typedef intptr_t (*KxEntryProc)(uintptr_t instance, int32_t code, uintptr_t first, uintptr_t second);
 KX_EXPORT intptr_t KxExtensionProc(uintptr_t instance, int32_t code, uintptr_t first, uintptr_t second);
 
-/* ---- What the reader tells: the codes with their two arguments ---- */
+/* ---- Events that the reader reports, with the two arguments of each event ---- */
 
 enum {
-  KX_START = 1, /* uintptr_t* for the instance value, the KxMsgProc. KX_STOP refuses */
+  KX_START = 1, /* args: uintptr_t* that receives the instance value, KxMsgProc; return KX_STOP if the
+                   extension can't start */
   KX_END = 2,
-  KX_EVENT = 3,         /* view (null when idle without one), KX_EVENT_ */
-  KX_PANE_CONTROL = 4,  /* parent; the tab's id in the low word, the pane in the high one. Answers a window */
-  KX_LINK = 5,          /* view, const tagTAVLINKA*. KX_HANDLED or KX_STOP */
-  KX_PRE_TAB = 7,       /* view, the new tab. KX_VETO */
-  KX_POST_TAB = 8,      /* view, tab */
-  KX_FOCUS = 9,         /* the view that loses it, the one that gets it */
-  KX_PRE_QUERY = 10,    /* view, tagKXQUERY*. KX_VETO, or KX_CHANGED when the record was changed */
-  KX_POST_QUERY = 12,   /* view, tagKXQUERY* */
-  KX_PRE_OPEN = 14,     /* locator */
-  KX_POST_OPEN = 16,    /* locator, view */
-  KX_PRE_CLOSE = 18,    /* view, whether its window stays */
-  KX_POST_CLOSE = 20,   /* the same */
-  KX_PRE_LINK = 22,     /* view, const tagTAVLINKA*. KX_VETO (it counts as followed) or KX_STOP */
-  KX_POST_LINK = 24,    /* the same */
-  KX_PRE_CONTROL = 26,  /* view, the control that becomes active */
-  KX_POST_CONTROL = 27, /* the same */
-  KX_FRAME_LOADED = 28  /* frame, the command line */
+  KX_EVENT = 3,         /* args: view (null if there is none and the reader is idle), KX_EVENT_ value */
+  KX_PANE_CONTROL = 4,  /* args: parent window, ID of the tab (low word) and number of the pane (high word);
+                           return the window for this pane */
+  KX_LINK = 5,          /* args: view, const tagTAVLINKA*; return KX_HANDLED if the extension has followed the
+                           link, or KX_STOP */
+  KX_PRE_TAB = 7,       /* args: view, new tab; return KX_VETO to stay in the current tab */
+  KX_POST_TAB = 8,      /* args: view, new tab */
+  KX_FOCUS = 9,         /* args: the view that loses the focus, the view that gets it */
+  KX_PRE_QUERY = 10,    /* args: view, tagKXQUERY*; return KX_VETO to cancel the query, or KX_CHANGED after
+                           changing the record */
+  KX_POST_QUERY = 12,   /* args: view, tagKXQUERY* */
+  KX_PRE_OPEN = 14,     /* arg: locator */
+  KX_POST_OPEN = 16,    /* args: locator, view */
+  KX_PRE_CLOSE = 18,    /* args: view, nonzero if its window remains open */
+  KX_POST_CLOSE = 20,   /* args: as for KX_PRE_CLOSE */
+  KX_PRE_LINK = 22,     /* args: view, const tagTAVLINKA*; return KX_VETO to cancel the link, or KX_STOP */
+  KX_POST_LINK = 24,    /* args: as for KX_PRE_LINK */
+  KX_PRE_CONTROL = 26,  /* args: view, the control that becomes active */
+  KX_POST_CONTROL = 27, /* args: as for KX_PRE_CONTROL */
+  KX_FRAME_LOADED = 28  /* args: frame window, command line */
 };
 enum { KX_EVENT_OPEN = 1, KX_EVENT_CLOSE = 2, KX_EVENT_QUERY = 3, KX_EVENT_IDLE = 4 };
-/* Answers; 0 is none of them. After KX_STOP no further extension is asked about the link. */
+/* Return values of extensions; 0 has no special meaning. If an extension returns KX_STOP for a link, other
+   extensions aren't notified and the reader follows the link itself. */
 enum { KX_STOP = -1, KX_HANDLED = 2, KX_CHANGED = 3, KX_VETO = 4 };
 
 /* ---- Records ---- */
 
 typedef struct tagKXQUERY {
   uint32_t size;
-  char* text; /* KX_PRE_QUERY may write up to KX_QUERY_SIZE bytes there, or name a text of its own */
+  char* text; /* for KX_PRE_QUERY: the extension may write up to KX_QUERY_SIZE bytes here, or set a pointer to
+                 its own text */
   int32_t natural;
   int32_t checkedBranches;
 } tagKXQUERY;
@@ -64,25 +71,26 @@ typedef struct tagKXHISTORYNODEA tagKXHISTORYNODEA;
 struct tagKXHISTORYNODEA {
   uint32_t size;
   void (*pfnFree)(tagKXHISTORYNODEA* node);
-  int32_t (*pfnDo)(tagKXHISTORYNODEA* node); /* goes there again: 0, or -1 */
-  const char* description;                   /* kind, target and title, each ended by a zero byte */
+  int32_t (*pfnDo)(tagKXHISTORYNODEA* node); /* shows this position again; returns 0 or -1 */
+  const char* description;                   /* type, target and title, each ending with a zero byte */
 };
 
 typedef struct tagKXBACKTRACKNODE tagKXBACKTRACKNODE;
 struct tagKXBACKTRACKNODE {
   uint32_t size;
   void (*pfnFree)(tagKXBACKTRACKNODE* node);
-  int32_t (*pfnGoForward)(tagKXBACKTRACKNODE* node); /* either may be null; 0 when it moved */
+  int32_t (*pfnGoForward)(tagKXBACKTRACKNODE* node); /* either function may be null; they return 0 if the view
+                                                        has moved */
   int32_t (*pfnGoBack)(tagKXBACKTRACKNODE* node);
 };
 
-/* A page for the Options dialog. Its procedure hears what platform/desk/sheet.h says; WM_INITDIALOG brings
-   this record's copy as `lparam`. */
+/* An additional page for the Options dialog. Its procedure receives the messages that are described in
+   platform/desk/sheet.h. The `lparam` of WM_INITDIALOG points to a copy of this record. */
 typedef struct tagKXOPTIONSPAGE {
   uint32_t size;
   void* module;
   uint32_t dialog;
-  const char* title; /* null: the dialog's caption */
+  const char* title; /* null to use the dialog's caption */
   intptr_t (*procedure)(ZWND page, uint32_t message, uintptr_t wparam, intptr_t lparam);
   uintptr_t user;
 } tagKXOPTIONSPAGE;
@@ -91,7 +99,7 @@ typedef struct tagKXRECT {
   int32_t left, top, right, bottom;
 } tagKXRECT;
 
-/* Settings. The first word of each is the caller's own. */
+/* Records for reading and changing settings. The first member of each record is reserved for the caller. */
 typedef struct tagKXFRAMESETTINGS {
   uint32_t size;
   int32_t recentFiles, queryDialogHeight, queryDialogWidth, recycleView, shortCuts, statusBar, toolTips,
@@ -128,42 +136,46 @@ typedef struct tagKXOBJECTSETTINGS {
   int32_t verticalBar, horizontalBar, fitToWindow, zoom;
 } tagKXOBJECTSETTINGS;
 
-struct tagDOCUMENTPRINTOPTIONS; /* controls/document.h */
+struct tagDOCUMENTPRINTOPTIONS; /* declared in controls/document.h */
 
-/* ---- Requests, with their arguments. They answer 0 unless something else is said. ---- */
+/* ---- Requests of extensions: arguments and results. The result is 0 unless stated otherwise. ---- */
 
 enum {
   KXM_GET_SESSION = 1,
-  KXM_GET_VERSION = 2,         /* int32_t* major, int32_t* minor */
-  KXM_GET_COMMAND_ID = 3,      /* name: 0 when unknown */
-  KXM_GET_COMMAND_NAME = 5,    /* id: null when unknown */
-  KXM_GET_COMMAND_INFO = 7,    /* id, const tagZRCMDINFOA** or null, void** module or null: a flag */
-  KXM_REGISTER_COMMAND = 9,    /* tagZRCMDINFOA*, module: the id, or -1 */
-  KXM_UNREGISTER_COMMAND = 11, /* id */
-  KXM_CREATE = 12,             /* path, tagTAVCREATEOPTIONSA*, index popups, index notes: the view */
-  KXM_OPEN = 14,               /* view, locator, tagTAVOPENOPTIONSA*, int32_t* result, into that view: a flag
-                                  when into it, else the new view */
-  KXM_QUERY = 16,              /* view, text, natural: a flag */
-  KXM_CLEAR_QUERY = 18,        /* view: a flag */
-  KXM_CLOSE = 19,              /* view, keep its window: a flag */
-  KXM_CAN_CLOSE = 20,          /* view: a flag */
+  KXM_GET_VERSION = 2,         /* args: int32_t* major, int32_t* minor */
+  KXM_GET_COMMAND_ID = 3,      /* arg: name; returns 0 if there is no such command */
+  KXM_GET_COMMAND_NAME = 5,    /* arg: ID; returns null if there is no such command */
+  KXM_GET_COMMAND_INFO = 7,    /* args: ID, const tagZRCMDINFOA** or null, void** module or null; returns 0 or
+                                  1 */
+  KXM_REGISTER_COMMAND = 9,    /* args: tagZRCMDINFOA*, module; returns the ID or -1 */
+  KXM_UNREGISTER_COMMAND = 11, /* arg: ID */
+  KXM_CREATE = 12,             /* args: path, tagTAVCREATEOPTIONSA*, nonzero to index popups, nonzero to index
+                                  notes; returns the view */
+  KXM_OPEN = 14,               /* args: view, locator, tagTAVOPENOPTIONSA*, int32_t* result, nonzero to open
+                                  it in that view; returns 0 or 1 if it is opened in that view, otherwise the
+                                  new view */
+  KXM_QUERY = 16,              /* args: view, text, nonzero for a natural-language question; returns 0 or 1 */
+  KXM_CLEAR_QUERY = 18,        /* arg: view; returns 0 or 1 */
+  KXM_CLOSE = 19,              /* args: view, nonzero to keep its window open; returns 0 or 1 */
+  KXM_CAN_CLOSE = 20,          /* arg: view; returns 0 or 1 */
   KXM_GET_FRAME = 21,
   KXM_GET_ACTIVE_VIEW = 22,
-  KXM_ENUM_VIEWS = 23,         /* KxViewProc, user: 0 when it stopped the walk, else 1 */
-  KXM_GET_INFOBASE = 24,       /* view */
-  KXM_GET_CONTROL = 25,        /* view, KX_CONTROL_ */
-  KXM_GET_ACTIVE_CONTROL = 26, /* view */
-  KXM_SET_ACTIVE_CONTROL = 27, /* view, tab, control: a flag */
-  KXM_ACTIVATE_CONTROL = 28,   /* view, control: a flag */
-  KXM_IS_CONTROL_VISIBLE = 29, /* view, tab, control */
-  KXM_FIND_TAB = 30,           /* view, the tab's id: its index, or -1 */
-  KXM_GET_TAB = 31,            /* view */
-  KXM_SET_TAB = 32,            /* view, index */
-  KXM_GET_PRINT_OPTIONS = 33,  /* view, tagDOCUMENTPRINTOPTIONS* */
+  KXM_ENUM_VIEWS = 23,         /* args: KxViewProc, user value; returns 0 if the callback has stopped the
+                                  enumeration, otherwise 1 */
+  KXM_GET_INFOBASE = 24,       /* arg: view */
+  KXM_GET_CONTROL = 25,        /* args: view, KX_CONTROL_ value */
+  KXM_GET_ACTIVE_CONTROL = 26, /* arg: view */
+  KXM_SET_ACTIVE_CONTROL = 27, /* args: view, tab, control; returns 0 or 1 */
+  KXM_ACTIVATE_CONTROL = 28,   /* args: view, control; returns 0 or 1 */
+  KXM_IS_CONTROL_VISIBLE = 29, /* args: view, tab, control */
+  KXM_FIND_TAB = 30,           /* args: view, ID of the tab; returns the index of the tab or -1 */
+  KXM_GET_TAB = 31,            /* arg: view */
+  KXM_SET_TAB = 32,            /* args: view, index */
+  KXM_GET_PRINT_OPTIONS = 33,  /* args: view, tagDOCUMENTPRINTOPTIONS* */
   KXM_SET_PRINT_OPTIONS = 34,
-  KXM_GET_MARGINS = 35, /* view, tagKXRECT* in twips */
+  KXM_GET_MARGINS = 35, /* args: view, tagKXRECT* in twips */
   KXM_SET_MARGINS = 36,
-  /* view, value */
+  /* Arguments of the requests from here to KXM_SET_ZOOM: view, new value. */
   KXM_SET_SYNC_DOCUMENT = 37,
   KXM_SET_SYNC_CONTENTS = 38,
   KXM_SET_SINGLE_CLICK_LINKS = 39,
@@ -173,37 +185,38 @@ enum {
   KXM_SET_HITLIST_KWIC = 43,
   KXM_SET_OBJECT_ZOOM = 44,
   KXM_SET_ZOOM = 45,
-  KXM_SHOW_TABS = 46, /* view, flag, style */
+  KXM_SHOW_TABS = 46, /* args: view, nonzero to show the tabs, style */
   KXM_SHOW_RULER = 47,
   KXM_SHOW_CODES = 48,
   KXM_SHOW_HIDDEN = 49,
-  KXM_SHOW_SCROLL_BAR = 50, /* view, control, vertical, flag */
+  KXM_SHOW_SCROLL_BAR = 50, /* args: view, control, nonzero for the vertical scroll bar, nonzero to show it */
   KXM_SHOW_HITLIST_HEADER = 51,
   KXM_SHOW_HEADINGS_WITH_HITS = 52,
   KXM_SHOW_EXPANDABLE_BRANCHES = 53,
   KXM_SHOW_QUERY_RESULTS = 54,
-  KXM_VIEW_RECORDS = 55, /* view, mode: a flag */
+  KXM_VIEW_RECORDS = 55, /* args: view, mode; returns 0 or 1 */
   KXM_GET_POPUP = 56,
-  KXM_GET_POPUP_DOCUMENT = 57, /* popup */
-  KXM_CLOSE_POPUPS = 58,       /* view: a flag */
-  KXM_FOLLOW_LINK = 59,        /* view, tagTAVLINKA*, tagKXRECT* or null, in a popup: a flag */
-  KXM_IS_WRITEABLE = 61,       /* view */
-  KXM_ADD_HISTORY = 62,        /* view, tagKXHISTORYNODEA*: a flag */
-  KXM_ADD_BACKTRACK = 64,      /* view, tagKXBACKTRACKNODE*: a flag */
+  KXM_GET_POPUP_DOCUMENT = 57, /* arg: popup */
+  KXM_CLOSE_POPUPS = 58,       /* arg: view; returns 0 or 1 */
+  KXM_FOLLOW_LINK = 59,        /* args: view, tagTAVLINKA*, tagKXRECT* or null, nonzero for a note; returns 0
+                                  or 1 */
+  KXM_IS_WRITEABLE = 61,       /* arg: view */
+  KXM_ADD_HISTORY = 62,        /* args: view, tagKXHISTORYNODEA*; returns 0 or 1 */
+  KXM_ADD_BACKTRACK = 64,      /* args: view, tagKXBACKTRACKNODE*; returns 0 or 1 */
   KXM_GET_ERROR = 65,
-  KXM_SET_ERROR = 67, /* text */
+  KXM_SET_ERROR = 67, /* arg: text */
   KXM_GET_COMMAND_LINE = 69,
   KXM_GET_LOCALE = 71,
-  KXM_SET_RANK_DISPLAY = 72,  /* view, value */
-  KXM_GET_OPTIONS_PAGES = 73, /* uint32_t* */
-  KXM_SET_OPTIONS_PAGES = 74, /* mask */
+  KXM_SET_RANK_DISPLAY = 72,  /* args: view, value */
+  KXM_GET_OPTIONS_PAGES = 73, /* arg: uint32_t* that receives the mask */
+  KXM_SET_OPTIONS_PAGES = 74, /* arg: mask */
   KXM_GET_CUSTOMIZE_PAGES = 75,
   KXM_SET_CUSTOMIZE_PAGES = 76,
-  KXM_ADD_OPTIONS_PAGE = 77,   /* tagKXOPTIONSPAGE*: -1 before the frame exists */
-  KXM_QUERY_EX = 78,           /* view, tagKXQUERY*: -1 unless it ran */
-  KXM_GET_FRAME_SETTINGS = 80, /* the record */
+  KXM_ADD_OPTIONS_PAGE = 77,   /* arg: tagKXOPTIONSPAGE*; returns -1 if the main window doesn't exist yet */
+  KXM_QUERY_EX = 78,           /* args: view, tagKXQUERY*; returns -1 if the query wasn't run */
+  KXM_GET_FRAME_SETTINGS = 80, /* arg: the record with the settings */
   KXM_SET_FRAME_SETTINGS = 82,
-  KXM_GET_VIEW_SETTINGS = 84, /* view, the record */
+  KXM_GET_VIEW_SETTINGS = 84, /* args: view, the record with the settings */
   KXM_SET_VIEW_SETTINGS = 86,
   KXM_GET_DOCUMENT_SETTINGS = 88,
   KXM_SET_DOCUMENT_SETTINGS = 89,
@@ -213,10 +226,12 @@ enum {
   KXM_SET_HITLIST_SETTINGS = 93,
   KXM_GET_OBJECT_SETTINGS = 94,
   KXM_SET_OBJECT_SETTINGS = 95,
-  KXM_SAVE_VIEW_SETTINGS = 96,  /* whether tabs and the views' menus are saved at the end */
-  KXM_GET_QUERY_COMPONENT = 97, /* KX_COMPONENT_, a buffer of TAV_NAME_SIZE: -1 when there is none */
-  KXM_SET_QUERY_COMPONENT = 99, /* KX_COMPONENT_, name */
-  KXM_SET_STATUS_TEXT = 101     /* view, text or null */
+  KXM_SAVE_VIEW_SETTINGS = 96,  /* arg: nonzero if the tabs and menus of the views are to be saved when the
+                                   reader exits */
+  KXM_GET_QUERY_COMPONENT = 97, /* args: KX_COMPONENT_ value, buffer of TAV_NAME_SIZE bytes; returns -1 if
+                                   there is none */
+  KXM_SET_QUERY_COMPONENT = 99, /* args: KX_COMPONENT_ value, name */
+  KXM_SET_STATUS_TEXT = 101     /* args: view, text or null */
 };
 enum {
   KX_CONTROL_DOCUMENT,
@@ -228,7 +243,7 @@ enum {
 enum { KX_COMPONENT_ADVANCED = 1, KX_COMPONENT_NATURAL = 2 };
 typedef int32_t (*KxViewProc)(ZWND view, uintptr_t user);
 
-/* ---- The requests with their types ---- */
+/* ---- Typed functions for the requests ---- */
 
 #define KX_WORD(value) ((intptr_t)(value))
 #define KX_REQUEST(Result, name, code, parameters, ...) \
@@ -280,7 +295,7 @@ KX_REQUEST2(int32_t, Kx_GetPrintOptions, KXM_GET_PRINT_OPTIONS, ZWND, struct tag
 KX_REQUEST2(int32_t, Kx_SetPrintOptions, KXM_SET_PRINT_OPTIONS, ZWND, const struct tagDOCUMENTPRINTOPTIONS*)
 KX_REQUEST2(int32_t, Kx_GetMargins, KXM_GET_MARGINS, ZWND, tagKXRECT*)
 KX_REQUEST2(int32_t, Kx_SetMargins, KXM_SET_MARGINS, ZWND, const tagKXRECT*)
-/* Every request that takes a view and one value. */
+/* For all requests whose arguments are a view and a value. */
 KX_REQUEST(int32_t, Kx_SetValue, request, (KxMsgProc reader, int32_t request, ZWND view, int32_t value),
            KX_WORD(view), KX_WORD(value))
 KX_REQUEST3(int32_t, Kx_ShowTabs, KXM_SHOW_TABS, ZWND, int32_t, int32_t)

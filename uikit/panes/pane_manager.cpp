@@ -15,7 +15,7 @@ bool IsSide(int32_t side) {
   return side >= kPaneLeft && side <= kPaneBottom;
 }
 
-// Takes so much off the rectangle at the edge with this index.
+// Moves one edge of the rectangle inward by `amount`.
 void Shorten(ZRECT* rect, int32_t edge, int32_t amount) {
   rect->*kEdges[edge] += edge < 2 ? amount : -amount;
 }
@@ -119,7 +119,8 @@ ZRECT PaneMgr_GetAttachmentRect(const CPaneMgr* manager, int32_t pane, int32_t s
   Shorten(&rest, own, owner.strips[own]);
   ZRECT strip = whole;
   strip.*kEdges[(own + 2) % 4] = rest.*kEdges[own];
-  // What the strips of lower rank have left; that includes the opposite one, where there is no room for both.
+  // The area that remains after strips with a lower rank have taken theirs. If the pane is too small for two
+  // opposite strips, the one with the lower rank is also subtracted here, so the strips don't overlap.
   ZRECT free = whole;
   for (int32_t edge = 0; edge < 4; ++edge) {
     if (owner.ranks[edge] < owner.ranks[own]) Shorten(&free, edge, owner.strips[edge]);

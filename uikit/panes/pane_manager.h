@@ -1,4 +1,4 @@
-// What a pane manager holds.
+// The data of a pane manager, which divides a window into panes.
 #pragma once
 
 #include <array>
@@ -11,7 +11,7 @@ namespace uikit {
 
 struct CPane {
   uintptr_t value = 0;
-  // Both by side: left, top, right, bottom.
+  // Ranks and thicknesses of the strips along each side, in the order left, top, right, bottom.
   std::array<int32_t, 4> ranks = {1, 3, 2, 4};
   std::array<int32_t, 4> strips = {};
 };
@@ -24,7 +24,7 @@ struct CPaneMgr {
   std::vector<CPane> panes = {CPane()};
   ZRECT requestedArea;
   int32_t edge = kClientEdge;
-  std::optional<int32_t> singlePane;  // the only pane that is shown
+  std::optional<int32_t> singlePane;  // set if only this pane is shown
 };
 
 }  // namespace uikit

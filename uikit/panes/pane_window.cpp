@@ -1,4 +1,4 @@
-// What a pane manager shows in its host's window, and what the mouse does there.
+// Painting, cursor and mouse handling for a window that is divided into panes.
 #include <algorithm>
 
 #include "platform/desk/drawing.h"
@@ -9,7 +9,7 @@
 namespace uikit {
 namespace {
 
-// The numbers of the bars under a point.
+// Returns the indexes of all bars at this point.
 std::vector<size_t> HitBars(const CPaneMgr& manager, const PaneLayout& layout, ZPOINT point) {
   std::vector<size_t> hit;
   for (size_t i = 0; i < layout.bars.size() && !manager.singlePane; ++i) {
@@ -26,7 +26,7 @@ void PaneMgr_Draw(const CPaneMgr* manager, ZDC surface) {
   const PaneLayout layout =
       manager->singlePane ? PaneLayout{{manager->GetLayoutArea().Inflated(-manager->edge, -manager->edge)}}
                           : manager->LayOut();
-  // The panes themselves are their windows' to paint.
+  // The panes contain child windows, which paint themselves.
   for (const ZRECT& pane : layout.panes) {
     if (!pane.IsEmpty()) desk::Draw_ExcludeClip(surface, pane);
   }
@@ -48,7 +48,7 @@ bool PaneMgr_SetCursor(const CPaneMgr* manager, ZWND window, ZPOINT point) {
 }
 
 bool PaneMgr_Track(CPaneMgr* manager, ZWND window, ZPOINT point) {
-  // The window may go during the drag, and the manager with it.
+  // The window and its manager may be destroyed during the drag, so the drag works with a copy.
   const CPaneMgr before = *manager;
   const std::vector<size_t> hit = HitBars(before, before.LayOut(), point);
   if (hit.empty() || desk::Wnd_GetCapture()) return false;

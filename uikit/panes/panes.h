@@ -1,8 +1,9 @@
-// Divides a window's area into panes by successive splits, with bars between them that the user drags, and
-// keeps strips along a pane's sides for rulers and scroll bars. The host hands on painting, cursor and button
-// messages, and asks where its child windows belong. The layout scales with the area.
+// Divides a window into panes that are separated by movable bars. Each pane can have strips along its sides,
+// for rulers and scroll bars. The window forwards its paint, cursor and mouse messages to these functions,
+// and asks them for the positions of its child windows. When the window is resized, the panes are resized in
+// proportion.
 //
-// A call that names an unknown pane or side changes nothing, and gives 0 or an empty rectangle.
+// Functions that are called with an unknown pane or side change nothing, and return 0 or an empty rectangle.
 #pragma once
 
 #include <cstdint>
@@ -16,61 +17,68 @@ namespace uikit {
 struct CPaneMgr;
 
 enum SplitOrientation : int32_t {
-  kSplitHorizontal = 1,  // a horizontal bar; the new pane lies below it
-  kSplitVertical = 2,    // a vertical bar; the new pane lies to its right
+  kSplitHorizontal = 1,  // a horizontal bar; the new pane is below the bar
+  kSplitVertical = 2,    // a vertical bar; the new pane is to the right of the bar
 };
 enum PaneSide : int32_t { kPaneLeft = 1, kPaneTop = 2, kPaneRight = 3, kPaneBottom = 4 };
 enum PaneShow : int32_t { kShowAllPanes = 1, kShowOnePane = 2 };
 
-// One split of a saved layout.
+// One split of a layout that was saved.
 struct tagSPLITINFO {
   int32_t pane;
   int32_t orientation;
-  int32_t position;  // thousandths of what the pane covered
+  int32_t position;  // position of the bar in the area that was split, in thousandths
   bool operator==(const tagSPLITINFO&) const = default;
 };
 
-// With one pane, number 0.
+// Creates a manager with a single pane, which has the number 0.
 CPaneMgr* PaneMgr_Create();
 void PaneMgr_Destroy(CPaneMgr* manager);
-// An area too small for the bars is laid out larger, and cut off.
+// Sets the area that the panes fill. If it is too small for all bars, the layout is larger than the area and
+// gets clipped.
 void PaneMgr_SetPos(CPaneMgr* manager, const ZRECT& area);
-// Whether 2 pixels stay free around the panes, as they do at first.
+// Sets whether a margin of 2 pixels remains free around the panes. By default, it does.
 void PaneMgr_SetClientEdge(CPaneMgr* manager, bool on);
 
-// The new pane's number, or -1 for an unknown pane or orientation. A place beyond an end counts as that end.
+// Both functions split a pane and return the number of the new pane, or -1 if the pane or the orientation is
+// invalid. Positions outside the pane are moved to its nearest edge.
 int32_t PaneMgr_Split(CPaneMgr* manager, int32_t pane, int32_t orientation, int32_t percent);
 int32_t PaneMgr_DoSplit(CPaneMgr* manager, int32_t pane, int32_t orientation, int32_t thousandths);
-// The splits in the order in which they were made. Applied to a new manager they give the same panes.
-// Applying stops at the first that fails, and answers false.
+// Returns all splits in the order in which they were made. PaneMgr_SetSplitInfo repeats them in a new
+// manager, which results in the same panes. It stops at the first split that fails, and returns false.
 std::vector<tagSPLITINFO> PaneMgr_GetSplitInfo(const CPaneMgr* manager);
 bool PaneMgr_SetSplitInfo(CPaneMgr* manager, std::span<const tagSPLITINFO> splits);
 
 int32_t PaneMgr_GetCount(const CPaneMgr* manager);
-// The host's value for a pane, normally its window; and the first pane with that value, or -1.
+// A value that the window can store for each pane, normally the child window in that pane. PaneMgr_GetPane
+// returns the first pane with this value, or -1 if there is none.
 uintptr_t PaneMgr_GetData(const CPaneMgr* manager, int32_t pane);
 void PaneMgr_SetData(CPaneMgr* manager, int32_t pane, uintptr_t value);
 int32_t PaneMgr_GetPane(const CPaneMgr* manager, uintptr_t value);
-// All panes, or this one alone over the whole area.
+// Shows all panes, or only this pane, which then fills the whole area.
 void PaneMgr_Show(CPaneMgr* manager, int32_t pane, int32_t mode);
 
 void PaneMgr_AddAttachment(CPaneMgr* manager, int32_t pane, int32_t side, int32_t thickness);
 void PaneMgr_DelAttachment(CPaneMgr* manager, int32_t pane, int32_t side);
-// Where two strips meet, that of the lower rank gets the corner. At first left is 1, right 2, top 3 and
-// bottom 4; the side that had the rank gets this side's.
+// Sets which strip gets the corner where two strips meet: the one with the lower rank. By default, the ranks
+// are left 1, right 2, top 3 and bottom 4. If another side already has this rank, the two sides swap their
+// ranks.
 void PaneMgr_SetAttachmentOrder(CPaneMgr* manager, int32_t pane, int32_t side, int32_t rank);
 
-// A pane with its strips, without them, and one strip. All zero when nothing of it shows.
+// Return the rectangle of a pane including its strips, of the pane without its strips, and of one strip. The
+// rectangle is empty if nothing of it is visible.
 ZRECT PaneMgr_GetTrueRect(const CPaneMgr* manager, int32_t pane);
 ZRECT PaneMgr_GetRect(const CPaneMgr* manager, int32_t pane);
 ZRECT PaneMgr_GetAttachmentRect(const CPaneMgr* manager, int32_t pane, int32_t side);
 
-// Paints the frames around the panes and the bars between them.
+// Paints the frames around the panes, and the bars between the panes.
 void PaneMgr_Draw(const CPaneMgr* manager, ZDC surface);
-// For a pointer that moves to this place of the window: sets the cursor, and answers whether it is on a bar.
+// Sets the cursor for a mouse pointer at this point of the window, and returns whether the pointer is on a
+// bar.
 bool PaneMgr_SetCursor(const CPaneMgr* manager, ZWND window, ZPOINT point);
-// For a button that went down there: when it is on a bar, or on several where they meet, lets the user drag
-// until it goes up and answers true. The host then places its windows again, unless `window` is gone.
+// Call this function when the mouse button is pressed at this point. If there is a bar, or several bars that
+// meet, lets the user drag them until the button is released, and returns true. Afterwards, the caller must
+// move its child windows to their new positions, unless `window` was destroyed in the meantime.
 bool PaneMgr_Track(CPaneMgr* manager, ZWND window, ZPOINT point);
 
 }  // namespace uikit

@@ -21,7 +21,8 @@ void Drag(const Manager& manager, ZPOINT from, ZPOINT to) {
   manager->splits.Drag(manager->GetLayoutArea(), manager->edge, from, to);
 }
 
-// Every pixel belongs to one pane, or else to a bar; bars overlap only where one ends on another.
+// Checks that every pixel belongs either to exactly one pane or to a bar. Bars may overlap only where one
+// ends at another.
 void ExpectCovered(const CPaneMgr& manager) {
   const PaneLayout layout = manager.LayOut();
   const ZRECT inner = manager.GetLayoutArea().Inflated(-manager.edge, -manager.edge);
@@ -63,20 +64,20 @@ TEST(Panes, AfterRandomSplitsDragsAndSizesAllIsCoveredAndComesBack) {
 }
 
 TEST(Panes, BarsThatMeetMoveTogetherUpToTheirLimits) {
-  // Four panes around a crossing at (100, 50).
+  // Four panes whose bars cross at (100, 50).
   const Manager manager = Make({0, 0, 200, 100}, {{0, 2, 500}, {0, 1, 500}, {1, 1, 500}});
   EXPECT_EQ(PaneMgr_GetRect(manager.get(), 3), (ZRECT{103, 53, 198, 98}));
   Drag(manager, {100, 50}, {60, 30});
   EXPECT_EQ(PaneMgr_GetRect(manager.get(), 0), (ZRECT{2, 2, 57, 27}));
   EXPECT_EQ(PaneMgr_GetRect(manager.get(), 3), (ZRECT{63, 33, 198, 98}));
-  Drag(manager, {150, 30}, {0, 900});  // the right one alone
+  Drag(manager, {150, 30}, {0, 900});  // only the horizontal bar on the right is dragged
   EXPECT_EQ(PaneMgr_GetRect(manager.get(), 1), (ZRECT{63, 2, 198, 92}));
   EXPECT_EQ(PaneMgr_GetRect(manager.get(), 3), ZRECT{});
   EXPECT_EQ(PaneMgr_GetSplitInfo(manager.get()),
             (std::vector<tagSPLITINFO>{{0, 2, 300}, {0, 1, 300}, {1, 1, 950}}));
 
   const Manager row = Make({0, 0, 300, 100}, {{0, 2, 333}, {1, 2, 500}});
-  Drag(row, {100, 50}, {299, 50});  // stops at its neighbour, which stays
+  Drag(row, {100, 50}, {299, 50});  // the bar stops at the next one, which doesn't move
   EXPECT_EQ(PaneMgr_GetRect(row.get(), 0).right, 191);
   EXPECT_EQ(PaneMgr_GetRect(row.get(), 2).left, 203);
 }

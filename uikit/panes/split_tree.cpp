@@ -13,7 +13,8 @@ using common::MulDiv;
 constexpr int32_t kThousand = 1000;
 constexpr int32_t kLeastRoomPerBar = 16;
 
-// The two edges of a rectangle between which a bar of some orientation moves.
+// The two edges of a rectangle that limit the movement of a bar. Horizontal bars move between top and bottom,
+// vertical ones between left and right.
 struct Axis {
   int32_t ZRECT::*start;
   int32_t ZRECT::*end;
@@ -30,7 +31,8 @@ Axis AxisOf(int32_t orientation) {
 
 }  // namespace
 
-// What a split or pane has for itself, and the same with the bars or the edge around it.
+// The space for a split or a pane. `inner` is the space without the surrounding bars and margin, `outer`
+// includes them.
 struct SplitTree::Region {
   ZRECT inner, outer;
 };
@@ -48,7 +50,8 @@ int32_t SplitTree::Split(int32_t pane, int32_t orientation, int32_t thousandths)
   const ZRECT share = GetRegions()[splits_.size() + pane];
   const int32_t offset = MulDiv(axis.Extent(share), std::clamp(thousandths, 0, kThousand), kThousand);
 
-  // The pane hangs on the last split of itself, or else on the one that made it.
+  // Adds the new split to the tree: below the last split of this pane, or if there is none, below the split
+  // that created the pane.
   const auto added = static_cast<int32_t>(splits_.size());
   const auto last =
       std::find_if(splits_.rbegin(), splits_.rend(), [&](const Node& n) { return n.pane == pane; });
@@ -123,7 +126,7 @@ void SplitTree::LayOutSplit(int32_t split, int32_t pane, const Region& region, W
   LayOutSplit(node.second, split + 1,
               {axis.WithStart(region.inner, end), axis.WithStart(region.outer, start)}, walk);
 
-  // The bar moves until the narrowest pane beside it has vanished.
+  // The bar can be dragged until the narrowest pane next to it has no width left.
   PaneBar& bar = walk->layout.bars[split];
   bar.minShift = region.inner.*axis.start - start;
   bar.maxShift = region.inner.*axis.end - end;
@@ -158,7 +161,8 @@ void SplitTree::Drag(const ZRECT& area, int32_t edge, ZPOINT from, ZPOINT to) {
   for (const PaneBar& bar : bars) {
     if (bar.rect.Contains(from)) shiftOf(bar) = std::clamp(shiftOf(bar), bar.minShift, bar.maxShift);
   }
-  // Bars that had to make room for others stay where they are seen.
+  // A bar may have been displaced to make room for others. Store its visible position, so that it doesn't
+  // jump back.
   for (size_t i = 0; i < bars.size(); ++i) {
     const Axis axis = AxisOf(bars[i].orientation);
     const int32_t line = bars[i].rect.*axis.start + kBarThickness / 2 - area.*axis.start +

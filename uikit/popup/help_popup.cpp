@@ -39,7 +39,7 @@ class Popup : public QLabel {
     resize(width, heightForWidth(width));
   }
 
-  // Below the anchor's left edge, as far as the screen allows.
+  // Places the popup below the left edge of the control, but always on the screen.
   void PlaceBeside(const ZRECT& anchor, const ZRECT& screen) {
     constexpr int kGap = 4;
     move(std::max(screen.left, std::min(anchor.left - width() / 2, screen.right - width())),
@@ -111,7 +111,7 @@ bool CZRHelp::Find(std::string_view query) {
 
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
-  options.access = 1;  // reading
+  options.access = 1;  // open for reading only
   options.fixedAccess = 1;
   if (Tav_OpenInfobaseA(session_, BesideProgram(locator_).c_str(), &options, &infobase_) != TAV_OK) {
     infobase_ = nullptr;
@@ -131,7 +131,7 @@ bool CZRHelp::ReadInfobase(std::string* text) {
       (count.view == 0 || Tav_ReadPageRecordsA(page_, 0, count.view, ZRHelp_TXRProc, text) == TAV_OK))
     return true;
   Fail("Unable to read the text in the infobase.\r\n%s", Tav_GetErrorA());
-  return !text->empty();  // what has been read is shown
+  return !text->empty();  // if some text has been read before the error, it is shown
 }
 
 void CZRHelp::Close() {

@@ -1,4 +1,5 @@
-// A short topic of a help infobase in a small window beside a control, until the next click or key.
+// Shows a short topic from a help infobase in a small window next to a control. The next click or key press
+// closes the window.
 #pragma once
 
 #include <string>
@@ -11,21 +12,22 @@ namespace uikit {
 
 class CZRHelp : public TopicViewer {
  public:
-  // Nothing is opened yet. A bare name is looked for beside the program first.
+  // The constructor doesn't open the infobase. If `infobase` is only a file name, the program's folder is
+  // searched for it first.
   CZRHelp(tagTAVSESSION* session, std::string infobase) : session_(session), locator_(std::move(infobase)) {}
   CZRHelp(const CZRHelp&) = delete;
   CZRHelp& operator=(const CZRHelp&) = delete;
   ~CZRHelp() override;
 
-  // Whether the infobase stays open between topics.
+  // Sets whether the infobase stays open after a topic has been shown.
   void SetKeepOpen(bool keep) { keepOpen_ = keep; }
 
-  // Shows the first 4,096 characters of what the query, as a user would type it, finds. After a failure there
-  // is no window, and `Error` says why.
+  // Shows the first 4,096 characters of the records that match the query. `query` has the syntax that users
+  // type. If that fails, no window is shown, and `Error` returns the reason.
   bool ShowTopic(ZWND anchor, std::string_view query);
   bool ShowTopic(ZWND anchor, uint32_t topic) override;
 
-  ZWND Window() const;  // null unless it shows
+  ZWND Window() const;  // null if the popup isn't visible
   const std::string& Error() const { return error_; }
 
  private:

@@ -27,8 +27,9 @@ Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_vi
   return progress->Start(owner, statusBar, text, title, form, takesInput) ? std::move(progress) : nullptr;
 }
 
-// A new window, and what it uncovers, can paint only once the screen asks; the work may not report for
-// seconds. Null when the user has cancelled meanwhile.
+// Gives a new dialog up to 300 ms to appear. It and the windows below it can paint only after the window
+// system has asked for it, and the operation that follows may not process events for seconds. If the user
+// cancels in the meantime, `dialog` becomes null.
 void AwaitScreen(const ZWND& dialog, bool takesInput) {
   const auto end = std::chrono::steady_clock::now() + kMostUntilShown;
   while (dialog && !Wnd_GetWidgetAs<QWidget>(dialog)->windowHandle()->isExposed() &&
@@ -45,7 +46,7 @@ tagPROGRESSBAR::tagPROGRESSBAR() {
 
 tagPROGRESSBAR::~tagPROGRESSBAR() {
   Close();
-  if (--alive == 0) Loop_RequestIdle();  // for what has waited meanwhile
+  if (--alive == 0) Loop_RequestIdle();  // starts idle processing that was postponed while progress was shown
 }
 
 bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title,
@@ -70,15 +71,18 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   percent_ = kUnknownPercent;
   Dlg_SetText(dialog_, kStatusText, text);
   if (statusBar) {
-    Wnd_GetWidgetAs<QWidget>(dialog_)->setAutoFillBackground(true);  // over the texts of the status bar
+    Wnd_GetWidgetAs<QWidget>(dialog_)->setAutoFillBackground(
+        true);  // otherwise, the texts of the status bar would be visible through the dialog
     Wnd_Move(dialog_, Wnd_GetClientRect(statusBar));
   } else {
     if (!title.empty()) Dlg_SetText(dialog_, kSelf, title);
     Dlg_Center(dialog_, owner);
-    // In the status bar it is a part of that window, whose other input the pump drops.
+    // The top-level window must ignore input. This isn't done if the progress is shown in the status bar: the
+    // dialog is then part of that window, and Loop_PumpWindow discards all other input.
     if (const ZWND top = Wnd_GetTopLevel(owner); top && !Wnd_IgnoresInput(top)) disabledWindow_ = top;
     Wnd_IgnoreInput(disabledWindow_, true);
-    // So keys go to the window that has the focus, and wait there.
+    // Without the focus, the dialog doesn't receive key presses. They wait in the queue of the focused window
+    // until the operation has finished.
     if (!takesInput_) Wnd_GetWidgetAs<QWidget>(dialog_)->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
   }
   if (form == kProgressInStatusBarNoCancel) waitCursor_ = std::make_unique<WaitCursor>();
@@ -97,7 +101,9 @@ bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
   if (std::chrono::steady_clock::now() < nextEventsTime_) return true;
 
   Dlg_SetText(dialog_, kStatusText, text_);
-  Dlg_SetRange(dialog_, kProgressBar, 0, percent_ == kUnknownPercent ? 0 : 100);  // to 0: something happens
+  Dlg_SetRange(
+      dialog_, kProgressBar, 0,
+      percent_ == kUnknownPercent ? 0 : 100);  // a range of 0 to 0 shows an animation without a percentage
   if (percent_ != kUnknownPercent) Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
   if (statusBar_) Wnd_Move(dialog_, Wnd_GetClientRect(statusBar_));
   Loop_PumpWindow(takesInput_ ? dialog_ : nullptr);

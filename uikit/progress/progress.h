@@ -1,6 +1,6 @@
-// The dialog that shows how far a long operation has come: over its owner, or in the place of the status bar.
-// While it runs, all windows paint but only its Cancel button takes input. Without that button, input waits
-// for the end, or is dropped after a Cancel.
+// Shows the progress of a long operation, in a dialog above its owner or in place of the status bar.
+// Meanwhile, all windows repaint, but only the Cancel button accepts input. If there is no Cancel button,
+// other input waits until the operation has finished. StartProgressDialog_AfterCancel discards it instead.
 #pragma once
 
 #include <chrono>
@@ -17,7 +17,7 @@ class WaitCursor;
 
 namespace uikit {
 
-// Dialogs of `g_hinstResource`.
+// The dialogs are in `g_hinstResource`.
 enum ProgressForm : uint32_t {
   kProgressDialog = 10019,
   kProgressInStatusBar = 10020,
@@ -25,7 +25,7 @@ enum ProgressForm : uint32_t {
   kProgressInStatusBarNoCancel = 10022,
 };
 
-// It ends with `EndProgressDialog`, or else when it goes.
+// The dialog is closed by `EndProgressDialog` or by the destructor.
 class tagPROGRESSBAR {
  public:
   tagPROGRESSBAR();
@@ -44,7 +44,8 @@ class tagPROGRESSBAR {
 
   ZWND dialog_ = nullptr;
   ZWND statusBar_ = nullptr;
-  ZWND disabledWindow_ = nullptr;  // the top-level window that this one has made ignore input
+  ZWND disabledWindow_ =
+      nullptr;  // the top-level window that was told to ignore input and must accept it again at the end
   bool cancellable_ = false, cancelled_ = false, takesInput_ = false;
   uint32_t percent_ = 0;
   std::string text_, filterTexts_[2];
@@ -53,28 +54,31 @@ class tagPROGRESSBAR {
 };
 using Progress = std::unique_ptr<tagPROGRESSBAR>;
 
-// `statusBar` may be null. Null when the dialog can't be made.
+// `statusBar` may be null. Returns null if the dialog can't be created.
 Progress StartProgressDialog(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title = {});
 Progress StartProgressDialog_NoCancel(ZWND owner, ZWND statusBar, std::string_view text,
                                       std::string_view title = {});
-// For putting back what was cancelled: a second Return must not reach the text, where all may be selected.
+// For undoing an operation that the user has canceled. Key presses are discarded, because if the user pressed
+// Enter twice, the second one would replace the text that may be selected.
 Progress StartProgressDialog_AfterCancel(ZWND owner, ZWND statusBar, std::string_view text,
                                          std::string_view title = {});
-// Whether the user has cancelled.
+// Closes the dialog, and returns whether the user canceled.
 bool EndProgressDialog(Progress progress);
 
-// Before anything else was told, the bar only shows that something happens.
+// Initial value: the bar shows an animation until the first percentage is reported.
 constexpr uint32_t kUnknownPercent = 101;
 
-// True until the user cancels. An empty text leaves the last one, and so does a percentage above 100.
+// Update the dialog. They return true until the user cancels. An empty text leaves the previous text
+// unchanged, and a percentage above 100 the previous percentage.
 bool ProgressStatus(tagPROGRESSBAR* progress, uint32_t percent, std::string_view text);
 bool ProgressStatusPercent(tagPROGRESSBAR* progress, uint32_t percent);
-// The same for the manager and the filter framework, with `progress.get()` as the user's value.
+// Callbacks for the manager and the filter framework. Register them with `progress.get()` as the user value.
 int Tav_ProgressStatus(void* progress, uint32_t percent, const char* step);
 int TavFlt_ProgressStatus(void* progress, uint32_t percent, uint32_t value, const char* first,
                           const char* second);
 
-// Whether one is alive, also after Cancel: its operation is then still on the call stack.
+// Returns whether any progress object exists. That is still the case after the user has canceled, because the
+// operation hasn't returned yet.
 bool IsProgressRunning();
 
 }  // namespace uikit

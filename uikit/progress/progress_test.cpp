@@ -41,12 +41,13 @@ TEST_F(ProgressTest, WithoutCancelInputWaitsForTheEndButNotAfterACancel) {
     moves = 0;
     {
       const Progress progress = start(window, statusBar, "Saving", {});
-      // The screen of the tests gives the focus to every dialog; others look at this flag.
+      // The screen that tests use gives the focus to every dialog. Real window managers respect this flag.
       EXPECT_EQ(QApplication::focusWindow()->flags().testFlag(Qt::WindowDoesNotAcceptFocus),
                 waits && !statusBar);
       const ZRECT rect = desk::Wnd_GetScreenRect(window);
       desk::Desk_SetPointerPosition({rect.left + (x += 5), rect.top + 5});
-      std::this_thread::sleep_for(std::chrono::milliseconds(50));  // until it lets events through
+      std::this_thread::sleep_for(std::chrono::milliseconds(
+          50));  // wait until the dialog processes events again, which it does at most every 30 ms
       ProgressStatusPercent(progress.get(), 50);
       EXPECT_EQ(moves, 0);
     }

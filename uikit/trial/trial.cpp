@@ -1,4 +1,5 @@
-// trial [de]: a frame whose child windows have four panes, and whose menu opens one dialog of each kind.
+// trial [de]: opens a main window with child windows that have four panes each. Its menu opens one dialog of
+// each kind. With an argument, the dialogs are in German.
 #include <map>
 #include <memory>
 

@@ -1,1 +1,1 @@
-// A language module for tests that has none of the functions.
+// A language module for tests that exports no functions at all.

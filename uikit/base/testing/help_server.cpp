@@ -1,6 +1,7 @@
-// Stands in for the reader that serves help. It notes its start and the commands that it takes in the file
-// "heard". HELP_SERVER says what else it does: "quits" at once, or is "deaf" after its first command. It ends
-// after a minute.
+// For tests: replaces the reader process that shows the help. Writes its command line and each command that
+// it receives to the file "heard". If the environment variable HELP_SERVER is "quits", the process exits
+// immediately; if it is "deaf", the process stops responding after its first command. It exits after a minute
+// in any case.
 #include <poll.h>
 #include <unistd.h>
 

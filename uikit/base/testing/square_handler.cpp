@@ -1,5 +1,4 @@
-// An object handler for tests. Its objects are squares of an inch; it does not start while HANDLER_REFUSES is
-// set.
+// An object handler for tests. Obj_Start fails while the environment variable HANDLER_REFUSES is set.
 #include <cstdlib>
 
 #include "uikit/base/obj.h"

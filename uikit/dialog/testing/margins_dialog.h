@@ -1,4 +1,4 @@
-// A dialog as a program would write it, for tests and for the trial program.
+// A typical dialog of a program, used by tests and by the trial program.
 #pragma once
 
 #include "uikit/dialog/length_field.h"

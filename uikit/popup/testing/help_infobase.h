@@ -1,4 +1,4 @@
-// A small help infobase in the current folder, for tests and for the trial program.
+// Creates a small help infobase in the current folder, for tests and for the trial program.
 #pragma once
 
 #include <cstring>
@@ -8,7 +8,8 @@
 
 namespace uikit {
 
-// Two records have the word "tide", and one of 5,000 characters the word "long". False when that fails.
+// Two records contain the word "tide". Another one consists of 5,000 characters and contains only the word
+// "long". Returns false if the infobase can't be created.
 inline bool MakeHelpInfobase(tagTAVSESSION* session, const char* path) {
   tagTAV* infobase = nullptr;
   if (Tav_CreateInfobaseA(session, path, nullptr, &infobase) != TAV_OK) return false;
