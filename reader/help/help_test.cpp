@@ -21,7 +21,7 @@ class Help : public platform::TestFolder, public testing::WithParamInterface<uin
     ZrCtrl_Terminate();
   }
 
-  // Null when there is none in this language.
+  // Returns null if there is no help infobase in this language.
   static tagTAV* Open() {
     const char* name = GetParam() == kUsEnglish ? "bin/BrixaHlp.TAV" : "bin/BrixaHlpDeu.TAV";
     const tagTAVOPENOPTIONSA reading{.size = sizeof reading};
@@ -127,7 +127,7 @@ TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
 
 TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
   constexpr uint32_t kFirstDialogTopic = 25000;
-  // The splash and the forms of progress take no F1.
+  // The splash screen and the progress dialogs have no help because F1 doesn't work there.
   const std::set<uint32_t> without{118, 10019, 10020, 10021, 10022};
   const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, GetParam(), "Bqr%s%s");
   for (const uint32_t dialog : desk::Res_ListIds(module->Handle(), "dialog"))

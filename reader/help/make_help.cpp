@@ -1,5 +1,5 @@
-// make_help OUTPUT LANGUAGE FLAT_FILE...: builds the help infobase, read-only, with the words of that
-// language module. Any complaint of the import fails it.
+// make_help OUTPUT LANGUAGE FLAT_FILE...: creates a read-only help infobase. LANGUAGE is the language module
+// that determines word boundaries. Any warning or error during the import makes the program fail.
 #include <cstdio>
 #include <filesystem>
 #include <string>
@@ -18,7 +18,7 @@ bool Complain(const char* text) {
 }
 
 struct Complaints {
-  std::string file;  // that is being read
+  std::string file;  // the file that is currently imported
   bool any = false;
 };
 

@@ -20,7 +20,7 @@ namespace {
 
 using uikit::FastString;
 
-// The import filters that read addresses.
+// The installed import filters that can read URLs.
 class UrlFilters {
  public:
   explicit UrlFilters(tagTOOLSESSION* tools) {
@@ -68,11 +68,12 @@ std::optional<Source> AskForUrl(ZWND view, tagTOOLSESSION* tools, const UrlFilte
     desk::Dlg_MessageBox(view, flt::Messages(tools).ResultText(answer), FastString(msg::kUrlImportFailed),
                          desk::kIconWarning);
   if (answer <= 0) return std::nullopt;
-  // The dialog's text is in the code page, and addresses are UTF-8.
+  // The dialog returns text in the code page of the user interface, but URLs are encoded in UTF-8.
   return Source{filters.keys[request.chosenFilter], platform::ToUtf8(flt::SplitUrls(text).at(0))};
 }
 
-// What has been typed in any view of this infobase is written before its records move.
+// Saves text that the user has typed in any view of this infobase. This must happen before the import, which
+// changes the positions of the records.
 bool FlushDocuments(KxMsgProc reader, tagTAV* infobase) {
   const std::pair context{reader, infobase};
   const auto flush = [](ZWND view, uintptr_t user) -> int32_t {
@@ -91,7 +92,8 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
     return Kx_SetError(reader, ZrCtrl_GetErrorA()), false;
 
   const std::string shown = flt::WithoutPassword(source.url);
-  reader::FilterErrorLog errors(tools, FLTLOG_WARNING);  // pictures that are missing
+  reader::FilterErrorLog errors(
+      tools, FLTLOG_WARNING);  // warnings are included because missing pictures are reported as warnings
   StatusDialog status(tools, shown);
   reader::ImportedRecords imported;
   const auto import = [&] {
@@ -99,7 +101,8 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
       return TavFlt_ImportFileA(session, source.filter.c_str(), source.url.c_str());
     });
   };
-  // Until it has caught up, the document must not read records by their former places.
+  // The import changes the positions of records. The document must not read any records until it has been
+  // refreshed.
   Document_SetUpdate(document, 0);
   if (!status.Run(view, import)) imported.failure = flt::Messages(tools).ResultText(TFERR_NO_LIBRARY);
   if (Document_Refresh(document) != ZRCTRL_OK && !imported.failure) imported.failure = ZrCtrl_GetErrorA();

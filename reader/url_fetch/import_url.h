@@ -1,4 +1,5 @@
-// The command: asks for an address and imports it behind the record at the caret.
+// The command "Import URL": asks for a URL and inserts the web page after the record that contains the
+// cursor.
 #pragma once
 
 #include "uikit/extension/kx.h"
@@ -6,7 +7,8 @@
 namespace url_fetch {
 
 bool CanImportUrl(KxMsgProc reader);
-// False when it could not run; the reader then has the reason, or the user has been told.
+// Returns false if the command could not run. Then either the reader's current error is set, or the user has
+// already seen a message.
 bool ImportUrl(KxMsgProc reader);
 
 }  // namespace url_fetch

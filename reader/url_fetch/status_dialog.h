@@ -1,4 +1,5 @@
-// The dialog inside which an import runs. Meanwhile all windows paint, and only its Cancel takes input.
+// A dialog that shows the progress of an import. During the import, all windows repaint, but only this
+// dialog's Cancel button accepts input.
 #pragma once
 
 #include <functional>
@@ -13,7 +14,7 @@ class StatusDialog {
  public:
   StatusDialog(tagTOOLSESSION* tools, std::string url) : tools_(tools), url_(std::move(url)) {}
 
-  // False when it can't be shown; the work has then not been done.
+  // Returns false if the dialog can't be shown. `work` isn't called then.
   bool Run(ZWND owner, const std::function<void()>& work);
   bool WasCancelled() const { return isCancelled_; }
 
