@@ -1,13 +1,15 @@
-// For declaring the procedures that stand in the command tables.
+// Macros that declare the procedures in command tables.
 #pragma once
 
 #include "uikit/extension/command.h"
 
-// Answers 1 when done or when there is nothing to do, and 0 with the current error set.
+// Executes a command. Returns 1 if that succeeded or if there was nothing to do. Returns 0 after setting the
+// current error.
 #define EXECUTE_PROC(name)                                                                   \
   int32_t name([[maybe_unused]] const tagZRCMDINFOA* command, [[maybe_unused]] ZWND control, \
                [[maybe_unused]] uint32_t code)
-// Answers whether the command can be used. It runs in every idle pass, and so evaluates nothing.
+// Returns whether the command can be used now. Called during every idle pass, so it must be fast and must not
+// run queries.
 #define UPDATE_PROC(name)                                                                    \
   int32_t name([[maybe_unused]] const tagZRCMDINFOA* command, [[maybe_unused]] ZWND control, \
                [[maybe_unused]] tagCMDUI* ui)

@@ -1,4 +1,4 @@
-// The command tables that the view registers beside its own.
+// Command tables from other folders that the view registers together with its own.
 #pragma once
 
 #include <span>
@@ -7,7 +7,8 @@
 
 namespace reader {
 
-// Editing, formatting, annotating, and what the text pane shows (reader/editing/).
+// Commands for editing, formatting and annotating text, and for choosing what the text pane shows
+// (reader/editing/).
 std::span<const uikit::CommandRow> Doc_GetCommands();
 
 }  // namespace reader

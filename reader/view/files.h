@@ -1,4 +1,4 @@
-// The view's commands that read and write files, and its small dialogs.
+// The view's commands for reading and writing files, and some small dialogs.
 #pragma once
 
 #include <optional>
@@ -18,11 +18,12 @@ EXECUTE_PROC(TavView_DoPrint);
 UPDATE_PROC(TavView_DoPrintUI);
 EXECUTE_PROC(TavView_DoPageSetup);
 
-// Lists, imports, exports, renames and deletes them. False only when the dialog can't be made.
+// Lets the user import, export, rename and delete query templates. Returns false only if the dialog can't be
+// created.
 bool QueryTemplateDialog(ZWND owner, tagTAV* infobase);
-// In percent. None when cancelled.
+// `zoom` and the result are percentages. Returns nothing if the user cancels.
 std::optional<int32_t> ZoomDialog(ZWND owner, int32_t zoom, int32_t max = 500);
-// Folds the contents to the level that the user chooses. False when cancelled.
+// Expands the contents down to the level that the user chooses. Returns false if the user cancels.
 bool ExpandToLevelDialog(ZWND owner, tagTAV* infobase, ZWND contents);
 
 }  // namespace reader

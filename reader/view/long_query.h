@@ -1,4 +1,4 @@
-// Questions that may take long.
+// Runs queries that may take a long time, and lets the user cancel them.
 #pragma once
 
 #include <functional>
@@ -11,13 +11,14 @@ namespace reader {
 
 enum class QueryOutcome { kFound, kCancelled, kFailed };
 
-// Gives the binder a query. After a second the user can cancel it; then the binder keeps the one that it had,
-// as when `takes`, which is asked before the pages follow, refuses what was found.
+// Runs a query in this binder. After a second, a progress dialog with a Cancel button appears. When the query
+// has finished, `acceptResult` is called before the pages of the binder are updated. If it returns false, or
+// if the user cancels, the binder keeps its previous query and hits.
 QueryOutcome ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
                          const std::function<bool()>& acceptResult = {});
 
-// Tav_RefreshInfobase. After a second the user can cancel what is asked anew; then the hits stay that there
-// were.
+// Calls Tav_RefreshInfobase, which runs the queries of all binders again. After a second, the user can cancel
+// this, and the previous hits remain.
 int32_t RefreshInfobase(tagTAV* infobase, ZWND owner);
 
 }  // namespace reader

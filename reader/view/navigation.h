@@ -1,4 +1,5 @@
-// What links, popups and the way back give the rest of the view, beyond reader/shell/tav_view.h.
+// Functions for links, popups and Go Back that are used in the rest of the view, in addition to those in
+// reader/shell/tav_view.h.
 #pragma once
 
 #include <functional>
@@ -15,29 +16,33 @@ namespace reader {
 
 // --- Links ---
 
-// Follows a link that a document has reported.
+// Follows a link that the user has clicked in a document.
 bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click);
 
-// A link record that owns its data and its content.
+// A copy of a link, including its data and content.
 using LinkCopy = std::shared_ptr<const tagTAVLINKA>;
 LinkCopy TavView_CopyLink(const tagTAVLINKA& link);
-// The link that the caret touches; null when there is none.
+// Returns a copy of the link at the caret, or null if there is none.
 LinkCopy GetLinkAtCaret(ZWND document);
-// From its start to its end; false when the caret touches none.
+// Selects the whole link at the caret. Returns false if there is none.
 bool SelectLinkAtCaret(ZWND document);
 
-// The style that has the name of a type; it is added when the infobase lacks it. The result is the manager's.
+// Finds the style that has the same name as this type of link, and creates it if the infobase doesn't have
+// it. Returns the manager's result code.
 int32_t TavView_FindLinkStyle(tagTAV* infobase, common::LinkType type, tagTAVID* style);
-// For a new infobase, in which two users would else add the same one.
+// Adds the styles for all types of links to a new infobase. Otherwise, two users could later add the same
+// style at the same time.
 int32_t TavView_AddLinkStyles(tagTAV* infobase);
 
-// Leaves nothing selected.
+// Clears the selection without moving the caret.
 void CollapseToCaret(ZWND document);
 
-// On the selection; without one, in place of the whole link of that type that the caret touches.
+// Sets the link on the selected text. If nothing is selected, replaces the link at the caret if it has the
+// same type.
 bool TavView_SetLink(ZWND view, ZWND document, const tagTAVLINKA* link, const tagTAVID* style);
 
-// Hides the selection while it lives, and then puts the caret back where it was, with nothing selected.
+// Hides the selection. The destructor moves the caret back to its original position, clears the selection and
+// shows it again.
 class CaretRestorer {
  public:
   explicit CaretRestorer(ZWND document);
@@ -50,46 +55,51 @@ class CaretRestorer {
   uint32_t record_, offset_;
 };
 
-// The place of a link or note in a document, which outlasts what others do to the text; see
+// The position of a link or note in a document. Remains valid when other users change the text; see
 // `Document_KeepPlace`.
 using TextAnchor = std::shared_ptr<const tagDOCUMENTPLACE>;
 TextAnchor CreateTextAnchor(ZWND document, uint32_t kind, const tagTAVLINKA* link);
 
-// The typed text of a query that a link stores, of any length. None when it is damaged.
+// Converts the query that is stored in a link to the form that users type. Returns nothing if the query is
+// damaged.
 std::optional<std::string> DecodeQuery(tagTAV* infobase, const std::string& stored, bool isOlderFormat);
 
 // --- Popups ---
 
-// The window classes of popups.
+// Registers the window class of popups.
 bool Popup_Register();
 
-// Opens a popup, a note, a named popup or an end note on top of those that are open. `words` are those in the
-// document `source` that get the link when the popup is saved; none when that changes no text. `style` is
-// null for a note, and all zero for a link without style. `place` lies in the document's window.
+// Opens a popup, note, named popup or end note on top of those that are already open. `source` is the
+// document with the link. `anchor` is the text in that document that gets the link when the popup is saved,
+// or null if saving doesn't change that text. `style` is null for a note, and all zero for a link without a
+// style. `rect` is the position of the link, relative to the document window.
 bool Popup_ExecuteLink(ZWND view, ZWND source, const TextAnchor& anchor, const tagTAVLINKA& link,
                        const tagTAVID* style, const ZRECT& rect, bool readOnly);
 
 enum PopupKind : int32_t { kNotePopup = 1, kLinkPopup = 2, kNamedPopup = 3, kEndNotePopup = 4 };
-int32_t Popup_GetType(ZWND popup);  // 0 for any other window
-// False when it refuses.
+int32_t Popup_GetType(ZWND popup);  // 0 if the window isn't a popup
+// Return false if a popup remains open, for example because the user has canceled.
 bool Popup_Close(ZWND popup);
 bool Popup_CloseAll();
-// Lets their texts take changes or not, as the view's `editing` says.
+// Sets whether the text in the view's popups can be edited, according to `editing` of the view.
 void Popup_UpdateEditing(ZWND view);
-// Without a question, since the view's infobase is about to go.
+// Closes all popups of the view without saving, because the view's infobase is about to be closed.
 void Popup_DestroyAll(ZWND view);
 std::string Popup_GetCaption(ZWND popup);
 void Popup_SetCaption(ZWND popup, const std::string& caption);
 bool Popup_CanSetCaption(ZWND popup);
-// The newest first, until `proc` answers false; which is then the answer.
+// Calls `proc` for the document in each popup, starting with the topmost one. Stops and returns false as soon
+// as `proc` returns false.
 bool Popup_EnumDocumentWindows(const std::function<bool(ZWND document)>& proc);
 bool Popup_IsNextHitParent(ZWND popup);
 bool Popup_IsPrevHitParent(ZWND popup);
 
-// For DOCUMENT_EVENT_HITLINK: opens it when the view opens popups by itself, and it is one.
+// Handles DOCUMENT_EVENT_HITLINK, which reports a hit in the text of a link. If the link is a popup and the
+// user's preferences allow it, opens the popup.
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward);
 
-// Ctrl+Enter follows the link at the caret, and is never the text's: beside a link it would break it in two.
+// Handles Ctrl+Enter, which follows the link at the caret. The document must not process this key as well,
+// because it would split the paragraph.
 void TavView_HandleLinkKey(tagDOCUMENTKEY& key);
 
 // --- Commands ---

@@ -1,6 +1,7 @@
-// Where typed letters go. Who has searched reads on, marks words and writes notes, and then types the next
-// question, mostly without a look at where the caret stands. So while a view has a query, letters that reach
-// its text, or that of a popup, go into the query box, until something shows that one writes there.
+// Decides whether typed letters go into the text or into the query box. After a search, users read, highlight
+// text and write notes. Then they type the next query, usually without checking where the caret is. So while
+// a view has a query, letters that are typed in its text or in a popup go into the query box instead. This
+// ends when the user does something that indicates writing, such as clicking in the text.
 #pragma once
 
 #include <string_view>
@@ -9,12 +10,12 @@
 
 namespace reader {
 
-// To be called after a search, at a hit, and when words are marked or a popup is closed.
+// Call this function after a search, when moving to a hit, when highlighting text, and when closing a popup.
 void StartTypingIntoQueryBox(ZWND view);
-// To be called after a click into the text, and by a command that puts something there. Keys are noted
-// without this.
+// Call this function after a click in the text, and in commands that insert something there. Key presses are
+// detected automatically.
 void StopTypingIntoQueryBox(ZWND view);
-// For DOCUMENT_EVENT_TYPED, whose answer it gives.
+// Handles DOCUMENT_EVENT_TYPED. Returns the result code for that event.
 int32_t HandleTypedText(ZWND view, std::string_view text);
 
 }  // namespace reader

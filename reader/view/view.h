@@ -1,6 +1,7 @@
-// The record of an infobase view, and what its parts ask of it beyond reader/shell/tav_view.h. What answers
-// false has set the current error. A record dies with its window: after a link, a dialog or a message to an
-// extension, ask `TavView_GetRecord` again.
+// The data of an infobase view, and functions that its components share in addition to those in
+// reader/shell/tav_view.h. Functions that return false have set the current error. The record is deleted
+// together with its window. That can happen while a link is followed, a dialog is open or an extension is
+// notified, so call `TavView_GetRecord` again afterwards.
 #pragma once
 
 #include <array>
@@ -20,7 +21,7 @@
 
 namespace reader {
 
-// Infobases from this version on have checked branches, and from that one on today's query syntax.
+// The first versions of infobases with check boxes in the contents, and with the current query syntax.
 constexpr uint32_t kCurrentFormat = 780, kCurrentQuerySyntax = 1024;
 
 enum ScrollBarIndex {
@@ -39,26 +40,27 @@ struct QueryHistoryDeleter {
 };
 using QueryHistory = std::unique_ptr<tagQUERYHISTORY, QueryHistoryDeleter>;
 
-// The history and the back-track list.
+// The history and the list for Go Back and Go Forward.
 struct ViewTrail;
 
-// Whether the user may change an infobase in a view. Its texts take changes in the last case alone, but
-// commands are grey in the first alone.
+// Whether the user may change the infobase in a view. The text can be edited only in the state kAllowed.
+// Commands that change the infobase are disabled only in the state kNever.
 enum class EditingState {
-  kNever,        // the file can't be written, or the user has chosen only to read
-  kMustConfirm,  // two who edit the file at once may lose changes there: see TavView_AskToEdit
+  kNever,        // the file can't be written, or the user has chosen to only read it
+  kMustConfirm,  // if two people edit the file at the same time, changes could be lost; see
+                 // TavView_ConfirmEditing
   kAllowed
 };
 
 struct tagTAVVIEW {
   ZWND window = nullptr;
   ZWND document = nullptr, contents = nullptr, reference = nullptr, hitList = nullptr, object = nullptr;
-  ZWND activeDocument = nullptr;                                // `document`, or that of the newest popup
-  ZWND titlePage = nullptr, tabCtl = nullptr, ruler = nullptr;  // null while they do not show
+  ZWND activeDocument = nullptr;  // `document`, or the document in the topmost popup
+  ZWND titlePage = nullptr, tabCtl = nullptr, ruler = nullptr;  // null if they aren't visible
 
   struct ScrollBar {
     ZWND window = nullptr;
-    int32_t first = 0, last = 0, page = 0, position = 0;  // as its control has last said
+    int32_t first = 0, last = 0, page = 0, position = 0;  // as last reported by the control
   };
   std::array<ScrollBar, kScrollBarCount> scrollBars;
 
@@ -72,21 +74,23 @@ struct tagTAVVIEW {
   ZRECT paneArea;
 
   tagINFOBASEPREF preferences;
-  bool isBuilt = false;  // before that, no preference becomes a default
+  bool isBuilt = false;  // While the view is being created, changes to its preferences don't become the
+                         // defaults for new views.
   std::optional<desk::Font> infobaseFont;
-  int32_t wheelRemainder = 0;  // of a notch
+  int32_t wheelRemainder = 0;  // mouse wheel movement that hasn't added up to a full notch yet
 
-  // Shared with the view's clones; the last one closes it. Empty between two discs.
+  // Shared with other views of the same infobase; the last one closes it. Null while the user is changing
+  // discs.
   std::shared_ptr<tagTAV> infobase;
   tagTAVID infobaseId{};
   uint32_t version = 0;
-  uint32_t security = 0;  // TAV_RIGHT_
+  uint32_t security = 0;  // combination of TAV_RIGHT_ flags
   EditingState editing = EditingState::kNever;
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE *documentPage = nullptr, *hitListPage = nullptr, *contentsPage = nullptr;
 
   struct LabeledQuery : Query {
-    uint32_t label = 0;  // what the status bar says before it
+    uint32_t label = 0;  // number of the text before the query in the status bar
   };
   std::optional<LabeledQuery> lastQuery;
   QueryHistory advancedHistory, naturalHistory;
@@ -97,21 +101,21 @@ struct tagTAVVIEW {
   };
   std::vector<QueryTemplate> queryTemplates;
 
-  std::shared_ptr<ViewTrail> trail;  // made when it is first needed
-  int32_t popupHit = 0;              // PopupHit
+  std::shared_ptr<ViewTrail> trail;  // created when it is first needed
+  int32_t popupHit = 0;              // a value of PopupHit
 
   tagTAVID highlighter{};
-  uint32_t penFlags = 0;  // kPenOn
+  uint32_t penFlags = 0;  // kPenOn or 0
 
   std::optional<std::string> extStatusText;
   bool wasCloseNotified = false;
 };
 
 constexpr uint32_t kPenOn = 2;
-// The hit that a popup shows when a hit has opened it.
+// When a hit in the text of a popup link opens the popup, this value determines which hit the popup shows.
 enum PopupHit : int32_t { kNoPopupHit, kFirstPopupHit, kLastPopupHit };
 
-// Null for any other window.
+// Returns null if the window isn't a view.
 tagTAVVIEW* TavView_GetRecord(ZWND view);
 
 // --- The view that commands act on ---
@@ -130,83 +134,98 @@ enum ViewNeeds : uint32_t {
   kNeedsHitListFocus = 0x200,
   kNeedsObjectFocus = 0x400,
 };
-// Null when no view with an infobase is active, or it does not meet the needs.
+// Returns the active view. Returns null if there is none, if it has no infobase, or if it doesn't meet the
+// conditions in `needs`.
 tagTAVVIEW* TavView_GetActive(uint32_t needs = kAnyView, bool showMessage = false);
-ZWND TavView_GetHwnd();  // of the active view, or null
+ZWND TavView_GetHwnd();  // the window of the active view, or null
 
-// The update procedure of a command that asks for no more than such a view.
+// Update procedure for commands that only require a view that meets these conditions.
 template <uint32_t needs>
 UPDATE_PROC(ViewUI) {
   return TavView_GetActive(needs) != nullptr;
 }
-// Whether text is selected, and not for the highlighter's pen.
+// Returns whether text is selected. Always returns false while the highlighter pen is on, because the
+// selection then only marks text.
 bool IsSelectionOK(const tagTAVVIEW* view);
-// For the controls library's answers: false, with its text as the current error, unless `code` is 0.
+// Returns whether `code`, a result of the controls library, is 0. If it isn't, sets the current error to the
+// library's error message.
 bool ControlSucceeded(int32_t code);
 
 // --- Its infobase ---
 
-// Asks for the pass phrase where one is needed. Answers the manager's code.
+// Opens an infobase, and asks for its password if necessary. Returns the manager's result code.
 int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* options, tagTAV** infobase);
 ZWND TavView_Clone(ZWND view);
-// Writes the pending edits of a document window, or of all views on this infobase. The user is asked what is
-// to become of those that conflict with somebody else's; Cancel fails without an error text.
+// Save typed text to the infobase, for one document window or for all views of the same infobase. If somebody
+// else has changed the same record, the user is asked which version to keep. If the user cancels, these
+// functions return false without an error message.
 bool TavView_FlushDocument(ZWND document);
 bool TavView_FlushDocuments(const tagTAVVIEW* view);
-// For DOCUMENT_EVENT_ERROR: shows the text, or asks that question.
+// Handles DOCUMENT_EVENT_ERROR: shows the error message, or asks the user which version of the record to
+// keep.
 void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly);
 bool TavView_Save(tagTAVVIEW* view);
-// Before every query. Answers 0 or the code of the step that failed.
+// Updates the index with all changes. Call this function before each query. Returns 0 or the error code of
+// the step that failed.
 int32_t TavView_UpdateIndex(tagTAVVIEW* view);
-// Reads rights and templates again, and refreshes the panes. Records that were changed in the text stay
-// there, even where they are no hits any more, and the hit list keeps its columns, unless `dropsChanged`.
+// Reads the user's rights and the query templates again, and refreshes the panes. Records that were edited in
+// the text pane remain there, even if they no longer contain hits, and the hit list keeps its columns. If
+// `dropChangedRecords` is true, neither is preserved.
 bool TavView_Refresh(tagTAVVIEW* view, bool dropChangedRecords = false);
-// Reads the infobase's own font, and gives it or the view's to the controls.
+// Reads the infobase's font and sets it in the controls. If the infobase has none, uses the font from the
+// view's preferences.
 void TavView_LoadInfobaseFont(tagTAVVIEW* view);
 void TavView_SetWindowCaption(tagTAVVIEW* view);
-// How many views show this handle.
+// Returns the number of views that share this infobase handle.
 int32_t TavView_GetTavRefCount(const tagTAVVIEW* view);
 uint32_t TavView_GetSecurity(ZWND view);
-// Closes the views whose infobase lies below this mount point, after asking; `view`, which may be null, keeps
-// its window, and is not asked about again when that has been done. False at a refusal.
+// Closes all views whose infobases are below this mount point, after asking about unsaved changes. `view` may
+// be null; if it isn't, it loses its infobase but its window stays open. If `wasAsked` is true, the user
+// isn't asked about `view` again. Returns false if the user cancels.
 bool CloseTavsOnDrive(ZWND view, std::string_view mountPoint, bool wasAsked = false);
 
-// Empty when it cannot be read.
+// Returns an empty string if the locator can't be read.
 std::string GetLocator(tagTAV* infobase);
-// Empty unless it is a shadow.
+// Returns an empty string if the infobase isn't a shadow.
 std::string GetMasterLocator(tagTAV* infobase);
-// Of the infobase itself. None when it is missing.
+// Reads a property of the infobase itself, not of an object in it. Returns nothing if there is no such
+// property.
 std::optional<std::string> ReadProperty(tagTAV* infobase, const char* name);
-// All zero when it cannot be read.
+// Returns all zeros if the page is null or can't be read.
 tagTAVCOUNT GetCount(tagTAVPAGE* page);
-// Where the page lacks it, the one before it, or the first. None in an empty page.
+// Returns the index of the record in this page. If the page doesn't contain the record, returns the index of
+// the nearest record before it, or else of the first one. Returns nothing if the page is empty.
 std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& record);
 
 // --- Queries ---
 
-// Runs the query, unless a dialog has done so (`execute` false), and with `show` makes it the last query and
-// goes to its first hit. A query without hits fails. `count` may be null.
+// Runs a query. If `execute` is false, a dialog has already run it. If `show` is true, the query becomes the
+// last query of the view, and the view shows the first hit. Returns false if there are no hits. `count` may
+// be null.
 bool TavView_Query(ZWND view, const std::string& text, QueryType type, bool execute = true, bool show = true,
                    tagTAVCOUNT* count = nullptr);
 std::optional<Query> TavView_GetLastQuery(ZWND view);
-// Has the strip with the headings and the status bar follow the text at once, since no dialog waits for that.
+// Updates the heading strip and the status bar immediately. They are normally updated during idle processing,
+// which doesn't happen before a dialog opens.
 void TavView_ShowPosition(ZWND view);
-// Marks the record that the text has gone to. A sorted list may lack it.
+// Selects the current record of the text in the hit list. Does nothing if the hit list doesn't contain the
+// record.
 void TavView_ShowInHitList(ZWND view);
-// Opens the headings above the record in the contents, and marks the nearest one.
+// Expands the branches that lead to this record in the contents, and selects the nearest heading.
 void TavView_ShowInContents(ZWND view, const tagTAVID& record);
-// The server text of a typed query, of any length. None for a faulty one.
+// Translates a typed query to the query language of the engine. Returns nothing if the query is invalid.
 std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseVersion,
                                           bool inCheckedBranches);
 bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view);
-// Which records a document shows, in whatever order: DOCUMENT_VIEW_HITS also for DOCUMENT_VIEW_HITS_SORTED.
+// Returns which records a document shows, regardless of their order. For example, returns DOCUMENT_VIEW_HITS
+// for DOCUMENT_VIEW_HITS_SORTED.
 uint32_t GetRecordViewMode(ZWND document);
-// Whether it leaves out what has no hits.
+// Returns whether the document shows only records or partitions with hits.
 bool ShowsHitsOnly(ZWND document);
 
 // --- Panes ---
 
-// KX_CONTROL_DOCUMENT and its kin; -1 for an extension's control.
+// Returns KX_CONTROL_DOCUMENT or another KX_CONTROL_ value, or -1 if the control belongs to an extension.
 int32_t TavView_GetActiveCtlID(ZWND view, int32_t tab);
 bool TavView_SetActiveCtlID(ZWND view, int32_t tab, int32_t control);
 ZWND TavView_GetActiveDocumentCtl(ZWND view);

@@ -26,7 +26,8 @@ enum {
 };
 constexpr intptr_t kSeparator = -1;
 
-// Relevance gets half a share.
+// Divides the width among the columns. The relevance column gets half of an equal share, and the other
+// columns divide the rest equally.
 void ShareOutWidth(std::vector<tagHITLISTCOLUMN>& columns, int32_t width) {
   const auto count = static_cast<int32_t>(columns.size());
   const bool hasRelevance =
@@ -39,7 +40,7 @@ void ShareOutWidth(std::vector<tagHITLISTCOLUMN>& columns, int32_t width) {
   }
 }
 
-// An item's data is its place in `columns_`.
+// The data of each item in the two list boxes is the index of its column in `columns_`.
 class CHitListLayout : public uikit::CZRPage {
  public:
   CHitListLayout(tagTAV* infobase, ZWND hitList) : CZRPage(kPage), infobase_(infobase), hitList_(hitList) {}
@@ -84,7 +85,7 @@ class CHitListLayout : public uikit::CZRPage {
     std::vector<tagHITLISTCOLUMN> chosen;
     for (int i = 0; i < List_Count(Window(), kChosen); ++i)
       chosen.push_back(columns_[List_Data(Window(), kChosen, i)]);
-    // A hit list that no tab has shown yet has no width of its own.
+    // The hit list has no width until it has been shown in a tab. Use the width of its parent window then.
     const int32_t width = Wnd_GetClientRect(hitList_).Width();
     ShareOutWidth(chosen, width > 0 ? width : Wnd_GetClientRect(Wnd_GetParent(hitList_)).Width());
     if (HitList_SetColumns(hitList_, static_cast<uint32_t>(chosen.size()), chosen.data()) == ZRCTRL_OK)

@@ -1,4 +1,4 @@
-// Lets the user choose the columns of a hit list, and how many words it shows around each hit.
+// The dialog for choosing the columns of a hit list, and the number of words that are shown around each hit.
 #pragma once
 
 #include "manager/tav.h"

@@ -1,4 +1,4 @@
-// The commands that show what an infobase holds besides its text.
+// The commands Properties and Picture.
 #include "controls/document_editing.h"
 #include "dialogs/objects/object_manager.h"
 #include "platform/desk/window.h"
@@ -14,7 +14,7 @@ EXECUTE_PROC(TavView_DoProperties) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view) return 1;
   const ZWND window = view->window;
-  // The default query is tried out while it is typed.
+  // The dialog runs the default query while the user is typing it, so the index must be up to date.
   if (TavView_UpdateIndex(view) != TAV_OK) return 0;
   InfobasePropertySheet(Frame_GetWindow(), view->infobase.get(),
                         view->infobaseFont ? &*view->infobaseFont : nullptr, view->advancedComponent);

@@ -1,4 +1,4 @@
-// The commands of the contents, the hit list and the object pane.
+// Commands for the contents pane, the hit list and the object pane.
 #include <algorithm>
 
 #include "controls/contents.h"
@@ -19,13 +19,13 @@ using namespace msg;
 
 constexpr uint32_t kNoBar = CMDFLAG_NO_TOOLBAR;
 
-// Null without such a view.
+// Returns the contents pane of the active view, or null if there is no view that meets these conditions.
 ZWND ActiveContents(uint32_t needs = kNeedsContentsFocus) {
   const tagTAVVIEW* view = TavView_GetActive(needs);
   return view ? view->contents : nullptr;
 }
 
-// Calls a function of the contents.
+// Calls this function for the contents pane of the active view.
 template <auto call, auto... arguments>
 EXECUTE_PROC(Toc_Do) {
   const ZWND contents = ActiveContents();
@@ -38,7 +38,7 @@ UPDATE_PROC(Toc_BranchUI) {
   return contents && Contents_GetPlusMinusState(contents) == state;
 }
 
-// It changes the control alone, and no preference.
+// Turns an option of the contents pane on or off in this view only, without changing the user's preferences.
 template <auto get, auto set, int32_t on = 1, uint32_t needs = kNeedsContentsFocus>
 EXECUTE_PROC(Toc_Toggle) {
   const ZWND contents = ActiveContents(needs);

@@ -1,4 +1,4 @@
-// What the files of this folder give the view's command table.
+// Functions in this folder that are used in the view's command table.
 #pragma once
 
 #include <span>

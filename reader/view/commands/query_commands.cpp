@@ -1,4 +1,4 @@
-// Asking, and walking the hits.
+// Commands for running queries and for moving from hit to hit.
 #include <cstring>
 
 #include "platform/desk/common_dialogs.h"
@@ -46,7 +46,8 @@ bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) 
   return true;
 }
 
-// A popup that has no further hit gives way to what lies under it.
+// Moves to the next or previous hit. If the topmost popup has no more hits in this direction, closes it and
+// continues in the document below it.
 bool MoveToHit(int32_t (*move)(ZWND document)) {
   const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
   while (TavView_GetRecord(view)) {
@@ -71,14 +72,14 @@ const char* ComponentOrUsual(const std::string& name) {
   return name.empty() ? nullptr : name.c_str();
 }
 
-// Where the user wants it so, a dialog begins with what the view has been asked.
+// If the user has chosen this option, the dialog starts with the current query of the view.
 void BeginWithCurrentQuery(const tagTAVVIEW* view, const tagQUERYDLGA& dialog) {
   if (!TavView_GetShowCurrentQuery(view->window) || !view->lastQuery) return;
   const std::string& text = view->lastQuery->text;
   if (text.size() < dialog.querySize) dialog.query[text.copy(dialog.query, text.size())] = '\0';
 }
 
-// With the name of the component that understands it.
+// Adds the name of the query component that can parse this text.
 std::string WithComponent(const std::string& text, const std::string& component) {
   if (text.empty() || component.empty()) return text;
   constexpr size_t kRoomForPrefix = 16;
@@ -96,7 +97,7 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   const ZWND window = view->window;
   if (code == kBoxDroppingDown) QueryTool_UpdateQueryToolEntries();
   if (code == kBoxCancelled) {
-    Dlg_SetText(control, kSelf, {});  // the view's query comes back by itself
+    Dlg_SetText(control, kSelf, {});  // the next idle pass shows the view's current query again
     Wnd_SetFocus(window);
   }
   if (code != kBoxAccepted) return 1;
@@ -105,7 +106,7 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   Wnd_SetFocus(window);
   uikit::Brevio_SetError({});
   if (TavView_DoQuery(window, query.text, true, query.type)) return 1;
-  Wnd_SetFocus(control);  // for another try
+  Wnd_SetFocus(control);  // so that the user can correct the query and try again
   if (!uikit::Brevio_IsFault()) {
     QueryTool_ShowQuery(control, window, TavView_GetLastQuery(window).value_or(Query{}));
     Dlg_SelectText(control, kSelf);
@@ -129,7 +130,7 @@ EXECUTE_PROC(TavView_DoQuerySelection) {
   if (text.size() > kLongestSelection) return uikit::Brevio_Fail(msg::kSelectionIsTooLong);
   if (!ControlSucceeded(result)) return 0;
   for (char& c : text) {
-    if (std::strchr("\"\x84\x93\x94+-%$", c)) c = ' ';  // they would be operators
+    if (std::strchr("\"\x84\x93\x94+-%$", c)) c = ' ';  // in a query, these characters would be operators
   }
   text.erase(text.find_last_not_of(' ') + 1);
   return TavView_DoQuery(view->window, text, true, MakeQueryType(view->version >= kCurrentQuerySyntax, true));

@@ -10,11 +10,12 @@ namespace {
 using namespace desk;
 
 constexpr uint32_t kPage = 166, kFirstResultText = msg::kRecordsStayUnreconciled;
-// A picture and a box for each of the options' bits.
+// There are three versions of a record: in the old master, in the new master and in the shadow. Each
+// corresponds to one bit of the options, and has a picture and a check box in the dialog.
 constexpr int kVersions = 3, kFirstPicture = 159, kFirstBox = 197;
 constexpr int kResultPicture = 162, kResultText = 133;
 
-// A page with a band for each version that it holds.
+// Draws a sheet of paper with a colored band for each version that the reconciled record will contain.
 Picture PagePicture(uint32_t versions) {
   constexpr const char* kColors[kVersions] = {"#7f8c8d", "#3daee9", "#27ae60"};
   std::string svg =

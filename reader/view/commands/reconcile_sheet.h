@@ -1,4 +1,5 @@
-// Asks which versions a record is to hold that both the shadow and its master have changed.
+// A shadow contains a reader's notes and changes to a master infobase. If a record was changed in both, this
+// dialog asks which versions of the record to keep.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,8 @@
 
 namespace reader {
 
-// The options are TAVRECONCILE_WITH_. None when cancelled.
+// `options` and the result are combinations of the TAVRECONCILE_WITH_ flags. Returns nothing if the user
+// cancels.
 std::optional<uint32_t> GetReconcileOptions(ZWND owner, uint32_t options);
 
 }  // namespace reader

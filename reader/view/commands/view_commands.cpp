@@ -1,4 +1,4 @@
-// The view's own command table, and the registering of all five.
+// The table of commands that belong to the whole view, and the registration of all five command tables.
 #include "reader/shell/frame.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/view/commands.h"
@@ -36,7 +36,8 @@ UPDATE_PROC(TavView_DoReconcileUI) {
   return view && Tav_IsReconcileNeeded(view->infobase.get());
 }
 
-// A failure of saving is the one to tell of.
+// If saving fails, the user must see that error, not a later one from the refresh. So the message is restored
+// after refreshing.
 EXECUTE_PROC(TavView_DoSave) {
   tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return 1;

@@ -24,7 +24,8 @@ using namespace uikit;
 
 int lastType = 0;
 
-// For as long as it lives, the document's page holds the records of a range, while the window stays as it is.
+// Makes the document's binder page contain the records to export, without changing what the window displays.
+// The destructor restores the previous records and scroll position.
 class ExportedRecords {
  public:
   ExportedRecords(const tagTAVVIEW& view, EXPORT_RANGE range)
@@ -54,7 +55,7 @@ class ExportedRecords {
   ExportedRecords(const ExportedRecords&) = delete;
   ExportedRecords& operator=(const ExportedRecords&) = delete;
 
-  int32_t error = 0;  // of the controls library
+  int32_t error = 0;  // error code of the controls library
   uint32_t first = 0, count = 0;
 
  private:
@@ -63,7 +64,8 @@ class ExportedRecords {
   tagDOCUMENTVIEWPOS place_{};
 };
 
-// The filter's procedure. The manager does not tell whether that has stopped a reading.
+// Passes tokens on to the export filter, and remembers whether the filter has stopped the export. The manager
+// doesn't report that.
 struct Sink {
   TXRPROC procedure = nullptr;
   void* context = nullptr;
@@ -76,7 +78,9 @@ struct Sink {
   }
 };
 
-// Answers the text of a failure. Cancel is none, but for the outcome. What is damaged is passed over.
+// Reads the records and passes them to the export filter. Damaged records are skipped. Returns an error
+// message, or nothing if all records were read or the user canceled. `outcome` tells the filter what to do
+// with the output file.
 std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
                                        tagPROGRESSBAR* progress, FLTOUTCOME* outcome) {
   *outcome = FLTOUTCOME_DISCARDED;
@@ -115,7 +119,9 @@ bool IsOpenInfobase(const std::string& path) {
   return false;
 }
 
-// A shadow shows what its master protects, which is open here with it.
+// Returns whether the infobase or its master is encrypted or has user rights. A shadow also displays text
+// from its master, so the master's protection matters too. The master can be opened here without a password
+// because it is already open together with the shadow.
 bool IsProtected(tagTAV* infobase) {
   tagTAVCREATEOPTIONSA made;
   TAV_INIT(made);
@@ -132,7 +138,7 @@ bool IsProtected(tagTAV* infobase) {
   return isProtected;
 }
 
-// Whether the user goes on although everybody will be able to open the copy.
+// Warns that the exported copy won't be protected. Returns whether the user wants to continue.
 bool AgreesToOpenCopy(ZWND window) {
   return desk::Dlg_MessageBox(window, FastString(msg::kCopyIsNotProtected), FastString(msg::kExport),
                               desk::kBoxOkCancel | desk::kIconWarning) == desk::kIdOk;

@@ -28,7 +28,7 @@ FLTSTATUSRET ShowStatus(void* progress, uint32_t overall, uint32_t ofFile, const
   return static_cast<FLTSTATUSRET>(TavFlt_ProgressStatus(progress, overall, ofFile, file, position));
 }
 
-// None after an error.
+// Returns the import filter for the chosen file. Returns nothing after setting the current error.
 std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileDialog& chosen) {
   const std::string name = platform::GetFileName(chosen.path);
   std::error_code unknown;
@@ -76,7 +76,8 @@ EXECUTE_PROC(TavView_DoImport) {
   Frame_SetCurrentDirectory(platform::GetDir(request.path));
   const std::optional<std::string> filter = ChooseFilter(*tools, request);
   if (!filter) return 0;
-  // Filters can't ask for a password, and need none for what is open here.
+  // Import filters can't ask for a password, but they don't need one if the infobase is already open in this
+  // process. So the infobase is opened here first.
   tagTAV* opened = nullptr;
   if (filter->starts_with("Infobase") &&
       OpenWithPassPhrasePrompt(Frame_GetWindow(), g_pSession, request.path, &opened) == TAV_PASS_PHRASE)
@@ -87,7 +88,8 @@ EXECUTE_PROC(TavView_DoImport) {
   tagDOCUMENTVIEWPOS place;
   if (!TavView_FlushDocuments(view) || !ControlSucceeded(Document_GetViewPos(view->document, &place)))
     return 0;
-  // Until it has caught up, the document must not read records by their former places.
+  // The import changes the positions of records. The document must not read any records until it has been
+  // refreshed.
   Document_SetUpdate(view->document, 0);
   FilterErrorLog errors(tools->session.get());
   ImportedRecords imported;

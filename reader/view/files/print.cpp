@@ -24,8 +24,9 @@ void Complain(uint32_t text) {
   Dlg_MessageBox(nullptr, uikit::FastString(text), uikit::FastString(msg::kError));
 }
 
-// The print dialog has branches checked in a tree of its own, but on the view's pages. While this lives those
-// have no checks, and both panes keep their last picture.
+// The print dialog has its own tree for checking branches, but stores the check marks in the view's binder
+// pages. While this object exists, the view's own check marks are removed, and the contents and text panes
+// aren't repainted. The destructor restores the check marks.
 class LentPages {
  public:
   explicit LentPages(const tagTAVVIEW& view) : description_(DescriptionOf(view.contentsPage)) {
@@ -69,8 +70,9 @@ class LentPages {
   bool hasPlace_, isSaved_;
 };
 
-// The print dialog shows the view's checks. What it changes of them ends with this, and the text, which may
-// show the checked branches alone, is where it was.
+// Here, the print dialog starts with the check marks of the view. The destructor undoes the user's changes to
+// them. It also restores the scroll position of the text, which changes if the text pane shows only the
+// checked branches.
 class KeptChecks {
  public:
   explicit KeptChecks(const tagTAVVIEW& view)
@@ -98,11 +100,12 @@ class KeptChecks {
 EXECUTE_PROC(TavView_DoPrint) {
   if (!TavView_DoPrintUI(command, control, nullptr)) return 1;
   tagTAVVIEW* view = TavView_GetActive();
-  // The contents and the hit list show what is written.
+  // Saves typed text to the infobase first, because the contents and the hit list show only saved text and
+  // may be printed too.
   if (!TavView_FlushDocuments(view)) return 0;
   const ZWND contents = view->contents;
   const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(view->window);
-  // Without its checks, a text of the checked branches would be empty.
+  // If the text pane shows only checked branches, it would be empty without the check marks.
   const bool keepsChecks =
       options.reserved != 0 || Document_GetViewRecords(view->document) == DOCUMENT_VIEW_CHECKED;
   if (keepsChecks) {

@@ -1,4 +1,5 @@
-// A shortcut file stands for an infobase. It holds "[UIL]", CR, LF and the locator, and nothing behind that.
+// The command Create Shortcut. A shortcut is a small text file that opens an infobase. It contains "[UIL]",
+// CR, LF and the infobase's locator, and nothing else.
 #include "platform/desk/common_dialogs.h"
 #include "platform/file_replacement.h"
 #include "reader/shell/frame.h"
@@ -16,7 +17,7 @@ namespace {
 
 using namespace uikit;
 
-// 0 or a FileError.
+// Returns 0 or a FileError.
 int WriteShortcut(const std::string& path, const std::string& locator) {
   const std::string text = "[UIL]\r\n" + locator;
   platform::FileReplacement shortcut;

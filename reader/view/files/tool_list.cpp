@@ -10,7 +10,7 @@
 namespace reader {
 namespace {
 
-// Takes a text and its closing zero.
+// Returns the next string from a list of strings that end with zero bytes, and advances the pointer.
 std::string Take(const char** texts) {
   std::string text = *texts;
   *texts += text.size() + 1;
@@ -58,7 +58,8 @@ std::optional<std::string> DetectFilter(const ToolList& tools, const std::string
       !candidates.front())
     return std::nullopt;
   candidates.erase(std::ranges::find(candidates, nullptr), candidates.end());
-  // A variant, "Text::OEM", is for special cases.
+  // Prefer a main filter such as "Text" to its variants such as "Text::OEM", which are meant for special
+  // cases.
   const auto main = std::ranges::find_if(
       candidates, [](std::string_view key) { return key.find("::") == std::string_view::npos; });
   return main == candidates.end() ? candidates.front() : *main;

@@ -1,4 +1,4 @@
-// The filters that one command works with, and the tool session that they live in.
+// The filters that can be chosen for an import or export, and the tool session to which they belong.
 #pragma once
 
 #include <optional>
@@ -12,14 +12,16 @@ namespace reader {
 
 struct ToolList {
   ToolSession session;
-  std::vector<std::string> keys;            // for imports the first is empty: the file decides
-  std::vector<platform::FileFilter> types;  // one for each key
+  std::vector<std::string>
+      keys;  // names of the filters; for imports, the first one is empty and stands for automatic detection
+  std::vector<platform::FileFilter> types;  // the file type for each filter
 };
 
-// Those of FLTTYPE_FROM or FLTTYPE_TO that work on files; at least one. Else none, and `error` says why.
+// Lists all import filters (FLTTYPE_FROM) or export filters (FLTTYPE_TO) for files. If there are none,
+// returns nothing and writes the reason to `error`.
 std::optional<ToolList> ListTools(const char* type, std::string* error);
 
-// The filter that reads this file best, by its content and its name.
+// Returns the filter that is best suited for this file, judging by its contents and its name.
 std::optional<std::string> DetectFilter(const ToolList& tools, const std::string& path);
 
 }  // namespace reader

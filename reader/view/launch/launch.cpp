@@ -20,7 +20,8 @@ std::string AsUtf8(std::string_view text) {
   return platform::IsUtf8(text) ? std::string(text) : platform::ToUtf8(text);
 }
 
-// On discs and sticks every file may be executed, so its first bytes have a say.
+// Returns whether the file is a program. On CDs and USB drives, all files are usually marked as executable,
+// so the first bytes of the file are checked too.
 bool IsProgram(const std::string& path) {
   std::error_code error;
   if (!std::filesystem::is_regular_file(path, error) || access(path.c_str(), X_OK) != 0) return false;
@@ -29,7 +30,9 @@ bool IsProgram(const std::string& path) {
   return beginning == "\177ELF" || beginning.starts_with("#!");
 }
 
-// What follows a variable was written on another system; the folder that it stands for was not.
+// Replaces a variable at the start of a path and looks for the file. The rest of the path may have been
+// written on another system, so differences in case and separators are ignored. This doesn't apply to the
+// folder for which the variable stands.
 std::string FindWithVariables(const std::string& text, const LinkFolders& folders) {
   if (text.starts_with("%%")) return platform::FindForeignPath(folders.infobase, "./" + text.substr(2));
   if (text.starts_with("%?")) return platform::FindForeignPath(folders.program, "./" + text.substr(2));
@@ -47,7 +50,8 @@ LaunchTarget Found(LaunchTarget::Kind kind, const std::string& path) {
   return {kind, std::filesystem::absolute(path).lexically_normal(), {}};
 }
 
-// In lower case. Empty when there is none; one letter is a drive.
+// Returns the scheme of a URL in lowercase, or an empty string if it has none. A single letter before the
+// colon is a drive, not a scheme.
 std::string SchemeOf(std::string_view address) {
   const std::string scheme = common::ToAsciiLower(address.substr(0, address.find(':')));
   const bool isScheme = scheme.size() > 1 && scheme.size() < address.size() && scheme[0] >= 'a' &&
@@ -78,7 +82,8 @@ std::string PathOfFileAddress(std::string_view address) {
 }  // namespace
 
 LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders) {
-  // Cut first: a folder's name with blanks or quotes must not make further arguments.
+  // Split the command line before replacing variables. Otherwise, a folder name with blanks or quotation
+  // marks would be split into several arguments.
   const std::vector<std::string> words = platform::SplitCommandLine(commandLine);
   if (words.empty() || words[0].empty()) return {};
 
@@ -129,7 +134,7 @@ std::string ConvertPathVariables(std::string_view text, const LinkFolders& folde
 
 std::string FindLinkedFile(std::string_view path, const std::string& infobaseFolder) {
   if (path.empty()) return {};
-  // Without a folder the search would go to the working one.
+  // Without a folder, the current working directory would be searched.
   const std::string folder = infobaseFolder.empty() ? "/" : infobaseFolder;
   const bool hasDrive = !platform::FindPathComponents(path).drive.empty();
   return platform::FindForeignPath(folder, hasDrive ? platform::GetFileName(path) : std::string(path));

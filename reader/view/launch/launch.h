@@ -1,4 +1,4 @@
-// What a program link or a web link would start. Nothing is started here, and no window is needed.
+// Determines what a program link or a web link would open, without opening it. Needs no windows.
 #pragma once
 
 #include <string>
@@ -9,22 +9,22 @@ namespace reader {
 
 struct LaunchTarget {
   enum Kind {
-    kRejected,        // it could be taken for something else than it seems
-    kMissing,         // the target is the name that was sought
-    kProgram,         // only after a question
-    kFile,            // for `ZrCtrl_OpenFile`
-    kAddress,         // of the web or of mail
-    kUnusualAddress,  // only after a question
+    kRejected,        // the link is disguised: it could do something other than it seems to do
+    kMissing,         // `target` is the name that wasn't found
+    kProgram,         // a program, which may be started only after the user has confirmed it
+    kFile,            // a file to open with `ZrCtrl_OpenFile`
+    kAddress,         // a web or email address
+    kUnusualAddress,  // an address that may be opened only after the user has confirmed it
   };
 
   Kind kind = kRejected;
-  std::string target;  // a full path, or the address
+  std::string target;  // a full path or an address
   std::vector<std::string> arguments;
 
   bool operator==(const LaunchTarget&) const = default;
 };
 
-// Both without a separator at their end.
+// The folders of the infobase and of this program, without a separator at the end.
 struct LinkFolders {
   std::string infobase, program;
 };
@@ -32,11 +32,12 @@ struct LinkFolders {
 LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders);
 LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders);
 
-// "%%" becomes the infobase's folder and "%?" the program's, each with a "/".
+// Replaces "%%" with the infobase's folder and "%?" with the program's folder, each followed by "/".
 std::string ConvertPathVariables(std::string_view text, const LinkFolders& folders);
 
-// The file that a path in a link means: a relative one lies beside the infobase, and so may one from a drive
-// of another system. Empty when there is none.
+// Returns the file to which a path in a link refers. Relative paths start at the infobase's folder. Files
+// from a drive such as "D:" are also looked for in that folder. Returns an empty string if there is no such
+// file.
 std::string FindLinkedFile(std::string_view path, const std::string& infobaseFolder);
 
 }  // namespace reader

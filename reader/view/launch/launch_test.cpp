@@ -15,7 +15,7 @@ class Launches : public platform::TestFolder {
   Launches() {
     fs::create_directories(books_ + "/Docs");
     Make(books_ + "/Docs/Übung 1.txt", "text");
-    Make(books_ + "/manual.pdf", "%PDF");  // executable, as everything on a disc
+    Make(books_ + "/manual.pdf", "%PDF");  // marked as executable, like all files on a CD
     Make(books_ + "/tool", "#!/bin/sh");
     Make("nearby", "#!/bin/sh");
   }

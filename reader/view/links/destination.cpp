@@ -42,7 +42,8 @@ ZWND FindView(Test matches) {
   return found == views.end() ? nullptr : *found;
 }
 
-// What a publisher's installation has noted, else the file's name.
+// Returns the title that was stored when the publisher's product was installed, or the file name if there is
+// none.
 std::string GetTitleFromRegistry(const std::string& locator) {
   const std::string name(uikit::Tav_SplitUIL(locator).name);
   const std::string title =
@@ -52,7 +53,8 @@ std::string GetTitleFromRegistry(const std::string& locator) {
   return title.empty() ? name : title;
 }
 
-// The topmost view with that ID, else with that title or that file name in any folder.
+// Returns the topmost view that shows the infobase with this ID. If there is none, returns a view whose
+// infobase has this title or this file name, in any folder.
 ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
   const auto hasId = [&](ZWND view) { return !IsNone(id) && TavView_GetRecord(view)->infobaseId == id; };
   if (const ZWND same = FindView(hasId)) return same;
@@ -83,12 +85,13 @@ std::optional<std::string> BrowseForDestination(ZWND view, const std::string& lo
   return Dlg_ChooseFileToOpen(view, &request) ? std::optional(request.path) : std::nullopt;
 }
 
-// One attempt to reach an infobase, on whichever roads that takes. It asks about saving once at most.
+// One attempt to open an infobase, which may involve asking for a disc or a file. The user is asked at most
+// once about saving the current infobase.
 class Opening {
  public:
   Opening(ZWND view, const tagTAVID& id, bool recycle) : view_(view), id_(id), recycle_(recycle) {}
 
-  // `found` is a view that shows it already, or null.
+  // `found` is a view that already shows the infobase, or null.
   ZWND Reach(ZWND found, const std::string& locator) {
     const ZWND view = TavView_OpenEx(found, locator);
     return view || result_ != TAV_NOT_FOUND ? view : Seek(locator);
@@ -114,7 +117,7 @@ class Opening {
       const CViewState state = CViewState::SaveWithQuery(view_);
       const std::string current = LocatorOf(view_);
       if (!MayReuse()) return nullptr;
-      // While it has clones, nobody is asked about saving.
+      // If other views show the same infobase, the user hasn't been asked about saving yet.
       const bool wasAsked = TavView_GetTavRefCount(TavView_GetRecord(view_)) == 1;
       if (!CloseTavsOnDrive(view_, disc->mountPoint, wasAsked)) return nullptr;
       if (TavView_OpenInterMedia(current, locator)) return WithoutQuery(view_);
@@ -127,7 +130,8 @@ class Opening {
     return TavView_OpenEx(FindView([&](ZWND view) { return ShowsInfobase(view, id_, *path); }), *path);
   }
 
-  // The view has no infobase now. After Cancel it gets its former one again, or else is closed.
+  // Asks for the other disc until the infobase can be opened. The view has no infobase at this point. If the
+  // user cancels, the previous infobase is opened again. If that fails too, the view is closed.
   bool TavView_OpenInterMedia(const std::string& current, const std::string& target) {
     while (AskForDisc(target)) {
       if (OpenFromDisc(view_, target)) return true;
@@ -163,14 +167,15 @@ class Opening {
   const tagTAVID id_;
   bool recycle_;
   bool mayReuse_ = false;
-  int32_t result_ = TAV_OK;  // the manager's, of the last opening
+  int32_t result_ = TAV_OK;  // result code of the manager for the last attempt to open an infobase
 };
 
 }  // namespace
 
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool recycle) {
   Opening opening(view, id, recycle);
-  // Editions share their names, and copies their IDs too.
+  // First, look for the exact file. Editions of a book often have the same file name, and copies even have
+  // the same ID.
   const std::string file = dialogs::FindLinkedInfobase(TavView_GetTav(view), locator);
   if (file.empty()) return opening.Reach(FindTavView(id, locator), locator);
   const auto showsFile = [&](ZWND other) {

@@ -1,5 +1,5 @@
-// Bringing the infobase to the screen that a link, or the way back, leads into. What answers null has set the
-// current error, which is empty when the user has cancelled.
+// Opens the infobase to which a link leads, or to which the user goes back. Functions that return null have
+// set the current error, which is empty if the user has canceled.
 #pragma once
 
 #include <string>
@@ -8,17 +8,19 @@
 
 namespace reader {
 
-// The file at the locator's path, which may begin at the folder of what `view` shows. When there is none, an
-// open infobase with that ID, or else one with that title or file name. Takes a view that shows it, or opens
-// it: in place of what `view` shows when that is to be recycled. When nothing is found it asks for the disc,
-// and then for the file. The view that it answers has no query.
+// Shows the infobase to which a link leads. Looks for the file at the locator's path, which may be relative
+// to the folder of the infobase in `view`. If that file doesn't exist, uses an open infobase with this ID, or
+// else with this title or file name. If no view shows the infobase yet, opens it, in `view` if `recycle` is
+// true. If it can't be found, asks the user for the disc and then for the file. The query in the returned
+// view is cleared.
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool recycle);
-// The same for an infobase that was open before. Another of the same name will not do.
+// Shows an infobase that was open before. Unlike OpenDestinationTav, doesn't accept another infobase with the
+// same name.
 ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id);
-// Whether it is that very file, or one with that ID when the file is gone.
+// Returns whether the view shows exactly this file. If the file no longer exists, compares only the IDs.
 bool ShowsInfobase(ZWND view, const tagTAVID& id, const std::string& locator);
 
-// Of the view's infobase, without a separator at its end.
+// Returns the folder of the view's infobase, without a separator at the end.
 std::string GetInfobaseFolder(ZWND view);
 
 }  // namespace reader

@@ -11,7 +11,8 @@ namespace {
 
 constexpr int32_t kDone = 0, kNotDone = -1, kCancelled = 1;
 
-// Takes the step again and shows what was shown after it. Answers the view in which that happened, or null.
+// Repeats a step, and restores what the view showed after it. Returns the view in which this happened, or
+// null if it failed.
 ZWND Redo(CLink& link, const CViewState& after, ZWND view) {
   const RestoreScope restoring;
   if (!ClosePopups()) return nullptr;
@@ -51,7 +52,8 @@ class CHistory : public tagKXHISTORYNODEA {
   const std::string description_;
 };
 
-// It counts as moved only when the step stays within one window.
+// An entry for Go Back and Go Forward. Reports a successful move only if both ends of the step are in the
+// same window.
 class CBackTrack : public tagKXBACKTRACKNODE {
  public:
   CBackTrack(std::shared_ptr<CLink> link, std::optional<CViewState> before, std::optional<CViewState> after)
@@ -68,7 +70,8 @@ class CBackTrack : public tagKXBACKTRACKNODE {
 
   static int32_t GoBack(tagKXBACKTRACKNODE* node) {
     CBackTrack& entry = *static_cast<CBackTrack*>(node);
-    // Forward will lead to where the user has read on to.
+    // Remember what the user sees now, so that Go Forward returns to this position and not to where the step
+    // originally ended.
     std::optional<CViewState> left;
     if (entry.source_ == entry.destination_ && entry.after_ && entry.after_->IsOfSameInfobase(entry.source_))
       left = CViewState::Save(entry.source_);
@@ -126,8 +129,8 @@ bool TavView_DoLink(const std::shared_ptr<CLink>& link) {
     if (before) AddBackTrackEntry(link, *before, CViewState::Save(link->Destination()));
   } else if (before && (!before->IsOfSameInfobase(link->Destination()) ||
                         before->HasDifferentQuery(link->Destination()))) {
-    // The link has failed, but the view shows another infobase by now, or the hits of another query: there
-    // must be a way back.
+    // The link has failed. But the view already shows another infobase or the hits of another query, so the
+    // user must be able to go back.
     AddBackTrackEntry(link, *before, std::nullopt);
   }
   return done;

@@ -1,4 +1,4 @@
-// The reader's own entries in a view's history and back-track list.
+// The reader's own entries in the history of a view and in its list for Go Back and Go Forward.
 #pragma once
 
 #include <memory>
@@ -8,7 +8,8 @@
 
 namespace reader {
 
-// Null for a window that is no view. Whoever walks it holds it, since a step may close the view.
+// Returns null if the window isn't a view. Callers must keep the pointer while they use the lists, because
+// following an entry may close the view.
 std::shared_ptr<ViewTrail> GetViewTrail(ZWND view);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// The links that leave the view as it is and start something: an address, a program, a file, a command.
+// Links that open an address, a program or a file, or run a command. They don't change what the view shows.
 #include <cstdio>
 #include <filesystem>
 
@@ -31,7 +31,8 @@ using uikit::Brevio_Fail;
 constexpr uint32_t kStartProgramDialog = 10090, kOpenAddressDialog = 10091;
 constexpr std::string_view kOlderWebLinkMark = "%@";
 
-// So that a line's end within an argument can't push the rest out of sight.
+// Makes control characters visible. Otherwise, a line break in an argument could hide the rest of the command
+// line when the user is asked to confirm it.
 std::string WithVisibleControls(std::string_view text) {
   std::string shown;
   for (const char c : text) {
@@ -85,7 +86,8 @@ bool StartProgram(const LaunchTarget& launch) {
          Brevio_Fail(msg::kCannotOpenAddress, {launch.target, result.error});
 }
 
-// The one place where a link starts something.
+// All programs, files and addresses in links are opened here, so that the user's confirmation can't be
+// bypassed.
 bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
   const ZWND owner = GetDialogOwner(view);
   switch (launch.kind) {
@@ -144,7 +146,7 @@ class CCommandLink : public CLink {
   bool Execute() override {
     const uint32_t id = uikit::CmdMgr_GetCommandID(name_);
     const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id);
-    // Follow Link would find this very link at the caret, for ever.
+    // A link can't run the command Follow Link, because that would follow the same link again, endlessly.
     if (!command || command->nKind == CMDKIND_CONTROL || id == msg::kCmdFollowLink)
       return uikit::Brevio_Fail(msg::kNoSuchCommand, {name_});
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(id, kFromAccelerator));

@@ -1,4 +1,4 @@
-// Go To: a named destination, or a record by its number.
+// The command Go To, which shows a named destination or the record with a certain number.
 #include <charconv>
 #include <optional>
 
@@ -19,9 +19,9 @@ namespace {
 using namespace desk;
 
 struct GoToPlace {
-  tagTAVID destination{};  // none: by the number
+  tagTAVID destination{};  // all zero if the user has entered a record number
   std::string name;
-  uint32_t record = 0;  // from 1
+  uint32_t record = 0;  // starts at 1
 };
 
 class CGoToDlg : public uikit::CZRDialog {
@@ -87,7 +87,7 @@ class CGoToDlg : public uikit::CZRDialog {
   }
   std::string Name() const { return Wnd_GetText(Item(kNames)); }
 
-  // 0 when the field names no record.
+  // Returns the typed record number, or 0 if it isn't valid.
   uint32_t RecordNumber() const {
     std::string separators = uikit::GetIntegerFormat(1000000) + ' ';
     std::erase_if(separators, [](char c) { return c >= '0' && c <= '9'; });

@@ -1,4 +1,4 @@
-// The links that move a view: to a destination, to the hits of a query, to an object.
+// Links that change what a view shows: jumps to a destination, queries, and links to objects.
 #include "controls/object.h"
 #include "platform/desk/common_dialogs.h"
 #include "reader/shell/frame.h"
@@ -44,7 +44,7 @@ class CInterLink : public CLink {
   }
 
  protected:
-  // In the destination view, which shows the right infobase.
+  // Follows the link in the destination view, which already shows the right infobase.
   virtual bool Arrive() = 0;
   virtual Description DescribeWithin() const = 0;
 
@@ -104,14 +104,16 @@ class CQueryLink : public CInterLink {
     const bool found = Run();
     const std::string error = found ? "" : uikit::Brevio_GetError();
     TavView_ActivateCtl(destination_, GetDocumentWindow(destination_));
-    // The view has left its former query all the same, so this is a step that can be taken back.
+    // Although nothing was found, the view has already lost its previous query. So this counts as a
+    // successful step, which the user can undo with Go Back.
     if (!error.empty()) desk::Dlg_MessageBox(nullptr, error, uikit::Brevio_GetTitle(), desk::kIconWarning);
     return true;
   }
 
   bool Decode() {
     if (query_) return true;
-    // The items of another infobase are named by their names alone.
+    // A link to another infobase stores the names of fields, levels and so on, because their IDs differ
+    // there.
     query_ = DecodeQuery(LeavesInfobase() ? nullptr : Infobase(), data_.query, sourceIsOlder_);
     if (query_ && !IsOlderFormat(destination_)) query_ = ModernizeQuery(Infobase(), *query_);
     return query_.has_value();

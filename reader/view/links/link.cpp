@@ -1,4 +1,4 @@
-// Following a link of any type.
+// Follows links of all types.
 #include "reader/view/links/link.h"
 
 #include <cstring>
@@ -16,14 +16,16 @@ namespace {
 
 using common::LinkType;
 
-// An end note may find the record that holds it.
+// The maximum number of popups that open automatically on top of each other. An end note shows the records
+// that match a query. If these include the record with the end note itself, popups would otherwise open
+// endlessly.
 constexpr int kMostAutomaticPopups = 8;
 
 std::string_view TypeNameOf(const tagTAVLINKA& link) {
   return {link.typeName, strnlen(link.typeName, sizeof link.typeName)};
 }
 
-// Links store their type in English.
+// Returns the type of the link in the user's language. Links store it in English.
 std::string ShownTypeOf(const tagTAVLINKA& link) {
   switch (common::FindLinkType(TypeNameOf(link))) {
     case LinkType::kJump:
@@ -46,7 +48,8 @@ bool TavView_DoPopupLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   const ZWND document = popup ? Popup_GetDocumentHwnd(popup) : GetDocumentWindow(view);
   const LinkType type = common::FindLinkType(TypeNameOf(*click.link));
   const bool isNote = click.kind == DOCUMENT_CLICK_NOTE;
-  // The text of a named popup lies in an object, and its link stays as it is.
+  // Saving a named popup changes an object and not its link, so the position of the link in the text isn't
+  // needed.
   const bool isInText = type != LinkType::kNamedPopup && click.kind != DOCUMENT_CLICK_PICTURE;
   const TextAnchor words = isInText ? CreateTextAnchor(document, click.kind, click.link) : nullptr;
   const uint32_t right = isNote && type == LinkType::kPopup ? TAV_RIGHT_NOTES : TAV_RIGHT_WRITE;
@@ -74,7 +77,7 @@ bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& place,
 
 bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   if (!click.link || !TavView_GetTav(view)) return false;
-  // The text that holds it may be gone before the link has been followed.
+  // Copy the link, because the document that contains it may be closed while the link is followed.
   const LinkCopy link = TavView_CopyLink(*click.link);
   if (ExtMgr_FireLink(view, link.get())) return true;
   if (!TavView_GetTav(view)) return false;
@@ -90,7 +93,7 @@ bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
 
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward) {
   if (RestoreScope::IsActive() || !click.link || !TavView_GetAutoOpenPopups(view)) return;
-  // Nobody has clicked: whatever else a link could do stays undone.
+  // The popup opens automatically, without a click. Other links in the text must not be followed without one.
   if (!OpensPopup(common::FindLinkType(TypeNameOf(*click.link)))) return;
   int open = 0;
   if (!Popup_EnumDocumentWindows([&](ZWND) { return ++open < kMostAutomaticPopups; })) return;

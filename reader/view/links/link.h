@@ -1,5 +1,5 @@
-// A step that a view takes: a link, a query or a Go To. It holds windows and IDs, never an infobase's handle,
-// since the history keeps it for longer than that lives.
+// A step from one position to another: following a link, running a query, or Go To. A step stores only
+// windows and IDs, no infobase handles, because it stays in the history after the infobase has been closed.
 #pragma once
 
 #include <memory>
@@ -10,27 +10,28 @@
 
 namespace reader {
 
-// What answers false has set the current error, which is empty when the user has cancelled.
+// Member functions that return false have set the current error, which is empty if the user has canceled.
 class CLink {
  public:
   explicit CLink(ZWND view) : source_(view), destination_(view) {}
   virtual ~CLink() = default;
 
   virtual bool Execute() = 0;
-  // Again, in a view that shows the infobase at which it arrived.
+  // Repeats the step in a view that shows the infobase to which the step led.
   virtual bool Repeat(ZWND view) {
     source_ = destination_ = view;
     return Execute();
   }
 
-  // What the history lists.
+  // The text for this step in the history.
   struct Description {
-    uint32_t kind;  // a text's number
+    uint32_t kind;  // number of a text, such as "Jump"
     std::string target;
   };
-  // None for a step that leaves no entry there.
+  // Returns nothing if the step isn't listed in the history.
   virtual std::optional<Description> Describe() const { return std::nullopt; }
-  // What Go Back would return to, asked before the step; none for one that leaves the view as it is.
+  // Called before the step. Returns the state that Go Back restores, or nothing if the step doesn't change
+  // the view.
   virtual std::optional<CViewState> SaveStateBefore() const { return std::nullopt; }
 
   ZWND Source() const { return source_; }
@@ -40,17 +41,17 @@ class CLink {
   ZWND source_, destination_;
 };
 
-// Executes it, and enters it in the history and the back-track list as far as it asks for that.
+// Executes the step, and adds it to the history and to the list for Go Back if necessary.
 bool TavView_DoLink(const std::shared_ptr<CLink>& link);
 
-// Jump, query and object links, within an infobase and into another.
+// Creates a step for a jump, query or object link, within the infobase or to another one.
 std::shared_ptr<CLink> MakeInterLink(ZWND view, const common::LinkData& data);
-// Web, program, command and data links.
+// Creates a step for a web, program, command or data link.
 std::shared_ptr<CLink> MakeExternalLink(ZWND view, const common::LinkData& data);
 
-// For the questions and messages of a link: the newest popup, else the view.
+// Returns the owner for dialogs that a link opens: the topmost popup, or the view if there is none.
 ZWND GetDialogOwner(ZWND view);
-// False when one stays open; the user knows why.
+// Returns false if a popup remains open. The user has then seen a message or has canceled.
 bool ClosePopups();
 
 }  // namespace reader

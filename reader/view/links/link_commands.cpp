@@ -1,4 +1,4 @@
-// The commands that follow links and walk the way back.
+// Commands for following links, for going back and forward, and for the history.
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
@@ -21,7 +21,7 @@ ZWND FocusedDocument() {
   return view ? view->activeDocument : nullptr;
 }
 
-// Empty when its ends can't be found.
+// Returns an empty rectangle if the start or end of the link can't be found.
 ZRECT PlaceOfLinkAtCaret(ZWND document) {
   const CaretRestorer caret(document);
   ZRECT place;
@@ -32,7 +32,8 @@ ZRECT PlaceOfLinkAtCaret(ZWND document) {
   return place;
 }
 
-// A step into another window moves nothing in this one's list, and is no failure: only an error text is.
+// Goes back or forward. If the step leads to another window, the position in this view's list doesn't change.
+// That isn't an error; only an error message indicates one.
 bool Walk(int32_t (BackTrack::*go)()) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return true;

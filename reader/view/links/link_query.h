@@ -1,4 +1,4 @@
-// Queries as links store them.
+// Reads the queries that are stored in links.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,8 @@
 
 namespace reader {
 
-// The query in today's syntax when it can be read as one of version 3.1, else as it is.
+// Converts a query in the syntax of version 3.1 to the current syntax. Returns the query unchanged if it
+// can't be parsed as a query of version 3.1.
 std::string ModernizeQuery(tagTAV* infobase, const std::string& query);
 
 }  // namespace reader

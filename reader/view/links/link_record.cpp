@@ -1,4 +1,4 @@
-// Link records outside the text that holds them.
+// Copies of links, and functions for the link at the caret.
 #include "controls/document_editing.h"
 #include "platform/code_page.h"
 #include "reader/view/links/strings.enu.h"

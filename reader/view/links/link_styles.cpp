@@ -1,4 +1,4 @@
-// The styles that links have unless the user chooses another one. Each has the name of its type.
+// The default styles for links. Each style has the same name as its type of link.
 #include <algorithm>
 
 #include "common/link_data.h"
@@ -30,7 +30,7 @@ int32_t TavView_FindLinkStyle(tagTAV* infobase, LinkType type, tagTAVID* style) 
       .underline = 1,
       .textColor = std::ranges::find(kColors, type, &std::pair<LinkType, ZCOLOR>::first)->second};
   const int32_t added = Tav_AddLinkStyleA(infobase, name, &format, nullptr, style);
-  // Another user may have saved it just now.
+  // Another user may have added the style in the meantime.
   return added == TAV_EXISTS ? Tav_GetLinkStyleIDA(infobase, name, style) : added;
 }
 

@@ -1,4 +1,4 @@
-// A query that the user asks, as a step that can be found again and taken back.
+// A query as a step in the history, which can be repeated, and undone with Go Back.
 #include <utility>
 
 #include "reader/shell/notifications.h"
@@ -12,7 +12,7 @@ namespace {
 
 class CQuery : public CLink {
  public:
-  // Without `run`, a dialog has given the binder this query already.
+  // If `run` is false, a dialog has already run this query in the view's binder.
   CQuery(ZWND view, Query query, bool run) : CLink(view), query_(std::move(query)), run_(run) {}
 
   bool Execute() override {
@@ -20,7 +20,7 @@ class CQuery : public CLink {
       TavView_ViewRecords(source_, kViewAllRecords);
     if (TavView_Query(source_, query_.text, query_.type, std::exchange(run_, true), true, &count_))
       return true;
-    // The empty query has no hits, and wants none.
+    // Clearing the query isn't an error, although an empty query finds nothing.
     if (!query_.text.empty() || !TavView_GetLastQuery(source_).value_or(Query{}).text.empty()) return false;
     uikit::Brevio_SetError({});
     return true;
@@ -52,7 +52,8 @@ bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool ru
   if (!TavView_GetTav(view)) return false;
   if (!query.text.empty()) StartTypingIntoQueryBox(view);
 
-  // What a dialog has run is not the query that an extension has made of it.
+  // If an extension has changed the query, it must be run again, even if a dialog has already run the
+  // original one.
   const auto step = std::make_shared<CQuery>(view, query, run || query.text != text);
   if (!(addHistory ? TavView_DoLink(step) : step->Execute())) return false;
   if (count) *count = step->Count();

@@ -60,7 +60,7 @@ class CShowTrailDlg : public uikit::CZRDialog {
     key.Write({}, std::to_string(client.right) + ',' + std::to_string(client.bottom));
     for (int column = 0; column < std::ssize(kWidthNames); ++column)
       key.WriteNumber(kWidthNames[column], List_ColumnWidth(Window(), kList, column));
-    batch.Commit();  // a size that can't be kept is worth no message
+    batch.Commit();  // if the size can't be saved, the user needn't be told
   }
 
   int StoredWidth(int column, int otherwise) const {

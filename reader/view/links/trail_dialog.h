@@ -1,4 +1,4 @@
-// Show History: the list of the places at which a view has been.
+// The dialog Show History, which lists the positions that were shown in a view.
 #pragma once
 
 #include "platform/desk/font.h"
@@ -6,7 +6,7 @@
 
 namespace reader {
 
-// The entry that the user chooses; null when cancelled. `font` may be null.
+// Returns the entry that the user chooses, or null if the user cancels. `font` may be null.
 History::Entry ShowTrailDialog(ZWND owner, const desk::Font* font, const History& history);
 
 }  // namespace reader

@@ -52,12 +52,13 @@ ZWND CViewState::Restore(ZWND view) const {
   const DocumentUpdateLock frozen(document);
   TavView_SetActiveView(view, tab_);
   TavView_SetActiveCtlID(view, tab_, control_);
-  // A query that finds nothing now found nothing then, or the text has changed: the place is still worth
-  // showing.
+  // Show the position even if this query finds nothing. It may have found nothing before, or the text may
+  // have changed since.
   if (query_ && (!query_->text.empty() || TavView_GetLastQuery(view)))
     TavView_Query(view, query_->text, query_->type);
   TavView_ViewRecords(view, static_cast<int32_t>(mode_));
-  // A query that has a fault by now leaves the hits of the later one, which may lack the place.
+  // The query may have become invalid, for example because a field was deleted. The view then still shows the
+  // hits of the later query, which may not include the position.
   if (HasDifferentQuery(view) && ShowsHitsOnly(document)) TavView_ViewRecords(view, kViewAllRecords);
   ShowAllRecordsIfEmpty(view);
   Document_SetViewPos(document, &position_);

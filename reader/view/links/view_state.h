@@ -1,4 +1,5 @@
-// What a view shows at one moment, kept so that it outlasts both the window and the infobase's handle.
+// Remembers what a view shows. The saved state remains valid after the window and the infobase have been
+// closed.
 #pragma once
 
 #include "reader/view/view.h"
@@ -8,16 +9,16 @@ namespace reader {
 class CViewState {
  public:
   static CViewState Save(ZWND view);
-  // With the view's last query, which is the empty one when it has none.
+  // Also saves the view's last query, or an empty query if there is none.
   static CViewState SaveWithQuery(ZWND view);
 
   bool IsOfSameInfobase(ZWND view) const;
-  // False for a state that was saved without its query.
+  // Returns false if the state was saved without a query.
   bool HasDifferentQuery(ZWND view) const;
-  // Makes a view of its infobase the active one, and answers that: `view` where it can be, else another. Null
-  // when that fails or the user cancels.
+  // Activates a view that shows the saved infobase, and returns it. Uses `view` if possible. Returns null if
+  // the infobase can't be opened or if the user cancels.
   ZWND ShowInfobase(ZWND view) const;
-  // The same, and then puts back tab, query, records, place and object.
+  // Calls ShowInfobase, then restores the tab, the query, the displayed records, the position and the object.
   ZWND Restore(ZWND view) const;
 
  private:
@@ -26,12 +27,12 @@ class CViewState {
   int32_t tab_ = 0, control_ = 0;
   uint32_t mode_ = DOCUMENT_VIEW_ALL;
   tagDOCUMENTVIEWPOS position_{};
-  tagTAVID object_{};  // in the object pane
+  tagTAVID object_{};  // the object shown in the object pane
   int32_t fitsWindow_ = 0;
   std::optional<Query> query_;
 };
 
-// While one lives, the view is on its way to a place where it has been: hits open no popups.
+// Exists while a view returns to an earlier position. Meanwhile, hits don't open popups.
 class RestoreScope {
  public:
   RestoreScope() { ++count_; }
@@ -45,7 +46,7 @@ class RestoreScope {
   static inline int count_ = 0;
 };
 
-// The document keeps its picture while this lives.
+// Prevents the document from repainting as long as this object exists.
 class DocumentUpdateLock {
  public:
   explicit DocumentUpdateLock(ZWND document)
@@ -63,7 +64,7 @@ inline ZWND GetDocumentWindow(ZWND view) {
   return TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
 }
 
-// Turns to all records when the present mode shows none.
+// Shows all records if the current selection of records is empty, for example because there are no hits.
 void ShowAllRecordsIfEmpty(ZWND view);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// Discs and sticks: what is mounted below /media or /run/media.
+// Finds CDs and USB drives, which are mounted below /media or /run/media.
 #pragma once
 
 #include <cstdint>
@@ -15,9 +15,10 @@ struct Volume {
   bool operator==(const Volume&) const = default;
 };
 
-// The one that holds the path; none for a fixed disk.
+// Returns the removable volume that contains the path, or nothing if the path is on a fixed disk.
 std::optional<Volume> FindRemovableVolume(std::string_view path);
-// A file with the name that `path` ends in, at the root of any of them. Empty when there is none.
+// Looks for a file with the same name as `path` in the root folder of each removable volume. Returns an empty
+// string if there is none.
 std::string FindOnRemovableVolumes(std::string_view path);
 
 }  // namespace reader

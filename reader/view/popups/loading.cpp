@@ -1,4 +1,4 @@
-// What a popup shows.
+// Loads the text of a popup when it is opened.
 #include <algorithm>
 
 #include "dialogs/links/object_text.h"
@@ -31,7 +31,8 @@ bool LoadPopup(tagPOPUP& popup, tagTAV* infobase) {
 
 bool LoadNamedPopup(tagPOPUP& popup, tagTAV* infobase) {
   char name[TAV_NAME_SIZE] = "", className[TAV_NAME_SIZE] = "";
-  // Saving it would overwrite a picture or a file.
+  // The link may refer to a different kind of object. Saving the popup would then overwrite a picture or
+  // file.
   const bool isPopup = Tav_GetObjectClassA(infobase, &popup.data.id, className) == TAV_OK &&
                        platform::EqualNoCase(className, dialogs::kNamedPopupClass);
   const std::optional<std::string> text =

@@ -1,4 +1,4 @@
-// Where a popup stands.
+// Calculates the position of a popup on the screen.
 #pragma once
 
 #include "platform/desk/types.h"
@@ -6,11 +6,13 @@
 namespace reader {
 
 constexpr int32_t kPopupMargin = 4;
-// The desktop puts it above the popup's inside, and tells nobody beforehand how high it is.
+// Estimated height of a popup's title bar. The window manager adds the title bar above the window, and its
+// height isn't known before the window is shown.
 constexpr int32_t kPopupTitleHeight = 28;
 
-// Its inside, for a wanted size in pixels: centred on the link, below it in the upper half of the work area
-// and else above it, and always within that area.
+// Returns the client area of a popup. `preferredSize` is in pixels. The popup is centered on the link. It is
+// below the link if the link is in the upper half of the work area, otherwise above it. It never extends
+// beyond the work area.
 ZRECT CalcPopupRect(ZSIZE preferredSize, const ZRECT& link, const ZRECT& workArea);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// The record of an open popup. What answers false has set the current error.
+// The data of an open popup. Functions that return false have set the current error.
 #pragma once
 
 #include "common/link_data.h"
@@ -10,26 +10,29 @@ namespace reader {
 struct tagPOPUP {
   ZWND window = nullptr, document = nullptr;
   ZWND view = nullptr;
-  ZWND covered = nullptr;  // the older popup, or the area of all views, which takes no input meanwhile
+  ZWND covered = nullptr;  // the popup below this one, or the area with all views; ignores input while this
+                           // popup is open
 
-  ZWND source = nullptr;  // the document that has the link
-  TextAnchor anchor;      // see Popup_ExecuteLink
+  ZWND source = nullptr;  // the document that contains the link
+  TextAnchor anchor;      // the text that gets the link when the popup is saved; see Popup_ExecuteLink
 
   PopupKind kind = kNotePopup;
   LinkCopy link;
   common::LinkData data;
-  std::string objectText;          // what the object of a named popup held when it was read
-  std::optional<tagTAVID> style;   // none for a note
-  tagTAVBINDER* binder = nullptr;  // of an end note
+  std::string objectText;          // text of a named popup when it was last read from its object
+  std::optional<tagTAVID> style;   // empty for a note
+  tagTAVBINDER* binder = nullptr;  // only for an end note
 
   std::string caption;
-  std::optional<std::string> openedText;  // as the document writes it
+  std::optional<std::string> openedText;  // the text as it would have been stored when the popup was opened
   bool isCaptionChanged = false;
-  bool isUnsaved = false;  // the text was taken out of the window, which forgets its changes then
+  bool isUnsaved = false;  // Reading the text from the window resets the window's own flag for changes, so
+                           // unsaved changes are remembered here.
   bool isClosing = false;
-  bool isReadOnly = false;  // whatever its view allows
+  bool isReadOnly = false;  // true if the text can't be changed even though the view is writable
   dialogs::PopupSize storedSize;
-  ZSIZE openedSize;  // in pixels: the screen may not have had room for the stored one
+  ZSIZE openedSize;  // size in pixels when the popup was opened, which may be smaller than `storedSize` if
+                     // the screen was too small
 
   struct Click {
     LinkCopy link;
@@ -39,7 +42,7 @@ struct tagPOPUP {
   std::optional<Click> pending;
 };
 
-// Stored text in memory.
+// Reads stored text from memory.
 struct TextReader : tagTAVREAD {
   explicit TextReader(std::string_view text) : tagTAVREAD{Popup_Read}, rest(text) {}
   static uint32_t Popup_Read(tagTAVREAD* self, void* buffer, uint32_t size) {
@@ -52,14 +55,15 @@ struct TextReader : tagTAVREAD {
   std::string_view rest;
 };
 
-// "Note" and so on.
+// Returns the name for this kind of popup in the user's language, such as "Note".
 const char* GetKindText(PopupKind kind);
 
-// The document's text as it is stored. None when it can't be written.
+// Returns the document's text in its stored form, or nothing after an error.
 std::optional<std::string> GetStoredText(ZWND document);
-// Gives the document its text, and the record its caption and stored size.
+// Loads the text into the document, and sets the caption and the stored size.
 bool LoadContent(tagPOPUP& popup);
-// Asks about what was changed and writes it back. It shows its failures itself.
+// If the popup was changed, asks the user whether to save it, and does so. Returns whether the popup can be
+// closed. If saving fails, the user has already seen the error message.
 bool CanClose(tagPOPUP& popup);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// The windows of popups. They lie on top of each other, and only the newest takes input.
+// The windows of popups. Only the topmost popup accepts input.
 #include <algorithm>
 #include <ranges>
 #include <utility>
@@ -28,7 +28,7 @@ constexpr int32_t kDocumentId = 229;
 constexpr uint32_t kHelpTopic = 10013;
 constexpr uint32_t kShowHitMessage = WM_USER + 1, kFollowLinkMessage = WM_USER + 2;
 
-// The oldest first.
+// All open popups. The topmost one is the last.
 std::vector<Popup>& Popups() {
   static auto& popups = *new std::vector<Popup>;
   return popups;
@@ -76,7 +76,7 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
   return true;
 }
 
-// The first line would touch the title bar.
+// Leaves a margin above the document, because its first line would otherwise touch the title bar.
 void LayOut(const tagPOPUP& popup) {
   ZRECT inside = Wnd_GetClientRect(popup.window);
   inside.top = std::min(inside.top + kPopupMargin, inside.bottom);
@@ -89,7 +89,7 @@ void ShowContextMenu(ZWND window, ZPOINT point) {
     Frame_TrackMenu(*menu, byKeyboard ? Wnd_GetScreenRect(window).Center() : point);
 }
 
-// Its document is gone by now.
+// Called when the popup's child windows, including the document, have already been destroyed.
 void Forget(const Popup& popup) {
   if (popup->binder) Tav_DestroyBinder(popup->binder);
   std::erase(Popups(), popup);
@@ -107,7 +107,8 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       LayOut(*popup);
       break;
     case WM_PAINT:
-      Draw_Fill(GetPaintSurface(wparam), GetPaintRect(lparam), kWhite);  // as the document's paper
+      Draw_Fill(GetPaintSurface(wparam), GetPaintRect(lparam),
+                kWhite);  // the same color as the document's background
       break;
     case WM_SETFOCUS:
       Wnd_SetFocus(popup->document);
@@ -159,7 +160,7 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
 
 void Show(tagPOPUP& popup, const ZRECT& linkOnScreen) {
   if (TavView_GetPopupHit(popup.view) == kNoPopupHit)
-    StopTypingIntoQueryBox(popup.view);  // it is to be written
+    StopTypingIntoQueryBox(popup.view);  // the user has opened the popup to write in it
   constexpr const char* kIcons[] = {"note", "edit-comment", "tag", "insert-endnote"};
   Wnd_SetIcon(popup.window, Picture::FromTheme(kIcons[popup.kind - kNotePopup]));
   Wnd_SetText(popup.window, popup.caption);
@@ -222,7 +223,7 @@ bool Popup_Close(ZWND window) {
   while (Popup_GetHwnd() != window) {
     if (!Popup_Close(Popup_GetHwnd())) return false;
   }
-  // Its question is up already.
+  // The popup is already asking the user whether to save it.
   if (std::exchange(popup->isClosing, true)) return false;
   const bool mayClose = CanClose(*popup);
   popup->isClosing = false;

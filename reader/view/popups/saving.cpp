@@ -1,4 +1,4 @@
-// Writing back what was changed in a popup.
+// Saves changes to a popup.
 #include <cstring>
 
 #include "controls/document_editing.h"
@@ -30,7 +30,7 @@ std::optional<std::string> TakeText(tagPOPUP& popup) {
   return GetStoredText(popup.document);
 }
 
-// What was typed may have been taken back, or deleted again.
+// Compares the texts, because the user may have undone or deleted all changes.
 bool IsTextChanged(tagPOPUP& popup) {
   if (!popup.isUnsaved && Document_IsRecordDirty(popup.document) != 1) return false;
   const std::optional<std::string> text = TakeText(popup);
@@ -43,7 +43,8 @@ bool IsSameLink(const tagTAVLINKA& a, const tagTAVLINKA& b) {
          std::memcmp(a.content, b.content, a.contentLength) == 0;
 }
 
-// The view may have gone on to other records since the popup was opened.
+// Selects the text that the link belongs to. The view may have been switched to show different records since
+// the popup was opened. In that case, shows all records.
 int32_t SelectWords(const tagPOPUP& popup) {
   const int32_t code = Document_SelectPlace(popup.source, popup.anchor.get());
   if (code != ZRCTRL_NO_DATA || !Document_GetBinderPage(popup.source) ||
@@ -53,9 +54,11 @@ int32_t SelectWords(const tagPOPUP& popup) {
   return Document_SelectPlace(popup.source, popup.anchor.get());
 }
 
-// This and the next answer with the controls library's code. ZRCTRL_NO_DATA: the words are gone.
+// Sets the link or note in the source document. Returns an error code of the controls library, which is
+// ZRCTRL_NO_DATA if the text with the link no longer exists.
 int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
-  // After a note one reads on from where the caret was, and not from the start of the paragraph.
+  // After saving a note, the caret returns to where it was instead of the start of the paragraph, so that the
+  // user can continue reading.
   tagDOCUMENTVIEWPOS place{};
   Document_GetViewPos(popup.source, &place);
   place.anchorRecord = place.caretRecord;
@@ -75,7 +78,8 @@ int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
   return code;
 }
 
-// With the window's present size and caption.
+// Saves the content together with the current size and caption of the window. Returns the same codes as
+// SetAtSource.
 int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
   common::LinkData data = popup.data;
   const dialogs::PopupSize size = PresentSize(popup);
@@ -90,7 +94,8 @@ int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
   return SetAtSource(popup, link);
 }
 
-// For text whose place in the infobase is gone. Cancel leaves no error text.
+// The text to which the popup belongs no longer exists. Asks the user whether to save the popup's text as a
+// new record instead. If the user cancels, no error is set.
 bool SaveBeside(const tagPOPUP& popup, const std::string& text) {
   if (!Document_GetBinderPage(popup.source) || !(TavView_GetSecurity(popup.view) & TAV_RIGHT_WRITE))
     return Brevio_Fail(msg::kTextOfPopupIsGone);
@@ -102,7 +107,7 @@ bool SaveBeside(const tagPOPUP& popup, const std::string& text) {
   return CheckControlResult(Document_AddRecordBeside(popup.source, popup.anchor.get(), &reader));
 }
 
-// Queries find the words of notes and popups by these two fields.
+// Puts the text into the field "Note" or "Popup", so that queries can search in notes or popups only.
 bool PutTextIntoField(const tagPOPUP& popup) {
   constexpr uint32_t kTextField = 1;
   tagTAV* infobase = TavView_GetTav(popup.view);
@@ -113,7 +118,7 @@ bool PutTextIntoField(const tagPOPUP& popup) {
   int32_t found = Tav_GetFieldIDA(infobase, name, &field);
   if (found != TAV_OK)
     found = Tav_AddFieldA(infobase, name, kTextField, TAVFIELD_WORDS, &format, 0, nullptr, &field);
-  // Another user may have saved it just now.
+  // Another user may have added the field in the meantime.
   if (found == TAV_EXISTS) found = Tav_GetFieldIDA(infobase, name, &field);
   if (!CheckManagerResult(found)) return false;
   const CaretRestorer caret(popup.document);
@@ -128,7 +133,7 @@ bool SavePopup(tagPOPUP& popup) {
   return code == ZRCTRL_OK || (code == ZRCTRL_NO_DATA && SaveBeside(popup, *text));
 }
 
-// A new one still needs a link to it.
+// Saves the text in the object of the named popup. If the popup is new, also creates the link to it.
 bool SaveNamedPopup(tagPOPUP& popup) {
   const char* kind = GetKindText(popup.kind);
   tagTAV* infobase = TavView_GetTav(popup.view);
@@ -171,7 +176,7 @@ bool CanClose(tagPOPUP& popup) {
     Dlg_MessageBox(popup.window, uikit::Brevio_GetError(), kind, kIconWarning);
     return false;
   };
-  // The records of an end note are edited where they stand.
+  // The records in an end note are edited directly, so their changes are saved first without asking.
   const bool isEndNote = popup.kind == kEndNotePopup;
   if (isEndNote && !TavView_FlushDocument(popup.document)) return *uikit::Brevio_GetError() && refuse();
   if (!popup.isCaptionChanged && (isEndNote || !IsTextChanged(popup))) return true;

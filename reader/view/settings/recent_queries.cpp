@@ -1,4 +1,5 @@
-// The subkey "Query Tool" has "Maximum Queries", and from the oldest on "0", "1" ...: "type,text".
+// Recent queries are stored in the subkey "Query Tool". Its value "Maximum Queries" is the length of the
+// list. The values "0", "1" and so on contain the queries in the form "type,text", starting with the oldest.
 #include "reader/view/settings/recent_queries.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// The queries that were run in any view, for the query box.
+// The queries that were recently run in any view. The query box lists them.
 #pragma once
 
 #include <cstdint>
@@ -21,16 +21,17 @@ struct Query {
 
 class RecentQueries {
  public:
-  // The newest first.
+  // Starts with the most recent query.
   const std::deque<Query>& List() const { return list_; }
-  // One that is there, in any case, becomes the newest. A question and a query in the query language differ,
-  // though their words are the same. A full list loses its oldest.
+  // Adds a query at the start of the list. If the list already contains it, ignoring case, the existing entry
+  // moves to the start. A natural-language question and a query in the query language are different entries,
+  // even if their text is the same. If the list is full, the oldest query is removed.
   void Append(const Query& query);
-  // Its place in the list, by the same rule.
+  // Returns the position of this query in the list. Compares queries in the same way as `Append`.
   std::optional<size_t> Find(const Query& query) const;
 
-  // Both take the configuration key. What has been appended since it was read comes on top of what is stored
-  // by then.
+  // `key` is the reader's configuration key. Another reader may have stored queries since `Read` was called.
+  // `Write` keeps them, and adds the queries that were appended here.
   void Read(const uikit::Key& key);
   void Write(const uikit::Key& key) const;
 

@@ -1,9 +1,9 @@
-// Below the subkey:
+// The settings are stored below the subkey:
 //
-//   Preferences      one value for each setting
-//   Brevio\1, 2 ...  the tabs: ViewName (empty for a built-in name), ModuleName, ViewID, ImageIndex,
-//                    NumberOfPanes, DefaultPane; SplitInfo with Split0 ... ("pane,orientation,position");
-//                    PaneInfo with Pane0 ...
+//   Preferences      one value for each preference
+//   Brevio\1, 2 ...  one key for each tab, with the values ViewName (empty for a built-in name),
+//                    ModuleName, ViewID, ImageIndex, NumberOfPanes and DefaultPane, and the subkeys
+//                    SplitInfo with Split0 ... ("pane,orientation,position") and PaneInfo with Pane0 ...
 #include "reader/view/settings/view_settings.h"
 
 #include <algorithm>
@@ -23,7 +23,7 @@ constexpr size_t kLongestName = 63;
 constexpr int32_t kMostPanes = 5;
 constexpr uint32_t kFirstViewNameText = msg::kAllPanes;
 
-// Calls `visit(name, &number)` for every stored number, of a manager that may be const.
+// Calls `visit(name, &number)` for every number that is stored in the settings. `manager` may be const.
 void VisitNumbers(auto& manager, const auto& visit) {
   visit("DefTab", &manager.tabs.defaultTab);
   visit("TabStyle", &manager.tabs.style);
@@ -87,7 +87,7 @@ void VisitNumbers(auto& manager, const auto& visit) {
   for (const auto& [name, member] : kPreferences) visit(name, &(manager.preferences.*member));
 }
 
-// Remembers whether anything was missing.
+// Reads values, and remembers whether any of them was missing or invalid.
 class ValueReader {
  public:
   int32_t Number(const Key& key, const std::string& name) {

@@ -1,4 +1,4 @@
-// What every new view starts from: its tabs with their panes, and the preferences that were used last.
+// The initial settings for new views: the tabs with their panes, and the preferences that were set last.
 #pragma once
 
 #include <cstdint>
@@ -14,12 +14,12 @@
 
 namespace reader {
 
-// As the module of a tab, in any case: the reader itself.
+// `moduleName` of the reader's own tabs; other tabs belong to extensions. Ignores case.
 inline constexpr char kReaderModule[] = "Brevio.Exe";
 constexpr size_t kMaxFaceLength = 31;
-constexpr int32_t kPlainContentsImage = 149;  // the style's arrows
+constexpr int32_t kPlainContentsImage = 149;  // standard arrows instead of special icons for the branches
 
-// Its switches are 0 or 1.
+// The user's preferences. Options that can be turned on or off are 0 or 1.
 struct tagINFOBASEPREF {
   int32_t zoom = 100;
   int32_t units = 0;
@@ -41,7 +41,7 @@ struct tagINFOBASEPREF {
   std::string fontName = "Arial";
   int32_t fontSize = 9;
   int32_t currentQuery = 0;
-  int32_t viewAfterQuery = 0;  // VIEW_AFTER_QUERY
+  int32_t viewAfterQuery = 0;  // a value of VIEW_AFTER_QUERY
   int32_t shadowCaption = 1;
   int32_t autoOpenPopups = 1;
   int32_t hitListApplyPictureString = 0;
@@ -57,13 +57,13 @@ enum VIEW_AFTER_QUERY : int32_t {
 
 struct tagTABCTL {
   int32_t defaultTab = 0;
-  int32_t style = 2;  // at the bottom
+  int32_t style = 2;  // tabs at the bottom
   int32_t shown = 1;
 
   bool operator==(const tagTABCTL&) const = default;
 };
 
-// The reader's own tabs. The last four show one control alone.
+// The reader's own tabs. The last four show a single control each.
 enum ViewId : int32_t {
   kAllPanesView,
   kResultsView,
@@ -74,14 +74,15 @@ enum ViewId : int32_t {
   kObjectView
 };
 
-// One tab.
+// A tab of the view, with its panes.
 struct tagINFOBASEVIEW {
   std::string moduleName, viewName;
   int32_t viewId = 0;
   int32_t imageIndex = 0;
   int32_t defaultPane = 0;
-  std::vector<uikit::tagSPLITINFO> splits;  // one less than panes
-  std::vector<int32_t> panes;               // KX_CONTROL_DOCUMENT and its kin; others are the module's
+  std::vector<uikit::tagSPLITINFO> splits;  // one fewer than there are panes
+  std::vector<int32_t> panes;  // KX_CONTROL_DOCUMENT, another KX_CONTROL_ value, or a number defined by the
+                               // extension in `moduleName`
 
   bool operator==(const tagINFOBASEVIEW&) const = default;
 };
@@ -94,17 +95,18 @@ struct ZRTAVVIEWMGR {
   std::vector<tagINFOBASEVIEW> views;
 };
 
-// The defaults, with the reader's seven tabs.
+// Returns the default settings with the reader's seven tabs.
 ZRTAVVIEWMGR TavViewMgr_Load();
-// What is stored, with that in which `now` differs from `before`: another reader may have changed the rest.
+// Returns `stored` with all changes between `original` and `current`. Other settings keep their stored
+// values, because another reader may have changed them in the meantime.
 ZRTAVVIEWMGR TavViewMgr_Merge(const ZRTAVVIEWMGR& current, const ZRTAVVIEWMGR& original, ZRTAVVIEWMGR stored);
-// None when a value is missing, a layout is impossible or no tab remains. The tabs of other modules are left
-// out unless `isLoaded` knows them.
+// Returns nothing if a value is missing, if a layout is invalid, or if no tabs remain. Tabs of extensions are
+// skipped unless `isLoaded` returns true for the extension.
 std::optional<ZRTAVVIEWMGR> TavViewMgr_Read(const uikit::Key& key, std::string_view subkey,
                                             const std::function<bool(std::string_view module)>& isLoaded);
 bool TavViewMgr_Write(const ZRTAVVIEWMGR& manager, const uikit::Key& key, std::string_view subkey);
 
-// Empty for an id that is not the reader's.
+// Returns an empty string if this isn't one of the reader's own tabs.
 std::string GetDefaultViewName(int32_t viewId);
 
 }  // namespace reader

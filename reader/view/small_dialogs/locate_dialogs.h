@@ -1,4 +1,4 @@
-// Dialogs for finding an infobase.
+// Dialogs for finding an infobase that was moved or deleted.
 #pragma once
 
 #include <optional>
@@ -9,9 +9,10 @@
 
 namespace reader {
 
-// Asks where the infobase of this title is, which was sought at `locator`. None when cancelled.
+// Asks the user for the path of the infobase with this title, which wasn't found at `locator`. Returns
+// nothing if the user cancels.
 std::optional<std::string> LocateTavDialog(ZWND owner, std::string_view title, std::string_view locator);
-// Only asks for consent: it shows neither of the texts.
+// Asks the user for confirmation only. The title and locator aren't displayed.
 bool SelectInfobaseDialog(ZWND owner, std::string_view title, std::string_view locator);
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// The page of a field's format on which one chooses how its values are shown.
+// A page in the dialog for a field's format, which determines how values such as dates are displayed.
 #pragma once
 
 #include <functional>
@@ -10,8 +10,8 @@ namespace reader {
 
 class PictureStringPage : public uikit::CZRPage {
  public:
-  // It opens on picture `index`. `apply` gets another that the user has chosen; when it answers false the
-  // sheet stays open.
+  // The display format with the number `index` is selected first. If the user selects another one, `apply` is
+  // called with its number. If `apply` returns false, the dialog stays open.
   PictureStringPage(tagTAV* infobase, uint32_t fieldType, uint32_t index,
                     std::function<bool(uint32_t)> apply);
 

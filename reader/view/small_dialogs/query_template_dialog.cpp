@@ -19,7 +19,7 @@ using namespace desk;
 
 constexpr size_t kLongestName = TAV_NAME_SIZE - 1;
 
-// Names in an infobase keep to the code page; those of files don't.
+// File names are UTF-8, but names in an infobase are limited to its code page.
 std::string TemplateNameOf(const std::string& path) {
   const std::string name = platform::GetFileName(path);
   return (platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name)
@@ -90,7 +90,8 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
     Select(List_Find(Window(), kTemplates, *wanted));
   }
 
-  // With an empty list, importing is all that one can do.
+  // Selects a template. If the list is empty, sets the focus to Import, the only command that can be used
+  // then.
   void Select(int index) {
     List_Select(Window(), kTemplates, index);
     const bool isEmpty = List_Count(Window(), kTemplates) == 0;

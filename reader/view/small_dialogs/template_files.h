@@ -1,5 +1,5 @@
-// Query templates between an infobase and files. What fails sets the current error and leaves nothing half
-// made.
+// Copies query templates from files to an infobase and back. If a function fails, it sets the current error,
+// and no incomplete template or file remains.
 #pragma once
 
 #include <string>

@@ -49,7 +49,8 @@ class CZoomDlg : public uikit::CZRDialog {
 
   int32_t Typed() const { return uikit::Length_Get(Window(), kPercent).value_or(0); }
 
-  // Behind the presets comes "Other".
+  // Selects the preset that matches the typed value. If there is none, `index` refers to the option "Other",
+  // which follows the presets.
   void CheckPreset() {
     const auto index = static_cast<int>(std::ranges::find(kPresets, Typed()) - kPresets);
     Dlg_SetCheckedRadio(Window(), kFirstPreset, kOther, kFirstPreset + index);

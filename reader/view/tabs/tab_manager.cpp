@@ -169,7 +169,7 @@ void TabMgr_SetCurTab(ZWND window, int32_t index) {
   StripOf(window)->current = index;
   Wnd_Invalidate(window);
   Access_NotifyChanged(window);
-  // A copy: it may destroy the strip.
+  // Call a copy, because the handler may destroy this strip.
   if (const auto handler = StripOf(window)->handler) handler(index);
 }
 

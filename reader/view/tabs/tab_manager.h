@@ -1,5 +1,5 @@
-// The strip of tabs along a view's top or bottom. Where their texts do not fit, it shows their pictures
-// alone.
+// The strip of tabs at the top or bottom of a view. If there isn't enough space for the names of the tabs,
+// the strip shows only their icons.
 #pragma once
 
 #include <cstdint>
@@ -11,18 +11,20 @@
 namespace reader {
 
 inline constexpr char kTabMgrClass[] = "Brixa TabMgr";
-// Its style bit: the tabs stand above their pages.
+// Window style: the tabs are at the top of the view.
 constexpr uint32_t TMS_TOP = 1;
 
 void TabMgr_Register();
 int32_t TabMgr_GetHeight();
 
-// Before the tab at `index`, or with -1 at the end; answers its index. The first one becomes current.
+// Inserts a tab before the one at `index`, or at the end if `index` is -1. Returns its index. The first tab
+// that is inserted becomes the current one.
 int32_t TabMgr_Insert(ZWND window, int32_t index, std::string text, desk::Picture picture);
 int32_t TabMgr_GetCount(ZWND window);
-int32_t TabMgr_GetCurTab(ZWND window);  // -1 without tabs
+int32_t TabMgr_GetCurTab(ZWND window);  // -1 if there are no tabs
 void TabMgr_SetCurTab(ZWND window, int32_t index);
-// It hears of each tab that becomes current, and of the current one at once.
+// The handler is called whenever another tab becomes the current one. It is also called immediately for the
+// current tab.
 void TabMgr_SetEventHandler(ZWND window, std::function<void(int32_t index)> handler);
 
 }  // namespace reader

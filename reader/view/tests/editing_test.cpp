@@ -104,7 +104,7 @@ TEST_F(EditingTest, TaggedRecordsAreShownAloneUntilTheTagsAreCleared) {
   Document_SetSelection(Text(), 2, 0, 2, 0);
   RunCommand("Tag");
   Document_SetSelection(Text(), 2, 1, 1, 0);
-  RunCommand("Tag");  // one of the two had none
+  RunCommand("Tag");  // only one of the two records was tagged before
   RunCommand("Tag Records");
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
   RunCommand("Clear All Tags");
@@ -118,7 +118,7 @@ TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
   EXPECT_FALSE(IsEnabled("Copy"));
   Document_SetSelection(Text(), 1, 4, 1, 10);
   Press('C', kCtrlModifier);
-  Idle();  // enables the query box
+  Idle();  // the query box is enabled during idle processing
   TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red ");
   Press('V', kCtrlModifier);
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red apples");
@@ -218,7 +218,7 @@ TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {
   ClickInNextDialog(kQuestion, kIdCancel);
   Type("q");
   ExpectMessageBox();
-  Type("q");  // refused, and not asked again
+  Type("q");  // the key is rejected, but the question doesn't appear again
   EXPECT_EQ(Document_IsRecordDirty(PopupText()), 0);
   EXPECT_TRUE(Popup_CloseAll());
   ProcessPendingEvents();
@@ -233,7 +233,8 @@ TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {
   EXPECT_TRUE(mayAddBookmark());
 }
 
-// Also when a new file takes the name meanwhile: the reader still has the old one.
+// With the parameter true, another file replaces the infobase while it is being saved. The reader then
+// continues to use the old file.
 class SavedElsewhere : public ViewTest, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(AndReplaced, SavedElsewhere, testing::Bool());
 
@@ -257,7 +258,7 @@ TEST_P(SavedElsewhere, ShowsAsSoonAsThatHasEnded) {
     document::SampleInfobase book("server/book.tav", document::SampleInfobase::Existing());
     for (uint32_t i = 0; i <= kLast; i += kStep) book.ReplaceRecord(i, text(i, "new"));
     const auto stop = [](void*, uint32_t, const char* step) {
-      static int written = 0;  // percents of the pages
+      static int written = 0;  // number of progress reports while the pages are written
       if (step && std::string_view(step).starts_with("PF-") && ++written == 60) raise(SIGSTOP);
       return 1;
     };

@@ -1,4 +1,4 @@
-// What an extension hears of the real view, and what it adds to it.
+// Tests which events the view reports to extensions, and how extensions can add to the view.
 #include "reader/shell/testing/test_extension.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/window/view_window.h"
@@ -45,7 +45,7 @@ TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
   RunCommand("Next View");
   EXPECT_EQ(TavView_GetActiveView(View()), kOwnTab);
 
-  shell::Brevio_CleanupInstance();  // its tab goes with it
+  shell::Brevio_CleanupInstance();  // the test extension is unloaded, and its tab disappears
   uikit::Key(uikit::KeyRoot::kUser, shell::kReaderKey).GetSubkey("Extensions\\2").Write("", "absent.dll");
   Start("book.tav");
   EXPECT_EQ(GetViewDefaults().views.size(), kOwnTab);

@@ -306,7 +306,8 @@ TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
   EXPECT_TRUE(TavView_Open("locked.tav"));
 }
 
-// An edition may come with a new password, and a reader may give his notes one.
+// A new edition of a book may have a new password, and readers can protect their notes with a password of
+// their own.
 TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer) {
   StartOnBook();
   const auto change = [](const char* path, const char* before, const char* now) {
@@ -325,7 +326,7 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
   };
   struct Case {
     uint32_t encryption;
-    const char *master, *shadow;  // the new passwords; null: as they were
+    const char *master, *shadow;  // the new passwords; null if they don't change
     std::vector<const char*> asked;
   };
   const Case cases[] = {
@@ -355,7 +356,9 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
 
     for (const char* file : now.asked)
       answer(file, *file == 'm' ? (now.shadow ? now.shadow : first) : (now.master ? now.master : first));
-    if (now.asked.size() == 2) ExpectMessageBox("No");  // and is not offered it again
+    if (now.asked.size() == 2)
+      ExpectMessageBox(
+          "No");  // declines to give the shadow the password of its master; this isn't offered again
     TavView_ForgetPassPhrases();
     for (int i = 0; i < 2; ++i) {
       ASSERT_TRUE(TavView_Open("mine.sdw")) << uikit::Brevio_GetError();
@@ -370,7 +373,7 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
   };
   change("mine.sdw", "law", "mine");
   answer("mine.sdw", "law"), answer("mine.sdw", "mine"), answer("law.tav", "law");
-  ExpectMessageBox("Yes");  // the shadow is given its master's
+  ExpectMessageBox("Yes");  // gives the shadow the password of its master
   ASSERT_TRUE(openAnew("mine.sdw"));
   RunCommand("Close");
   answer("mine.sdw", "law");
@@ -389,7 +392,7 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
   ASSERT_TRUE(openAnew("moved/mine.sdw"));
   RunCommand("Close");
 
-  std::filesystem::copy("moved/mine.sdw", "law.tav");  // which names itself as its master
+  std::filesystem::copy("moved/mine.sdw", "law.tav");  // this file now names itself as its master
   std::filesystem::remove_all("moved");
   answer("law.tav", "mine");
   EXPECT_FALSE(openAnew("law.tav"));
@@ -475,14 +478,14 @@ TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
   RunCommand("Save");
   RunCommand("Close");
 
-  // What the reader has changed before is saved first.
+  // Unsaved changes in the shadow are saved before it is reconciled.
   ASSERT_TRUE(TavView_Open("book.tav"));
   AddGroup("Much later");
   RunCommand("Save");
   RunCommand("Close");
   ExpectMessageBox("No");
   ASSERT_TRUE(TavView_Open("mine.sdw"));
-  RunCommand("New Window");  // does not ask again
+  RunCommand("New Window");  // the second window doesn't ask again
   EXPECT_EQ(ViewSite_GetViews().size(), 2u);
   RunCommand("Close");
   AddGroup("Mine");
@@ -512,7 +515,7 @@ TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
     RunCommand("Save");
     RunCommand("Close");
   };
-  for (const uint32_t kind : {0u, uint32_t{TAVRECONCILE_ALL}}) {  // nobody is asked
+  for (const uint32_t kind : {0u, uint32_t{TAVRECONCILE_ALL}}) {  // the user isn't asked
     const std::string name = "kind" + std::to_string(kind);
     makeStaleShadow(name, kind);
     ASSERT_TRUE(TavView_Open(name + ".sdw")) << uikit::Brevio_GetError();
@@ -522,7 +525,7 @@ TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
     ProcessPendingEvents();
   }
 
-  // A shadow that can only be read is shown as it is.
+  // A read-only shadow is opened without reconciling it.
   makeStaleShadow("locked", TAVRECONCILE_ALL);
   tagTAVOPENOPTIONSA reading{.size = sizeof reading, .access = 1, .fixedAccess = 1};
   ASSERT_TRUE(TavView_Open(home, "locked.sdw", &reading)) << uikit::Brevio_GetError();

@@ -142,7 +142,7 @@ TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
   EXPECT_NEAR(Wnd_GetRect(Text()).left, text.left, 1);
   EXPECT_NEAR(Wnd_GetRect(Text()).top, text.top, 1);
   EXPECT_EQ(Document_GetZoom(Text()), 500);
-  Document_SetZoom(Text(), 130);  // as Ctrl and the wheel do
+  Document_SetZoom(Text(), 130);  // as when the user turns the mouse wheel while holding down Ctrl
   EXPECT_EQ(TavView_GetZoom(View()), 130);
   EXPECT_TRUE(Document_GetShowCodes(Text()) && Wnd_IsVisible(GetViewRecord().ruler));
   EXPECT_TRUE(TavView_IsScrollBarVisible(View(), Text(), false));
@@ -163,7 +163,7 @@ TEST_F(PanesTest, ALaterWindowHasEveryOptionAsItWasSetLastInAnyWindow) {
   TavView_ShowTabCtl(first, false, kTabsAtTop);
   TavView_ShowCodes(first, true);
   TavView_SetSingleClickLinks(first, false);
-  TavView_IsHiddenTextVisible(second);  // asked for each popup there
+  TavView_IsHiddenTextVisible(second);  // the reader calls this function whenever a popup opens
   for (const bool afterRestart : {false, true}) {
     int32_t style = 0;
     afterRestart ? Restart() : void(TavView_Clone(second));
@@ -203,8 +203,8 @@ TEST_F(PanesTest, DamagedSettingsAreNotRead) {
   stored.views[1].viewName = "Mine";
   stored.views.push_back({"Maps.dll", "Map", 77, 0, 0, {}, {7}});
   const struct {
-    const char *subkey, *name, *value;  // null deletes it
-    size_t tabs;                        // that are read
+    const char *subkey, *name, *value;  // null: the value is deleted
+    size_t tabs;                        // number of tabs that are read
   } cases[] = {
       {"Brevio\\1", "ModuleName", "BREVIO.EXE", 8},
       {"Brevio\\8", "ModuleName", "Gone.dll", 7},
@@ -232,7 +232,7 @@ TEST_F(PanesTest, DamagedSettingsAreNotRead) {
 TEST_F(PanesTest, WhatAnotherReaderHasStoredMeanwhileStays) {
   const uikit::Key key(uikit::KeyRoot::kUser, shell::kReaderKey);
   StartOnBook();
-  Restart();  // with the settings stored
+  Restart();  // writes the settings to the file
   TavView_SetZoom(View(), 150);
   RunTypedQuery("red");
   Frame_AddToRecentFileList("/mine.tav");

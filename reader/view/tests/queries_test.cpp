@@ -15,11 +15,11 @@
 
 namespace {
 
-bool queriesTakeLong = false;  // until they are cancelled
+bool queriesTakeLong = false;  // true: queries don't finish until they are canceled
 
 }  // namespace
 
-// Stands between the reader and the manager.
+// Replaces the manager's function, so that tests can simulate a slow query.
 int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress, void* user) {
   const auto real = reinterpret_cast<decltype(&Tav_ChangeQueryA)>(dlsym(RTLD_NEXT, "Tav_ChangeQueryA"));
   if (!queriesTakeLong) return real(binder, query, progress, user);
@@ -74,7 +74,7 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   StartOnBook();
   RunTypedQuery("red");
   RunTypedQuery("pears");
-  for (int i = 0; i < 2; ++i) {  // the second time it is in the list
+  for (int i = 0; i < 2; ++i) {  // the second time, the query is already in the list of recent queries
     ExpectMessageBox();
     RunTypedQuery("nothing");
   }
@@ -288,8 +288,8 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   RunTypedQuery("pears [field");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be run")));
   EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
-  RequireSuccess(
-      Tav_ChangeQueryA(GetViewRecord().binder, "[and:red", nullptr, nullptr));  // as a dialog may leave it
+  RequireSuccess(Tav_ChangeQueryA(GetViewRecord().binder, "[and:red", nullptr,
+                                  nullptr));  // leaves the binder in the same state as a query dialog would
   EXPECT_FALSE(TavView_Query(View(), "red", kAdvancedQuery, false));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
 
@@ -364,7 +364,8 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   StartOnBook();
   const auto type = [] { return TavView_GetLastQuery(View())->type; };
   const auto kinds = [] { return std::pair(QueryTool_GetEntryKind(0), QueryTool_GetEntryKind(1)); };
-  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));  // as from the Advanced Query dialog
+  ASSERT_TRUE(
+      TavView_DoQuery(View(), "red", true, kAdvancedQuery));  // as if it came from the dialog Advanced Query
   Idle();
   Wnd_SetFocus(QueryBox());
   Press(VK_RETURN);
@@ -376,7 +377,7 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   for (const uint32_t key : {VK_DOWN, VK_DOWN, VK_RETURN}) Press(key);
   EXPECT_EQ(type(), kAdvancedQuery);
   EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
-  // It stays one when it has looked in checked branches too.
+  // It remains an advanced query if it was also run in checked branches.
   ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kQueryCheckedBranches));
   Idle();
   Wnd_SetFocus(QueryBox());
@@ -605,7 +606,7 @@ TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
   EXPECT_EQ(GetCurrentRecord(View()), 1);
   RunCommand("Next Partition Hit");
   EXPECT_EQ(GetCurrentRecord(View()), 4);
-  Press(VK_DOWN);  // still in that part
+  Press(VK_DOWN);  // still in the same part of the book
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Part: 2 / 2", "With hits: 2 / 2", testing::_));
   EXPECT_FALSE(IsEnabled("Next Partition Hit"));
   Press(VK_UP);

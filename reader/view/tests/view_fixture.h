@@ -1,4 +1,4 @@
-// For tests: the reader on a small book with two parts.
+// Starts the reader for tests with a small infobase that has two parts.
 #pragma once
 
 #include "controls/contents.h"
@@ -64,7 +64,7 @@ class ViewTest : public LinkTest {
     return uikit::CmdMgr_GetState(uikit::CmdMgr_GetCommandID(name)).enabled;
   }
 
-  // A change that is not saved.
+  // Changes the infobase without saving it.
   static void AddGroup(const char* name) {
     RequireSuccess(Tav_AddGroupA(TavView_GetTav(View()), name, nullptr, nullptr));
   }

@@ -15,7 +15,8 @@ namespace {
 using namespace desk;
 using uikit::FastString;
 
-// A query box. Every toolbar may have one, which shows the query of a view, or what was typed since.
+// A query box on a toolbar. Every toolbar can have one. It shows `query`, the current query of `view`, until
+// the user types something else.
 struct Box {
   ZWND window;
   ZWND view = nullptr;
@@ -32,7 +33,8 @@ RecentQueries& Recent() {
   return *queries;
 }
 
-// A question in plain words knows no brackets, and no distance behind a phrase, as in "old oak"#3.
+// Returns false if the text contains syntax of the query language: brackets, or a distance after a phrase, as
+// in "old oak"#3. Other text is treated as a natural-language question.
 bool IsPlainWords(std::string_view text) {
   constexpr std::string_view kQuotes = "\"\x93\x94";
   for (size_t at = 2; (at = text.find_first_of("#/@", at)) < text.size() - 1; ++at)
@@ -45,7 +47,8 @@ bool IsPlainWords(std::string_view text) {
 }  // namespace
 
 std::string GetDisplayQuery(const std::string& query) {
-  // Only programs know the number under which they ask for a topic.
+  // Programs open help topics with such queries. The number in them means nothing to the user, so it isn't
+  // displayed.
   if (g_bBrixaHelp && (query.starts_with("[Group ") || query.starts_with("[Gruppe "))) return {};
   const char* rest = nullptr;
   Query_StripQuerySyntaxA(query.c_str(), nullptr, 0, &rest);
@@ -83,7 +86,7 @@ void QueryTool_UpdateQueryToolEntries() {
 }
 
 void QueryTool_SetFont(const std::optional<Font>& font) {
-  // The toolbar's height does not follow an infobase's wishes.
+  // Use the infobase's font, but keep the size, because the height of the toolbar must not change.
   const Font usual = Frame_GetToolbarFont();
   for (const Box& box : Boxes()) Wnd_SetFont(box.window, font ? font->WithSize(usual.Size()) : usual);
 }

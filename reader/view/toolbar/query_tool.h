@@ -1,4 +1,4 @@
-// The query boxes of the toolbars, with the queries that were run in any view.
+// The query boxes on the toolbars. They list the recent queries of all views.
 #pragma once
 
 #include <optional>
@@ -8,26 +8,30 @@
 
 namespace reader {
 
-// Without the name of its component; empty for a topic of the help.
+// Returns the query as it is displayed, without the name of its query component. Returns an empty string if
+// the query opens a help topic.
 std::string GetDisplayQuery(const std::string& query);
 
 void QueryTool_AddBox(ZWND box);
 void QueryTool_Append(const Query& query);
-// Fills the lists of all boxes, and selects the newest query where nothing has been typed.
+// Updates the lists of all query boxes, and selects the most recent query in those where the user hasn't
+// typed anything.
 void QueryTool_UpdateQueryToolEntries();
-// None: the toolbar's.
+// If `font` is empty, uses the toolbar's font.
 void QueryTool_SetFont(const std::optional<desk::Font>& font);
 
-// What tells the entry from a question of the same words; mostly empty.
+// Returns "(Advanced Query)" if the entry could be mistaken for a natural-language question with the same
+// words. Otherwise, returns an empty string.
 std::string QueryTool_GetEntryKind(int index);
-// The query that was chosen, or stands in the box since it was run; else what was typed, with the type that
-// its text and the infobase call for.
+// Returns the query that is selected in the box, or that was run from there and hasn't been edited since. If
+// the user has typed something else, returns the typed text. Its type depends on the syntax of the text and
+// on the version of the infobase.
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
-// Goes to a box in sight and types there, in place of its query or behind what was typed already. False when
-// there is none.
+// Moves the focus to a visible query box and inserts the text there. The text replaces the displayed query,
+// or is added to what the user has already typed. Returns false if there is no visible query box.
 bool QueryTool_TypeText(std::string_view text);
-// Puts the query of the active view, or none, into the box. What was typed there stays until the view has
-// another query, or another view is active.
+// Shows the query of the active view in the box, or nothing if there is no view. Text that the user has typed
+// there remains until the view's query changes or another view becomes active.
 void QueryTool_ShowQuery(ZWND box, ZWND view, const Query& query);
 
 }  // namespace reader

@@ -40,7 +40,8 @@ class QueryEntries : public QStyledItemDelegate {
   }
 };
 
-// It reports once for each Enter, and never for a mere look through its list.
+// A combo box on a toolbar. It notifies the command once for each press of Enter, but not when the user only
+// browses the list.
 class ToolBox : public QComboBox {
  public:
   ToolBox(QWidget* parent, bool isForQueries) : QComboBox(parent) {
@@ -49,10 +50,10 @@ class ToolBox : public QComboBox {
     setCompleter(nullptr);
     setMaxVisibleItems(16);
     setFocusPolicy(Qt::ClickFocus);
-    // On losing the focus the toolkit would choose an item that equals the text.
+    // When the box loses the focus, Qt would select an item with the same text.
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
     connect(this, &QComboBox::activated, this, [this, isForQueries] {
-      lineEdit()->setModified(!isForQueries);  // choosing a format counts as typing
+      lineEdit()->setModified(!isForQueries);  // in the font boxes, choosing an item counts as editing
       Report(kBoxAccepted);
     });
     if (isForQueries) setItemDelegate(new QueryEntries(this));
@@ -89,7 +90,8 @@ class ToolBox : public QComboBox {
     return true;
   }
 
-  // The first click selects the old text, so that typing replaces it; not what is only half typed.
+  // The first click selects the whole text, so that typing replaces it. This doesn't apply to text that the
+  // user has started to type.
   void focusInEvent(QFocusEvent* event) override {
     QComboBox::focusInEvent(event);
     if (event->reason() == Qt::MouseFocusReason && !lineEdit()->isModified()) {
@@ -177,7 +179,7 @@ ZWND CreateControl(uintptr_t command) {
 ZWND TavView_ToolBarProc(uint32_t code, uintptr_t argument, uintptr_t value) {
   if (code == CMDCONTROL_CREATE) return CreateControl(argument);
   const auto control = reinterpret_cast<ZWND>(argument);
-  // Each passes over a control that is not its own.
+  // Both functions ignore controls of other classes, so the type of the control needn't be checked.
   StyleList_SetInfobase(control, reinterpret_cast<tagTAV*>(value));
   Highlighter_SetInfobase(control, reinterpret_cast<tagTAV*>(value));
   return nullptr;

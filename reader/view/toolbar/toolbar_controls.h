@@ -1,4 +1,4 @@
-// The commands that stand on a toolbar as controls.
+// Commands that appear on a toolbar as a control, such as the query box.
 #pragma once
 
 #include <cstdint>
@@ -7,14 +7,14 @@
 
 namespace reader {
 
-// What their boxes report to the command's execute procedure.
+// Notification codes that the boxes pass to the execute procedure of their command.
 enum ToolBoxCode : uint32_t {
   kBoxDroppingDown = 7,
-  kBoxAccepted = 9,    // an item was chosen, or Enter or Tab pressed
-  kBoxCancelled = 10,  // Escape
+  kBoxAccepted = 9,    // the user has chosen an item or pressed Enter or Tab
+  kBoxCancelled = 10,  // the user has pressed Escape
 };
 
-// Their control procedure (uikit/extension/command.h).
+// The control procedure of these commands (see uikit/extension/command.h).
 ZWND TavView_ToolBarProc(uint32_t code, uintptr_t argument, uintptr_t value);
 
 }  // namespace reader

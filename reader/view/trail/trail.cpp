@@ -29,7 +29,8 @@ void BackTrack::Add(tagKXBACKTRACKNODE* node) {
   entries_.resize(position_);
   entries_.push_back(Own(node));
   if (entries_.size() > kMaxTrailLength) entries_.pop_front();
-  // The view stands before an entry that only leads away from it.
+  // If the entry has no function for going back, the view is at the other end of this step, so only Go
+  // Forward can use the entry.
   position_ = entries_.size() - (node->pfnGoBack ? 0 : 1);
 }
 

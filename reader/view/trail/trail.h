@@ -1,5 +1,6 @@
-// The places that a view has been at: its history and its back-track list. They know no windows. An entry's
-// procedure may add entries to the list that it is in, and so drop itself; it is freed when it has returned.
+// The positions that were shown in a view: its history, and the list for Go Back and Go Forward. These
+// classes don't use windows. The function of an entry may add further entries to the same list and thereby
+// remove its own entry. The entry is then freed after its function has returned.
 #pragma once
 
 #include <cstddef>
@@ -16,11 +17,12 @@ class History {
  public:
   using Entry = std::shared_ptr<tagKXHISTORYNODEA>;
 
-  // The list owns it from now on.
+  // Takes ownership of the node.
   void Add(tagKXHISTORYNODEA* node);
-  // The oldest first.
+  // Starts with the oldest entry.
   const std::deque<Entry>& Entries() const { return entries_; }
-  // Goes there again and makes it the newest, whatever its procedure answers; which is the answer.
+  // Calls the function of this entry, which shows its position again, and returns the result. The entry
+  // becomes the newest one, even if the function fails.
   int32_t GoToEntry(Entry entry);
 
  private:
@@ -31,11 +33,13 @@ class BackTrack {
  public:
   static constexpr int32_t kMoved = 0, kNoEntry = 1;
 
-  // In place of all that could be redone. The list owns it from now on.
+  // Adds an entry at the current position, and removes all entries that Go Forward could have reached. Takes
+  // ownership of the node.
   void Add(tagKXBACKTRACKNODE* node);
   bool CanGoBack() const { return Previous() != nullptr; }
   bool CanGoForward() const { return Next() != nullptr; }
-  // Any other answer than these two is that of the entry's procedure, and the position stays.
+  // Return kMoved, kNoEntry, or another value that the function of the entry has returned. The current
+  // position changes only after kMoved.
   int32_t GoBack();
   int32_t GoForward();
 
@@ -47,7 +51,7 @@ class BackTrack {
   void MoveTo(const Entry& entry, size_t newPosition);
 
   std::deque<Entry> entries_;
-  size_t position_ = 0;  // the entries from here on can be redone
+  size_t position_ = 0;  // Go Forward can reach the entries from this index on
 };
 
 struct ViewTrail {

@@ -1,4 +1,5 @@
-// Writing back what was typed, and asking the user about a record that somebody else has taken meanwhile.
+// Saves typed text. If somebody else has changed the same record in the meantime, asks the user which version
+// to keep.
 #include <utility>
 
 #include "controls/document_editing.h"
@@ -17,7 +18,8 @@ using namespace desk;
 
 constexpr size_t kMostQuotedCharacters = 80;
 
-// The document reports from posted messages, which the question's own loop handles.
+// true while the question is open. Further conflicts may be reported then, because the dialog processes
+// messages.
 bool isAsking = false;
 
 bool Refuse() {
@@ -29,7 +31,7 @@ bool HasConflict(ZWND document) {
   return Document_GetConflictA(document, nullptr, 0);
 }
 
-// Cancel leaves no error text.
+// If the user cancels, returns false without setting an error message.
 bool SettleConflicts(ZWND document) {
   for (char words[kMostQuotedCharacters + 2]; Document_GetConflictA(document, words, sizeof words);) {
     if (std::exchange(isAsking, true)) return uikit::Brevio_SetError({}), false;

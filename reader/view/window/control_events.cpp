@@ -1,4 +1,4 @@
-// What the view does when its controls report. Their user value is the view's window.
+// Handles events from the controls in a view. The user value of each event handler is the window of the view.
 #include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "controls/object.h"
@@ -72,7 +72,8 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       Ruler_HScroll(view->ruler, static_cast<int32_t>(first));
       break;
     case DOCUMENT_EVENT_ZOOM:
-      // The wheel has zoomed the text alone. The other panes follow, as they will in the next window.
+      // The user has zoomed the text with the mouse wheel. Apply the zoom to the other panes, too, and
+      // remember it for new windows.
       if (const auto zoom = static_cast<int32_t>(first); zoom != view->preferences.zoom)
         TavView_SetZoom(view->window, zoom);
       break;
@@ -111,7 +112,8 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
 
 // --- From the other panes into the text ---
 
-// Shows all records when the text lacks this one. `hit` counts from 1; 0 is the record's start.
+// Shows this record in the text pane. If the text pane doesn't contain it, shows all records first. `hit` is
+// the number of the hit in the record, starting at 1, or 0 for the start of the record.
 void GoToRecord(const tagTAVVIEW* view, tagTAVPAGE* page, uint32_t index, uint32_t hit) {
   tagTAVID id;
   int32_t isMissing = 0;

@@ -1,4 +1,5 @@
-// What follows the user's moves once the reader has nothing else to do.
+// Updates the status bar, the headings and the contents during idle processing, after the user has moved to
+// another position.
 #include <algorithm>
 
 #include "controls/contents.h"
@@ -20,13 +21,14 @@ namespace {
 using uikit::FastString;
 using uikit::GetIntegerFormat;
 
-// All zero in an empty page.
+// Returns all zeros if the page is empty.
 tagTAVLOCATION GetLocation(tagTAVPAGE* page, uint32_t index) {
   tagTAVLOCATION location{sizeof location};
   return Tav_GetLocation(page, index, &location) == TAV_OK ? location : tagTAVLOCATION{};
 }
 
-// What the page counts: records, or the headings of a level.
+// Returns what the status bar counts: "Record", or the name of a level if the page is divided into
+// partitions.
 std::string CountedThing(tagTAVPAGE* page) {
   tagTAVID level{};
   if (Tav_GetPagePartition(page, &level) != TAV_OK || IsNone(level)) return FastString(msg::kRecord);
@@ -35,7 +37,7 @@ std::string CountedThing(tagTAVPAGE* page) {
                                                                                : FastString(msg::kPartition);
 }
 
-// `flag` tells whether the place is a hit itself.
+// `flag` tells whether the current position is itself a hit.
 std::vector<std::string> PlaceTexts(const std::string& thing, uint32_t place, uint32_t places, uint32_t hit,
                                     uint32_t flag, uint32_t hits) {
   constexpr uint32_t kIsHit = 1;
@@ -124,7 +126,7 @@ void TavView_ShowPosition(ZWND window) {
 }
 
 bool TavView_Idle(tagTAVVIEW* view) {
-  constexpr uint32_t kLongIdle = 6;  // the count at which the document does all its work
+  constexpr uint32_t kLongIdle = 6;  // from this value on, the document does all its postponed work
   const ZWND window = view->window, reference = view->reference,
              active = view->tabs[view->activeTab].activeControl;
   if (active == view->contents) FollowContents(view);

@@ -1,4 +1,5 @@
-// What a view takes from its infobase: pages, rights, caption, font, title page and hit list columns.
+// Connects a view to its infobase, and reads the properties of the infobase: user rights, caption, font,
+// title page and hit list columns.
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -31,10 +32,11 @@ namespace {
 using namespace desk;
 using uikit::FastString;
 
-constexpr uint32_t kOfInfobase = 0;  // a property's type
+constexpr uint32_t kOfInfobase = 0;  // the type of properties that belong to the infobase itself
 constexpr uintptr_t kTitlePageTimer = 0;
 
-// "HIT" holds for each column its size, width and kind, and the ID of its field.
+// The property "HIT" stores the columns of the hit list. Each column has its size, width and kind, and the ID
+// of its field.
 constexpr char kColumnsProperty[] = "HIT";
 constexpr uint32_t kColumnSize = 28;
 constexpr size_t kMostColumnsRead = 50, kMostColumnsStored = 49;
@@ -75,7 +77,7 @@ std::string DescribePage(uint32_t (*describe)(ZWND, uint32_t, char*), ZWND contr
 }
 
 bool TavView_CreateBinder(tagTAVVIEW* view) {
-  // Columns and order may name the fields of another infobase.
+  // Reset the columns and the sort order, because they may refer to fields of the previous infobase.
   int32_t kept = 0;
   HitList_GetSorting(view->hitList, &kept, nullptr, nullptr);
   HitList_SetSorting(view->hitList, kept, 0, nullptr);
@@ -98,7 +100,8 @@ bool TavView_CreateBinder(tagTAVVIEW* view) {
   return true;
 }
 
-// "FON" holds the size in twips (16 bits), the character set, the family, and the face to its end.
+// The property "FON" contains the font size in twips (16 bits), the character set (8 bits), the font family
+// (8 bits) and the name of the font.
 std::optional<Font> ReadInfobaseFont(tagTAV* infobase) {
   constexpr size_t kFaceOffset = 4;
   constexpr int32_t kTwipsPerPoint = 20;
@@ -123,7 +126,8 @@ void ReadIdentity(tagTAVVIEW* view) {
   TavView_UpdateEditing(view);
 }
 
-// The page lets go of what was changed in it.
+// Runs the query of this page again. The page then no longer contains records that were only kept because the
+// user had edited them.
 bool AskAnew(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
@@ -142,9 +146,11 @@ bool AskAboutMaster(tagTAV* infobase, uint32_t question) {
                         uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) == kIdYes;
 }
 
-// "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options. Then the user is asked
-// only about a master that may be an old copy. A shadow that can't be reconciled, since it is read-only or
-// somebody edits it, is read as it is. A further window asks nothing: the user has answered in the first.
+// Reconciles a shadow whose master has changed. The master's property "RECONCILE" can specify how: it
+// contains the kind of reconciliation, where 0 means none, and the options. The user is then asked only if
+// the master may be an old copy. If the shadow can't be reconciled because it is read-only or in use, it is
+// opened as it is. If another window already shows the shadow, the user has answered there and isn't asked
+// again.
 bool ReconcileIfNeeded(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
   const int32_t need = Tav_IsReconcileNeeded(infobase);
@@ -246,7 +252,8 @@ bool TavView_Init(tagTAVVIEW* view) {
     TavView_DestroyBinder(view);
     return false;
   }
-  TavView_EnumerateQueryTemplates(view);  // a book can be read without them
+  TavView_EnumerateQueryTemplates(
+      view);  // the infobase can be read without query templates, so errors are ignored
   ExtMgr_FireOpen(view->window);
   return true;
 }
@@ -258,7 +265,7 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
   if (Tav_ReconcileShadowA(view->infobase.get(), append, options, uikit::Tav_ProgressStatus,
                            progress.get()) != TAV_OK)
     return uikit::Brevio_Fail(msg::kCannotReconcile, {Tav_GetErrorA()});
-  return TavView_Refresh(view);  // definitions have changed too
+  return TavView_Refresh(view);  // reconciling has also changed the definitions of styles, fields and so on
 }
 
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {

@@ -30,7 +30,8 @@ bool IsInfobaseName(const fs::path& path) {
   return extension == ".tav" || extension == ".sdw" || extension == ".tvl";
 }
 
-// 0 when the file itself does not tell.
+// Returns the number of a text that explains why the file can't be opened, or 0 if examining the file doesn't
+// reveal the reason.
 uint32_t FindAdvice(const fs::path& path) {
   std::error_code failure;
   const fs::file_status status = fs::status(path, failure);
@@ -43,7 +44,8 @@ uint32_t FindAdvice(const fs::path& path) {
   return IsOfficeDocument(path) ? msg::kFileIsOfficeDocument : msg::kFileIsNoInfobase;
 }
 
-// Other paths stay whole: the user may have to type them.
+// Removes the folder of the infobase from an error message. Other paths remain complete, because the user may
+// have to type them.
 std::string WithoutFolder(std::string text, const std::string& path) {
   const size_t folder = path.size() - platform::GetFileName(path).size();
   if (folder == 0) return text;
@@ -54,11 +56,11 @@ std::string WithoutFolder(std::string text, const std::string& path) {
 }  // namespace
 
 bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason) {
-  if (result == TAV_PASS_PHRASE || result == TAV_BEING_SAVED)  // the user has given up
+  if (result == TAV_PASS_PHRASE || result == TAV_BEING_SAVED)  // the user has canceled
     return uikit::Brevio_SetError({}), false;
   const std::string path(common::SplitUIL(locator).path);
   const uint32_t advice = FindAdvice(path);
-  // The manager may have found the file elsewhere, and has refused that.
+  // If the manager has found and rejected the infobase in another folder, the missing file isn't the reason.
   if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
     return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
   return uikit::Brevio_Fail(msg::kCannotOpenInfobase, {WithoutFolder(reason, path)});
@@ -66,7 +68,7 @@ bool SetOpenError(const std::string& locator, int32_t result, const std::string&
 
 bool SetSaveError(const std::string& locator, const std::string& reason) {
   const std::string path(common::SplitUIL(locator).path);
-  // The engine may speak another language than this program.
+  // The engine's messages may be in a different language than those of this program.
   if (reason.find(uikit::GetErrorReason(platform::kDiskFull)) != reason.npos ||
       reason.find(platform::GetErrorText(platform::kDiskFull)) != reason.npos)
     return uikit::Brevio_Fail(msg::kDiskIsFull, {platform::GetFileName(path)});
@@ -74,7 +76,7 @@ bool SetSaveError(const std::string& locator, const std::string& reason) {
 }
 
 std::string GetShadowAdvice(const tagTAVVIEW* view) {
-  // A popup can be read-only in an infobase that is not.
+  // Don't check whether the text can be edited: a popup can be read-only although the infobase isn't.
   const bool needsShadow =
       view && !g_bBrixaHelp && (view->editing == EditingState::kNever || !(view->security & TAV_RIGHT_WRITE));
   return needsShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW)

@@ -1,5 +1,5 @@
-// What users are told when an infobase can't be opened, saved or changed: the file without its folder, and
-// what to do.
+// Error messages for infobases that can't be opened, saved or changed. They name the file without its folder,
+// and tell the user what to do.
 #pragma once
 
 #include <string>
@@ -8,12 +8,14 @@
 
 namespace reader {
 
-// Both set the current error, from the manager's text where that knows best, and answer false.
+// Both functions set the current error and return false. `reason` is the manager's message, which is used if
+// there is no better explanation.
 bool SetOpenError(const std::string& locator, int32_t result, const std::string& reason);
 bool SetSaveError(const std::string& locator, const std::string& reason);
 
-// To be added to the news that an infobase is read-only: how its user can write notes all the same. Empty
-// when he can't; `view` may be null.
+// Returns a sentence that explains how to write notes in a read-only infobase by creating a shadow. Messages
+// that the infobase is read-only end with this sentence. Returns an empty string if the user can't create a
+// shadow. `view` may be null.
 std::string GetShadowAdvice(const tagTAVVIEW* view);
 
 }  // namespace reader

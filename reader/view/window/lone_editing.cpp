@@ -1,5 +1,6 @@
-// Some folders keep whole copies of their files, and send them later. When two people edit an infobase there,
-// the changes of one are lost, and nobody hears of it. So its user is asked before the first change.
+// Some folders, such as those of cloud services, contain complete local copies of files and synchronize them
+// later. If two people edit the same infobase there, the changes of one of them are lost without a warning.
+// So the user must confirm before the first change that nobody else is editing the infobase.
 #include <set>
 #include <utility>
 
@@ -26,7 +27,8 @@ std::set<std::string>& EditedByUsAlone() {
   return *paths;
 }
 
-// A shadow belongs to one reader anyway.
+// Determines whether the infobase may be edited. No confirmation is needed for shadows, because each shadow
+// belongs to only one reader.
 EditingState FindEditing(tagTAV* infobase) {
   uint32_t isWriteable = 0;
   Tav_IsWriteable(infobase, &isWriteable);
@@ -37,7 +39,8 @@ EditingState FindEditing(tagTAV* infobase) {
   return mayLoseChanges ? EditingState::kMustConfirm : EditingState::kAllowed;
 }
 
-// It comes up while one types. So it takes no key until none has come for half a second.
+// This dialog appears while the user is typing. It ignores the keyboard until no key has been pressed for
+// half a second, so that the user doesn't confirm it by accident.
 class EditAloneDialog : public uikit::CZRDialog {
  public:
   explicit EditAloneDialog(ZWND parent) : CZRDialog(10095, parent) {}

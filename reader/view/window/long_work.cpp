@@ -1,4 +1,4 @@
-// The progress of work that may take long.
+// Shows the progress of operations that take more than a second.
 #include <utility>
 
 #include "controls/document.h"
@@ -14,13 +14,14 @@ namespace {
 
 constexpr uint64_t kMillisecondsUnnoticed = 1000;
 constexpr uint32_t kTexts[] = {msg::kChangingText, msg::kCopyingText, msg::kSeekingLink,
-                               msg::kPuttingTextBack};  // by the state
+                               msg::kPuttingTextBack};  // indexed by the DOCUMENT_WORK_ state
 
 class LateProgress {
  public:
   explicit LateProgress(ZWND owner) : owner_(owner) {}
 
-  // False when the user has cancelled. Above 100 percent nobody knows how far it is.
+  // Returns false if the user has canceled. A value of `percent` above 100 means that the progress is
+  // unknown.
   bool Show(uint32_t text, uint32_t percent, decltype(&uikit::StartProgressDialog) start) {
     if (!progress_ && platform::GetMonotonicMilliseconds() - begin_ < kMillisecondsUnnoticed) return true;
     if (!progress_) progress_ = start(owner_, nullptr, uikit::FastString(text), {});

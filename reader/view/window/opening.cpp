@@ -1,4 +1,4 @@
-// Opening, making, cloning, saving and closing.
+// Opens, creates, saves and closes infobases, and opens further windows for the same infobase.
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -38,13 +38,13 @@ using namespace desk;
 using uikit::Brevio_Fail;
 using uikit::FastString;
 
-// An infobase that was opened in this run.
+// An infobase that has been opened since the program started.
 struct Opened {
   uikit::PassPhrases passPhrases;
   bool isFirstTime = true;
 };
 
-// By locator, in lower case. It is never written anywhere.
+// Indexed by the locator in lowercase. The passwords are never written to a file.
 std::map<std::string, Opened>& SessionPasswords() {
   static auto* passwords = new std::map<std::string, Opened>;
   return *passwords;
@@ -54,20 +54,22 @@ uikit::PassPhrases RememberedFor(const std::string& locator) {
   const auto& all = SessionPasswords();
   const std::string key = common::ToAsciiLower(locator);
   auto known = all.find(key);
-  // A shadow mostly has the password of its master, which may show already.
+  // A shadow often has the same password as its master, which may already be open in the active view.
   tagTAV* const shown = key.ends_with(".sdw") ? TavView_GetTav(TavView_GetHwnd()) : nullptr;
   if (known == all.end() && shown) known = all.find(common::ToAsciiLower(GetLocator(shown)));
   return known == all.end() ? uikit::PassPhrases() : known->second.passPhrases;
 }
 
-// An infobase that views show, and the file that it was opened from. The name may lead to a newer one by now.
+// An infobase that is open in a view, and the file from which it was opened. The path may refer to a newer
+// file by now.
 struct Shown {
   std::weak_ptr<tagTAV> infobase;
   dev_t device;
   ino_t file;
 };
 
-// Who may do what differs with the pass phrase, and with a wish to read only.
+// Returns what the user may do with this infobase. This depends on the password, and on whether it was opened
+// as read-only.
 std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
   tagTAVOPENOPTIONSA options;
   TAV_INIT(options);
@@ -75,8 +77,9 @@ std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
   return {Tav_GetSecurity(infobase), options.fixedAccess};
 }
 
-// What another view than `window` shows already is shared with it: the user sees there what he has typed
-// here, and does not meet himself as another user.
+// If a view other than `window` already shows this file, returns the handle of that view's infobase. Then
+// changes in one window are visible in the other. With separate handles, the user's own changes would look
+// like those of another user.
 std::shared_ptr<tagTAV> Share(tagTAV* opened, ZWND window = nullptr) {
   static auto* all = new std::vector<Shown>;
   std::shared_ptr<tagTAV> own(opened, [](tagTAV* infobase) {
@@ -100,14 +103,15 @@ std::shared_ptr<tagTAV> Share(tagTAV* opened, ZWND window = nullptr) {
   return own;
 }
 
-// The manager keeps a locator as it is given, and all who ask for it later need one that holds everywhere.
+// The manager stores a locator as it is given. Other code uses it later, when the current folder may have
+// changed, so it must be an absolute path.
 std::string MakeAbsolute(const std::string& locator) {
   std::error_code ignored;
   std::string full;
   return std::filesystem::exists(locator, ignored) && platform::GetFullPath(locator, &full) ? full : locator;
 }
 
-// The common beginning of opening into a new view and into an old one.
+// The steps that are necessary before an infobase is shown in a new or existing view.
 std::shared_ptr<tagTAV> OpenForView(const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t* result,
                                     ZWND window = nullptr) {
   if (result) *result = TAV_FAILED;
@@ -125,20 +129,22 @@ void GreetWithTitlePage(tagTAVVIEW* view) {
     TavView_ShowTitlePage(view);
 }
 
-// A new window reads from the infobase what stands in the others.
+// Saves typed text in the other windows to the infobase, so that a new window shows it.
 void FlushOthers(const tagTAV* infobase) {
   for (const ZWND window : ViewSite_GetViews())
     if (const tagTAVVIEW* view = TavView_GetRecord(window); view && view->infobase.get() == infobase)
       Document_Flush(view->document);
 }
 
-// The default query comes once the window has its place, since a hit may open a popup.
+// Opens a window for an infobase. The infobase's default query runs after the window has been placed, because
+// a hit may open a popup next to it.
 ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
   FlushOthers(infobase.get());
   const ZWND window = ViewSite_CreateMDIChild(kViewClass, "", &infobase);
   TavView_ExecuteDefaultQuery(window);
   const tagTAVVIEW* view = TavView_GetRecord(window);
-  // Who has left the last book from the contents begins there again. An empty one has none.
+  // A new window starts in the pane that was active in the last one, such as the contents. If the infobase is
+  // empty, activate the text instead.
   if (view && GetCount(view->documentPage).view == 0) TavView_ActivateCtl(window, view->document);
   TavView_LeaveEmptyLists(window);
   return TavView_GetRecord(window) ? window : nullptr;
@@ -152,7 +158,7 @@ ZWND OpenViewWindow(std::shared_ptr<tagTAV> infobase, const std::string& locator
   return window;
 }
 
-// What a view needs to show its former infobase again.
+// The state of a view that is needed to show its previous infobase again if the new one can't be opened.
 struct Former {
   std::shared_ptr<tagTAV> infobase;
   tagTAVBINDER* binder;
@@ -202,7 +208,8 @@ bool ManagerSucceeded(int32_t code) {
   return code == TAV_OK || uikit::Brevio_XvtTavError(code) == TAV_OK;
 }
 
-// Of a shadow and its master, which open together in other programs only when they have one password.
+// A shadow and its master have different passwords. Other programs can open the shadow only if both are the
+// same, so offers to give the shadow its master's password.
 void OfferMastersPassword(tagTAV* shadow, tagTAVOPENOPTIONSA* options, uikit::PassPhrases* phrases) {
   uint32_t isWriteable = 0;
   Tav_IsWriteable(shadow, &isWriteable);
@@ -216,7 +223,7 @@ void OfferMastersPassword(tagTAV* shadow, tagTAVOPENOPTIONSA* options, uikit::Pa
     uikit::Brevio_ErrorMessageBox(Frame_GetWindow());
     return;
   }
-  Tav_CommitA(shadow, nullptr, nullptr);  // until then it is closed to others
+  Tav_CommitA(shadow, nullptr, nullptr);  // other users can't open the shadow until this change is saved
   std::strcpy(options->passPhrase, phrases->master.c_str());
   *phrases = {phrases->master, ""};
 }
@@ -251,7 +258,7 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
 
   int32_t result = OpenWaitingForSave(path, infobase, options, &phrases);
   std::string error = Tav_GetErrorA();
-  // The manager may know the bare name from its search folders and lists.
+  // The manager may find the infobase in its search folders if it gets only the file name.
   if (result == TAV_NOT_FOUND)
     result = OpenWaitingForSave(std::string(uikit::Tav_SplitUIL(path).name), infobase, options, &phrases);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
@@ -287,7 +294,8 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
   }
   if (former.binder) Tav_DestroyBinder(former.binder);
   view->highlighter = {};
-  Wnd_Send(window, FM_ACTIVATEDOC, true);  // the toolbars let go of the former infobase before it closes
+  Wnd_Send(window, FM_ACTIVATEDOC,
+           true);  // the toolbars must stop using the previous infobase before it is closed
   former.infobase.reset();
   GreetWithTitlePage(view);
   ExtMgr_FirePostOpen(locator, window);
@@ -309,7 +317,7 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
     return nullptr;
   }
   if (!ManagerSucceeded(Tav_CommitA(made, nullptr, nullptr))) return nullptr;
-  if (options.master)  // an encrypted one protects its shadow
+  if (options.master)  // if the master is encrypted, its shadow has the same password
     SessionPasswords()[common::ToAsciiLower(GetLocator(made))] = {RememberedFor(GetLocator(options.master))};
   TavView_AssumeSingleEditor(made);
   return OpenViewWindow(std::move(infobase), path);
@@ -330,12 +338,12 @@ ZWND TavView_Clone(ZWND window) {
   TavView_SetActiveView(clone, tab);
   if (const tagTAVVIEW* view = TavView_GetRecord(clone)) {
     const ZWND control = GetPaneControl(view->tabs[tab], pane);
-    // A text that is set to follow the contents would otherwise go to their first heading.
+    // If the text follows the selection in the contents, it would otherwise jump to the first heading.
     if (control == view->contents) TavView_ShowInContents(clone, heading);
     TavView_SetActiveCtl(clone, tab, control);
   }
   TavView_LeaveEmptyLists(clone);
-  TavView_ViewRecords(clone, kViewAllRecords);  // the default query may have left out the place
+  TavView_ViewRecords(clone, kViewAllRecords);  // the default query may have hidden the current record
   Document_SetViewPos(TavView_GetActiveDocumentCtl(clone), &position);
   ExtMgr_FirePostOpen(locator, clone);
   return clone;
@@ -369,7 +377,8 @@ bool TavView_CloseAllPopups(ZWND) {
   return Popup_CloseAll();
 }
 
-// A refusal has been explained to the user, or was the user's own: it leaves no error text.
+// Returns false if the view must stay open. The user has then canceled or has already seen an error message,
+// so no error is set.
 bool TavView_CanClose(ZWND window, bool force) {
   if (!Popup_CloseAll()) return uikit::Brevio_SetError({}), false;
   tagTAVVIEW* view = TavView_GetRecord(window);
@@ -387,7 +396,8 @@ bool TavView_Close(ZWND window, bool keepWindow) {
   tagTAVVIEW* view = TavView_GetRecord(window);
   if (!view) return true;
   if (view->document)
-    Document_Flush(view->document);  // for the clones; whoever closes has asked about the rest
+    Document_Flush(view->document);  // other views of the infobase may need the text; the caller has already
+                                     // asked the user about saving
   if (keepWindow) {
     ExtMgr_FireClose(window);
     Frame_ResetToolBarControls(nullptr);

@@ -1,4 +1,4 @@
-// The tabs of a view, the controls in their panes, and the scroll bars and ruler beside those.
+// The tabs of a view, the controls in their panes, and the scroll bars and ruler next to these controls.
 #include <algorithm>
 #include <utility>
 
@@ -32,7 +32,7 @@ const std::array<ScrollBarKind, kScrollBarCount> kScrollBarKinds = {{
 
 namespace {
 
-// By KX_CONTROL_.
+// Indexed by KX_CONTROL_ values.
 constexpr ZWND tagTAVVIEW::*kControls[] = {&tagTAVVIEW::document, &tagTAVVIEW::contents,
                                            &tagTAVVIEW::reference, &tagTAVVIEW::hitList, &tagTAVVIEW::object};
 
@@ -48,13 +48,14 @@ int32_t FindScrollBar(const tagTAVVIEW* view, ZWND control, bool vertical) {
   return -1;
 }
 
-// Null when it is not shown.
+// Returns null if the scroll bar isn't visible.
 ZWND ScrollBarOf(const tagTAVVIEW* view, ZWND control, bool vertical) {
   const int32_t index = FindScrollBar(view, control, vertical);
   return index < 0 ? nullptr : view->scrollBars[index].window;
 }
 
-// Keeps a strip free beside the control, on every tab; none for a thickness of 0.
+// Reserves a strip next to the control in every tab, for a scroll bar or the ruler. If `thickness` is 0,
+// removes the strip.
 void SetStrip(tagTAVVIEW* view, ZWND control, PaneSide side, int32_t thickness) {
   for (const tagTAVVIEW::Tab& tab : view->tabs) {
     PaneMgr_DelAttachment(tab.panes.get(), FindPane(tab, control), side);
@@ -87,7 +88,7 @@ void HidePane(const tagTAVVIEW* view, ZWND control) {
   if (control == view->document) Wnd_Show(view->ruler, false);
 }
 
-// Answers what they leave for the panes.
+// Places the strip of tabs, and returns the area that remains for the panes.
 ZRECT PlaceTabs(const tagTAVVIEW* view) {
   ZRECT panes = Wnd_GetClientRect(view->window), tabs = panes;
   if (!view->tabCtl) return panes;
@@ -100,7 +101,7 @@ ZRECT PlaceTabs(const tagTAVVIEW* view) {
   return panes;
 }
 
-// A cell of an extension's picture "TABS", without its light grey.
+// Cuts an icon out of an extension's picture "TABS". Light gray pixels become transparent.
 Picture CreateBitmapEx(void* module, int32_t index) {
   constexpr ZSIZE kCell{16, 15};
   constexpr uint32_t kLightGrey = 0xFFC0C0C0;
@@ -155,7 +156,8 @@ bool HasShutPane(const CPaneMgr* panes) {
   return false;
 }
 
-// While another program is in use, no window has the focus. The newest popup or the active view gets it back.
+// Returns whether this view has the keyboard focus. If another program is active, no window has the focus. In
+// this case, returns whether the view will get the focus when the user returns.
 bool HasKeyboard(ZWND window) {
   const ZWND focus = Wnd_GetFocus();
   return focus ? Wnd_IsWithin(focus, window) : !Popup_GetHwnd() && TavView_GetHwnd() == window;
@@ -185,7 +187,8 @@ bool TavView_CreateTabs(tagTAVVIEW* view) {
   return true;
 }
 
-// A pane that was dragged shut is open again in the next view.
+// Stores the layout of the tabs for new views. If a pane has been closed by dragging its border, keeps the
+// previous layout of that tab, so that the pane is visible again in new views.
 void TavView_StoreTabs(const tagTAVVIEW* view) {
   for (size_t i = 0; i < std::min(view->tabs.size(), GetViewDefaults().views.size()); ++i) {
     const tagTAVVIEW::Tab& tab = view->tabs[i];
@@ -229,7 +232,8 @@ void TavView_SetActiveView(ZWND window, int32_t tab) {
   if (ExtMgr_FirePreActiveViewChange(window, tab)) {
     if (!FindTab(window, tab)) tab = 0;
     view->activeTab = view->tabSettings.defaultTab = tab;
-    // Hiding the control with the focus hands that to any other, which then counts as the active one.
+    // Remember the active control. If the focused control gets hidden, another control receives the focus and
+    // becomes the active one.
     const ZWND control = view->tabs[tab].activeControl;
     TavView_ReSizeControls(view);
     TavView_SetActiveCtl(window, tab, control);
@@ -345,7 +349,8 @@ void TavView_ShowTabCtl(ZWND window, bool show, int32_t style) {
   TavView_ReSizeControls(view);
 }
 
-// A range includes its last page.
+// Scroll bars use the last possible position as the end of their range, but the controls report the end of
+// the last page.
 void UpdateScrollBar(const tagTAVVIEW::ScrollBar& bar) {
   Wnd_SetScrollRange(bar.window, Bar::kVertical,
                      {bar.first, std::max(bar.first, bar.last - std::max(bar.page - 1, 0)), bar.page});

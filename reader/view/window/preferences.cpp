@@ -1,4 +1,5 @@
-// A view's preferences. Whichever view changes one last decides that one for the next view.
+// The preferences of a view. When a preference is changed in any view, the new value is also used for views
+// that are opened later.
 #include <algorithm>
 #include <cmath>
 
@@ -23,18 +24,19 @@ using V = tagTAVVIEW;
 struct Preference {
   int32_t P::*value;
   void (*apply)(V* view, int32_t value) = nullptr;
-  // For what the control itself may have changed.
+  // Reads the current value from the control, because the user may have changed it there.
   int32_t (*read)(const V* view) = nullptr;
   int32_t least = INT32_MIN, most = INT32_MAX;
 };
 
-// One that a control keeps. Setting what it has already would fold its tree or lose its place.
+// Defines a preference that is stored in a control. The value is set only if it has changed, because setting
+// it can collapse the tree or change the scroll position.
 template <ZWND V::*control, auto get, auto set>
 constexpr Preference Kept(int32_t P::*value, int32_t least = 0, int32_t most = 1) {
   const auto apply = [](V* view, int32_t wanted) {
     if (std::abs(static_cast<int32_t>(get(view->*control))) != wanted) set(view->*control, wanted);
   };
-  // Some answer -1 for a switch that is on.
+  // Some controls return -1 for an option that is on.
   const auto read = [](const V* view) { return std::abs(static_cast<int32_t>(get(view->*control))); };
   return {value, apply, read, least, most};
 }
@@ -82,7 +84,7 @@ constexpr Preference kPreferences[] = {
     Kept<&V::object, Object_GetZoom, Object_SetZoom>(&P::objectZoom, kMinZoom, kMaxObjectZoom),
 };
 
-// Those that are not listed only stand in the record.
+// Preferences that aren't in the table don't affect any control, and are only stored.
 Preference Find(int32_t P::*value) {
   const auto found = std::ranges::find(kPreferences, value, &Preference::value);
   return found == std::end(kPreferences) ? Preference{value} : *found;

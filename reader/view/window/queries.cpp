@@ -1,4 +1,4 @@
-// Running a query in a view, and the infobase's own queries.
+// Runs queries in a view, including the infobase's default query and its query templates.
 #include <algorithm>
 #include <numeric>
 
@@ -23,7 +23,7 @@ using uikit::Brevio_Fail;
 constexpr size_t kMaxFault = 1024;
 constexpr uint32_t kQueryBufferSize = 4096, kLargestQueryBuffer = 1 << 26;
 
-// A new query's hits come by relevance.
+// The hits of a new query are sorted by relevance.
 void ResetHitListOrder(const tagTAVVIEW* view) {
   int32_t kept = 0;
   HitList_GetSorting(view->hitList, &kept, nullptr, nullptr);
@@ -44,7 +44,7 @@ std::string FindFault(const tagTAVVIEW* view) {
   return fault;
 }
 
-// The former hits stay when the query has a fault.
+// Runs a query. If it is invalid, the previous hits remain.
 bool Execute(const tagTAVVIEW* view, const Query& query) {
   const std::optional<std::string> server = TranslateQuery(query, view->version, IsLimited(view, query));
   if (!server) return false;
@@ -60,13 +60,14 @@ bool Execute(const tagTAVVIEW* view, const Query& query) {
   return answer == QueryOutcome::kFound;
 }
 
-// Whether a question has found more records than it shows. Its map ends with the node that joins the domain
-// and the words, each with all of its records.
+// Returns whether a natural-language question has found more records than the best ones that are displayed.
+// The last node in the query map combines the records to search (the domain) with the words of the question.
+// Each node contains the number of all its records.
 bool HasMoreThanTheBest(const tagTAVVIEW* view, const Query& query) {
   if (!(query.type & kNaturalQuery) || GetCount(view->documentPage).partitionHits < kMaxRankedHits)
     return false;
   struct Map {
-    std::vector<uint64_t> open;  // the records of the nodes that none has joined yet
+    std::vector<uint64_t> open;  // number of records for each node that doesn't have a parent yet
     uint64_t joined = 0, inDomain = UINT64_MAX;
   } map;
   const auto take = [](void* user, uint32_t, uint32_t children, const char* text, uint32_t hits) -> int32_t {
@@ -86,7 +87,9 @@ uint32_t ChooseLabel(bool isLimited, bool isOnlyTheBest) {
   return isOnlyTheBest ? msg::kQueryForBest : msg::kQueryLabel;
 }
 
-// As links of reports have it. Users don't write it, and it means nothing in another infobase.
+// Returns whether the query is in the engine's own language, marked with "[s]". Such queries are stored in
+// the links of reports. They aren't added to the recent queries, because users don't type them and they are
+// useless in other infobases.
 bool IsServerText(std::string_view query) {
   return platform::EqualNoCase(query.substr(0, 3), "[s]");
 }
@@ -100,7 +103,7 @@ void RememberQuery(tagTAVVIEW* view, Query query, uint32_t label) {
   if (!GetDisplayQuery(query.text).empty() && !IsServerText(query.text)) QueryTool_Append(query);
 }
 
-// As help is asked for by programs, which show the topic alone.
+// Returns whether a program has used this query to open a help topic. Only the topic is then shown.
 bool IsTopic(const std::string& query) {
   return !query.empty() && GetDisplayQuery(query).empty();
 }
@@ -114,7 +117,8 @@ bool ShowFirstHit(const tagTAVVIEW* view) {
     Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITPARTS);
   const ZWND document = view->document;
   if (Document_FirstHit(document) == ZRCTRL_OK) return true;
-  // The checked branches or tagged records that the text shows may hold none of them.
+  // The text may currently show only checked branches or tagged records. If none of these contain hits, show
+  // all records.
   return ControlSucceeded(Document_SetViewRecords(document, DOCUMENT_VIEW_ALL)) &&
          ControlSucceeded(Document_FirstHit(document));
 }
@@ -125,7 +129,7 @@ void ShowNoHits(const tagTAVVIEW* view) {
   Document_SetSelection(view->document, 0, 0, 0, 0);
 }
 
-// An imported template is called like its file.
+// Returns the name of a query template without its extension. Imported templates are named after their file.
 std::string TitleOf(const std::string& queryTemplate) {
   const size_t dot = std::min(queryTemplate.rfind('.'), queryTemplate.size());
   return dot > 0 && platform::EqualNoCase(queryTemplate.substr(dot), ".tem") ? queryTemplate.substr(0, dot)
@@ -173,7 +177,9 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
                    tagTAVCOUNT* count) {
   tagTAVVIEW* view = FindOpenView(window);
   if (!view) return false;
-  const Query query{text, type};  // `text` may be the last query itself
+  const Query query{
+      text,
+      type};  // copied first, because `text` may be part of the last query, which is about to be replaced
   const desk::WaitCursor wait;
   if (TavView_UpdateIndex(view) != TAV_OK || (execute && !Execute(view, query))) return false;
   if (execute && !show) return true;
@@ -190,7 +196,7 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
   std::string shown = GetDisplayQuery(query.text);
-  constexpr size_t kMost = 200;  // a longer one would fill the screen
+  constexpr size_t kMost = 200;  // a longer query would make the message too large
   if (shown.size() > kMost) shown.replace(kMost, shown.npos, "...");
   uikit::Brevio_SetError(
       uikit::FormatString(isLimited ? msg::kNoRecordsInCheckedBranches : msg::kNoRecordsFound, {shown}),
@@ -256,7 +262,7 @@ bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buf
 }
 
 bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string& text, QueryType type) {
-  std::string others;  // that have hits
+  std::string others;  // titles of other infobases that have hits
   if (dialog.applyToAll) {
     for (const ZWND other : ViewSite_GetViews()) {
       if (other == window) continue;
@@ -264,7 +270,8 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
         others += "\n" + GetUnambiguousTitle(TavView_GetTav(other));
       } else if (uikit::Brevio_IsFault() && *uikit::Brevio_GetError() &&
                  !TavView_GetLastQuery(other).value_or(Query{}).text.empty()) {
-        TavView_ClearQuery(other, true);  // the former hits would pass for an answer
+        TavView_ClearQuery(
+            other, true);  // otherwise, the hits of the previous query would look like the result of this one
       }
     }
   }

@@ -17,7 +17,7 @@ using namespace desk;
 
 bool OnKey(ZWND target, Keystroke stroke);
 
-// The views whose text takes typed letters, and not the query box.
+// The views in which typed letters go into the text and not into the query box.
 std::set<ZWND>& Written() {
   struct Watched {
     std::set<ZWND> views;
@@ -31,7 +31,8 @@ bool TakesQuestions(ZWND view) {
   return !Written().contains(view) && !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
 }
 
-// Whether it moves the caret by a little, selects, or changes the text. Others are for reading on.
+// Returns whether the key is normally used for writing: it moves the caret by a short distance, selects text
+// or changes it. Other keys, such as Page Down, are used for reading.
 bool IsForWriting(Keystroke stroke) {
   const bool withShift = stroke.modifiers & kShiftModifier;
   switch (stroke.key) {
@@ -60,8 +61,8 @@ bool OnKey(ZWND target, Keystroke stroke) {
   if (!view || !Wnd_IsWithin(target, TavView_GetActiveDocumentCtl(view)) || Frame_GetKeyCommand(stroke))
     return false;
   if (IsForWriting(stroke)) StopTypingIntoQueryBox(view);
-  // Letters go into the query box now, so Enter and Tab must not change the text. The Enter that ends a
-  // dialog is easily pressed twice.
+  // While letters go into the query box, Enter and Tab must not change the text either. Users easily press
+  // Enter twice when they close a dialog.
   const bool endsField = stroke.key == VK_RETURN || stroke.key == VK_TAB;
   if (!endsField || stroke.modifiers & kCtrlModifier || !TakesQuestions(view)) return false;
   Desk_Beep();

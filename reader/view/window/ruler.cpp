@@ -1,4 +1,4 @@
-// The ruler above the text: it shows the formats at the caret, and changes them.
+// The ruler above the text. It shows the paragraph and table formats at the caret, and changes them.
 #include "controls/ruler.h"
 
 #include "controls/document_editing.h"
@@ -58,7 +58,8 @@ void TavView_UpdateRuler(const tagTAVVIEW* view) {
   Ruler_SetTableCol(ruler, Document_GetCaretCol(document));
   Ruler_SetTableCols(ruler, Document_GetTableCols(document));
   Ruler_SetHeaderCols(ruler, Document_GetTableHeaderCols(document));
-  // The text tells which columns are merged with the next, and the ruler asks which are with the one before.
+  // The document reports for each column whether it is merged with the next one. The ruler needs to know
+  // whether it is merged with the previous one, so the values are shifted by one column.
   int32_t merged[1 + TAVTABLE_MAX_COLUMNS] = {};
   Ruler_SetTableMergedCols(ruler, merged,
                            Document_GetTableMergedCols(document, merged + 1, TAVTABLE_MAX_COLUMNS));

@@ -1,5 +1,5 @@
-// In some network folders nothing can be read that another computer is just saving: for minutes, when that
-// computer sleeps.
+// In some network folders, an infobase can't be read while another computer is saving it. This can take
+// minutes if that computer enters sleep mode while saving.
 #include <QTimer>
 #include <chrono>
 #include <set>
@@ -23,7 +23,8 @@ namespace reader {
 namespace {
 
 constexpr int kBetweenTries = 1000, kBetweenEvents = 30;  // milliseconds
-bool isOpening = false;                                   // and nothing else goes on
+bool isOpening =
+    false;  // true while an infobase is being opened, which is the only operation that may run at that time
 
 std::set<std::string>& UnreadFiles() {
   static auto* const files = new std::set<std::string>;
@@ -45,7 +46,7 @@ void ReadLater(const std::string& path) {
 }
 
 void ReadAgain() {
-  // It may be in the midst of a call that the infobase has not answered yet.
+  // The progress dialog may belong to a call that is still using the infobase.
   if (uikit::IsProgressRunning()) return QTimer::singleShot(kBetweenTries, ReadAgain);
   const std::set<std::string> files = std::exchange(UnreadFiles(), {});
   for (const ZWND window : ViewSite_GetViews()) {
@@ -62,10 +63,12 @@ void ReadAgain() {
   }
 }
 
-// All windows wait together, and not once for each record that they show.
+// Decides whether the manager should continue to wait for a file. All windows share one waiting period,
+// instead of waiting again for each record that they display.
 int32_t MayWait(void*, const char* path) {
   constexpr uint64_t kLongestWait = 2000, kForgotten = 5000;
-  // The user sees that something goes on, and it may need what can't be read.
+  // A progress dialog is visible, so the user knows that the program is busy. The operation may need the data
+  // that can't be read yet, so wait as long as necessary.
   if (uikit::IsProgressRunning() && !isOpening) return true;
   static uint64_t begin = 0, lastAsked = 0;
   const uint64_t now = platform::GetMonotonicMilliseconds();

@@ -1,4 +1,4 @@
-// The start and end of all that views share: window classes, defaults and menus.
+// Initializes and terminates what all views share: window classes, default settings and menus.
 #include <algorithm>
 
 #include "platform/desk/desktop.h"
@@ -43,8 +43,8 @@ constexpr MenuKind kMenus[] = {
 
 struct Subsystem {
   ZRTAVVIEWMGR defaults{};
-  std::vector<std::unique_ptr<tagPZRMENU>> menus;  // as kMenus
-  ZRTAVVIEWMGR firstDefaults{};                    // as they were at the start
+  std::vector<std::unique_ptr<tagPZRMENU>> menus;  // in the same order as kMenus
+  ZRTAVVIEWMGR firstDefaults{};  // the defaults when the program started, used to detect changes
   std::vector<tagPZRMENU> firstMenus;
 };
 
@@ -74,7 +74,7 @@ bool TavView_Read(const uikit::Key& key) {
 bool TavView_Load() {
   Subsystem loaded{TavViewMgr_Load()};
   if (desk::Desk_UsesMetricUnits()) loaded.defaults.preferences.units = uikit::kUnitCentimeter;
-  if (g_bBrixaHelp) {  // is read more than searched
+  if (g_bBrixaHelp) {  // the help is read more often than it is searched
     loaded.defaults.tabs.defaultTab = kReadingView;
     loaded.defaults.preferences.checkedBranches = 0;
   }
@@ -86,7 +86,8 @@ bool TavView_Load() {
   return true;
 }
 
-// The key is in a batch, which tells of a failure. What other readers have stored meanwhile stays.
+// Writes the settings. The key belongs to a batch, which reports errors when it is committed. Changes that
+// other readers have stored in the meantime are kept.
 void TavView_Write(const uikit::Key& key) {
   if (!writesSettings) return;
   const Subsystem& now = TheSubsystem();
@@ -110,7 +111,8 @@ bool FindsRecords(tagTAV* infobase, const std::string& query) {
   return hasHits;
 }
 
-// What explains a form stands in its own infobase, or else in the reader's help.
+// Shows the help for a query template. The topic may be in the infobase that contains the template.
+// Otherwise, it is in the reader's help.
 void ShowTemplateHelp(const std::string& query) {
   constexpr uint32_t kQueryTemplateCommand = 1551;
   const tagTAVVIEW* view = TavView_GetActive();

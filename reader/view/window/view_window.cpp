@@ -1,4 +1,4 @@
-// The window procedure, and which view is the active one.
+// The window procedure of views. Also keeps track of the active view.
 #include "reader/view/window/view_window.h"
 
 #include <algorithm>
@@ -74,7 +74,7 @@ bool OnCreate(ZWND window, const std::shared_ptr<tagTAV>* infobase) {
   if (!TavView_Init(view)) return false;
 
   const tagTABCTL tabs = GetViewDefaults().tabs;
-  view->activeTab = 0;  // should an extension veto the default
+  view->activeTab = 0;  // used if an extension prevents the default tab from being activated
   TavView_SetActiveView(window, tabs.defaultTab);
   TavView_ShowTabCtl(window, tabs.shown, tabs.style);
   TavView_InstallEventProcs(view);
@@ -82,7 +82,7 @@ bool OnCreate(ZWND window, const std::shared_ptr<tagTAV>* infobase) {
   return true;
 }
 
-// Also after a creation that has failed.
+// Also called if creating the view has failed.
 void OnDestroy(tagTAVVIEW* view) {
   const ZWND window = view->window;
   const bool tells = view->isBuilt && !view->wasCloseNotified;
@@ -95,7 +95,8 @@ void OnDestroy(tagTAVVIEW* view) {
   view->isBuilt = false;
   Popup_DestroyAll(window);
   view->trail.reset();
-  // Extensions' panes too: nothing may look at the infobase once it is closed.
+  // Also destroys the panes of extensions, because no window may access the infobase after it has been
+  // closed.
   for (const ZWND child : Wnd_Children(window)) Wnd_Destroy(child);
   TavView_DestroyBinder(view);
   view->infobase.reset();
@@ -153,7 +154,8 @@ void OnScroll(tagTAVVIEW* view, ZWND barWindow, uint32_t code, int32_t position)
   if (code == SB_TOP) position = bar->first;
   if (code == SB_BOTTOM) position = bar->last;
   if (Wnd_GetFocus() != control) Wnd_SetFocus(control);
-  kind.scroll(control, std::min(code, SB_THUMBPOSITION), position);  // the text follows the thumb
+  kind.scroll(control, std::min(code, SB_THUMBPOSITION),
+              position);  // the text scrolls while the user is dragging the scroll box, not only afterwards
 }
 
 void OnButtonDown(tagTAVVIEW* view, ZPOINT point) {
@@ -163,7 +165,7 @@ void OnButtonDown(tagTAVVIEW* view, ZPOINT point) {
   }
 }
 
-// With Shift the wheel walks the back-track list.
+// Turning the wheel while holding down Shift goes back or forward.
 void OnShiftWheel(tagTAVVIEW* view, int32_t delta) {
   view->wheelRemainder += delta;
   if (std::abs(view->wheelRemainder) < kWheelNotch) return;
@@ -172,7 +174,7 @@ void OnShiftWheel(tagTAVVIEW* view, int32_t delta) {
 }
 
 void OnHelp(const tagTAVVIEW* view) {
-  constexpr uint32_t kFirstTopic = 10422;  // in the order of KX_CONTROL_
+  constexpr uint32_t kFirstTopic = 10422;  // topics are in the order of the KX_CONTROL_ values
   const int32_t control = TavView_GetActiveCtlID(view->window, view->activeTab);
   if (control >= 0) uikit::Help(uikit::kHelpForText, kFirstTopic + control);
 }
@@ -204,7 +206,7 @@ void OnContextMenu(const tagTAVVIEW* view, ZPOINT point) {
   if (const tagPZRMENU* menu = ContextMenuOf(view, control)) Frame_TrackMenu(*menu, point);
 }
 
-// None for a message that the view leaves to the frame.
+// Returns nothing for messages that the default window procedure must handle.
 std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   const uikit::CPaneMgr* panes = view->tabs[view->activeTab].panes.get();
   switch (message) {
@@ -263,7 +265,8 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
   return 0;
 }
 
-// The number of the text that says why the view does not meet the needs, 0 for a silent refusal.
+// Checks whether the view meets these conditions. If it doesn't, returns the number of the text that explains
+// why, or 0 if no message should be shown. Returns nothing if all conditions are met.
 std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
   const ZWND popup = Popup_GetHwnd(), focus = Frame_MenuLeavesFocus() ? ActiveControl(&view) : Wnd_GetFocus();
   const bool editsNote = Popup_GetType(popup) == kNotePopup;

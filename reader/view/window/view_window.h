@@ -1,4 +1,4 @@
-// What the parts of the view's window give each other, and its commands.
+// Functions that the source files in this folder share.
 #pragma once
 
 #include "reader/view/view.h"
@@ -8,62 +8,71 @@ namespace reader {
 
 // --- The subsystem ---
 
-// What new views start from.
+// The settings with which new views start.
 ZRTAVVIEWMGR& GetViewDefaults();
-// The menu bar that belongs to a control of the view.
+// Returns the menu bar that is shown while this control of the view is active.
 tagPZRMENU* TavView_GetMenu(ZWND view, ZWND control);
 
 // --- The window ---
 
-// The value of its WM_CREATE is a `const std::shared_ptr<tagTAV>*`.
+// The window procedure. When a view is created, the parameter `param` must be a `const
+// std::shared_ptr<tagTAV>*`.
 intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 void TavView_InstallEventProcs(tagTAVVIEW* view);
-// Keeps status bar, reference strip, contents and ruler in step with the text. True when it wants more time.
+// Updates the status bar, the heading strip, the contents and the ruler according to the position in the
+// text. Returns true if it needs to be called again.
 bool TavView_Idle(tagTAVVIEW* view);
-// The caret's record, or the nearest one in sight.
+// Returns the record that contains the caret. If it isn't visible, returns the visible record that is nearest
+// to it.
 uint32_t GetVisibleRecord(const tagTAVVIEW* view);
 
-// Shows how far the document's work on many records is, once it takes long. False when the user
-// cancels it. `state` is one of DOCUMENT_WORK_.
+// Shows the progress of an operation on many records if it takes more than a second. Returns false if the
+// user cancels. `state` is a DOCUMENT_WORK_ value.
 bool TavView_ShowWorkProgress(ZWND document, uint32_t percent, uint32_t state);
-// The same while the hit list sorts, until `goesOn` is false.
+// Shows a progress dialog while the hit list is being sorted. Call this function with `isSorting` = false
+// when sorting has finished.
 bool TavView_ShowSortProgress(ZWND hitList, bool isSorting);
 
 // --- What another computer is saving ---
 
-// While that lasts, windows show in the place of what they can't read that it does, and read it again by
-// themselves.
+// Installs a callback for infobases that can't be read because another computer is saving them. Meanwhile,
+// windows show a message in place of the missing text. They are updated automatically when the text can be
+// read again.
 void TavView_InstallWaitProc();
-// As uikit::OpenAsking, but it waits for the other computer until the user cancels that.
+// Opens an infobase like uikit::OpenWithPassPhrasePrompt. If another computer is saving it, waits until that
+// has finished or the user cancels.
 int32_t OpenWaitingForSave(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
                            uikit::PassPhrases* passPhrases);
 
 // --- The infobase ---
 
-// Makes the binder, gives its pages to the controls, and does all else that an infobase needs on arriving.
-// After a failure the view has no binder.
+// Connects a view to its new infobase: creates the binder, sets its pages in the controls, and reads the
+// infobase's settings. If this fails, the view has no binder.
 bool TavView_Init(tagTAVVIEW* view);
-// Gives the controls the pages of its binder, and takes over what the infobase says of itself.
+// Sets the binder's pages in the controls, and applies the infobase's own settings, such as its font.
 bool TavView_BindControls(tagTAVVIEW* view);
-// The controls then show nothing.
+// Destroys the binder. The controls are then empty.
 void TavView_DestroyBinder(tagTAVVIEW* view);
-// Without `append`, one of TAVRECONCILE_, changed texts go on waiting.
+// Adapts a shadow to its changed master. `append` is a TAVRECONCILE_ value. If it is 0, text that was changed
+// in both files isn't merged and can be reconciled later.
 bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options);
 void TavView_ForgetPassPhrases();
-// Finds out what the view's `editing` is, and lets its texts and its ruler take changes or not.
+// Determines the `editing` state of the view, and sets whether its text, popups and ruler are read-only.
 void TavView_UpdateEditing(tagTAVVIEW* view);
-// The user has chosen only to read, in all views of the infobase. That holds until he refreshes one of them.
+// Sets whether the infobase is read-only in all views, because the user has chosen to only read it. This
+// applies until the user refreshes one of the views.
 void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool readOnly);
-// Nobody else can be editing it: it was just made, or its user says so.
+// Assumes that nobody else is editing the infobase, because it has just been created or because the user has
+// confirmed this.
 void TavView_AssumeSingleEditor(tagTAV* infobase);
 
 void TavView_ShowTitlePage(tagTAVVIEW* view);
 void TavView_RemoveTitlePage(tagTAVVIEW* view);
 void TavView_LoadHitListColumns(tagTAVVIEW* view);
 void TavView_StoreHitListColumns(tagTAVVIEW* view);
-// The title, and the file where another open infobase has the same.
+// Returns the title of the infobase. If another open infobase has the same title, adds the path of the file.
 std::string GetUnambiguousTitle(tagTAV* infobase);
-// For an infobase that has just been made.
+// Stores the default columns of the hit list in a new infobase.
 int32_t StoreDefaultHitListColumn(tagTAV* infobase);
 void TavView_ExecuteDefaultQuery(ZWND view);
 
@@ -71,21 +80,22 @@ void TavView_ExecuteDefaultQuery(ZWND view);
 
 constexpr uint32_t kMaxRankedHits = 50;
 
-// What a query dialog works on. False when the view cannot be asked.
+// Initializes the record for a query dialog. Returns false if the index can't be updated.
 bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buffer);
-// Shows the query that such a dialog has run, also in the other views when the user wants that.
+// Shows the results of a query that such a dialog has run. If the user has chosen to search in all infobases,
+// also runs the query in the other views.
 bool ShowDialogQuery(ZWND view, const tagQUERYDLGA& dialog, const std::string& text, QueryType type);
 
 // --- Panes ---
 
-// From the defaults. False when a layout is impossible.
+// Creates the tabs according to the default settings. Returns false if a layout is invalid.
 bool TavView_CreateTabs(tagTAVVIEW* view);
-// Their splits and active panes become the defaults.
+// Stores the layout and the active pane of each tab as defaults for new views.
 void TavView_StoreTabs(const tagTAVVIEW* view);
-// Places the tabs, and the controls of the active one.
+// Places the strip of tabs and the controls of the active tab.
 void TavView_ReSizeControls(tagTAVVIEW* view);
 ZWND GetPaneControl(const tagTAVVIEW::Tab& tab, int32_t pane);
-int32_t FindPane(const tagTAVVIEW::Tab& tab, ZWND control);  // -1 when it is in none
+int32_t FindPane(const tagTAVVIEW::Tab& tab, ZWND control);  // -1 if no pane contains the control
 // Makes the text the active pane of every tab whose active pane is an empty contents or hit list. The
 // keyboard moves to the text only if it is in this view, so that users can go on typing in the search box.
 void TavView_LeaveEmptyLists(ZWND view);
@@ -96,27 +106,28 @@ struct ScrollBarKind {
   int32_t tagINFOBASEPREF::*shown;
   void (*scroll)(ZWND control, uint32_t code, int32_t position);
 };
-// By ScrollBarIndex.
+// Indexed by ScrollBarIndex.
 extern const std::array<ScrollBarKind, kScrollBarCount> kScrollBarKinds;
-// Twips: longer lines are hard to read.
+// Maximum width of text lines in twips, because longer lines are hard to read.
 constexpr int32_t kMaxTextWidth = 9360;
-// The ruler shows the paragraph or table at the caret.
+// Creates and updates the ruler, which shows the format of the paragraph or table at the caret.
 ZWND TavView_CreateRuler(const tagTAVVIEW* view);
 void TavView_UpdateRuler(const tagTAVVIEW* view);
-// Shows what the record says of range and position.
+// Updates the window of a scroll bar with the range and position that are stored in `bar`.
 void UpdateScrollBar(const tagTAVVIEW::ScrollBar& bar);
 
 // --- Preferences ---
 
-constexpr int32_t kMinFontSize = 4, kMaxFontSize = 72;  // points
+constexpr int32_t kMinFontSize = 4, kMaxFontSize = 72;  // in points
 constexpr int32_t kMinZoom = 10, kMaxZoom = 500, kMaxObjectZoom = 1000;
-constexpr int32_t kDefaultKwic = 5, kMaxKwic = 50;  // words around a hit
+constexpr int32_t kDefaultKwic = 5, kMaxKwic = 50;  // number of words that are shown around a hit
 
-// Gives every one to its control.
+// Applies all preferences to the controls.
 void TavView_ApplyPreferences(tagTAVVIEW* view);
-// The infobase's font, or else the view's, for contents, hit list and reference strip.
+// Sets the font of the contents, the hit list and the heading strip. Uses the infobase's font if it has one,
+// otherwise the font from the preferences.
 void TavView_ApplyFont(tagTAVVIEW* view);
-// Views that are opened later begin with what this one has there.
+// Makes the view's value of this preference the default for views that are opened later.
 void TavView_SetDefaultPreference(const tagTAVVIEW* view, int32_t tagINFOBASEPREF::*preference);
 
 }  // namespace reader

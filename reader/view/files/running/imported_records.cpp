@@ -7,7 +7,8 @@
 namespace reader {
 namespace {
 
-// While it lives, the panes hear nothing of the many new records. They then catch up at once.
+// Suspends notifications about changes to the infobase. Otherwise, the panes would be updated for each
+// imported record instead of once at the end.
 class QuietInfobase {
  public:
   explicit QuietInfobase(tagTAV* infobase) : infobase_(infobase), was_(Tav_GetSuspendEvents(infobase)) {
@@ -22,14 +23,15 @@ class QuietInfobase {
   int32_t was_;
 };
 
-// A new infobase has no text, or one empty record, and takes the look of what comes first.
+// Returns whether the infobase already contains text. A new infobase has no records or a single empty one. It
+// adopts the levels of the first document that is imported.
 bool HasText(tagTAVPAGE* page) {
   tagTAVCOUNT count{sizeof count};
   return Tav_GetCount(page, &count) == 0 && count.partition > 1;
 }
 
-// Whether the next heading behind that record is below the highest level. Between the two, a new chapter
-// would take it over.
+// Returns whether the next heading after the record `before` is below the highest level. If the imported
+// document started a new chapter here, that heading would become part of the imported chapter.
 bool IsInsideChapter(tagTAV* infobase, const std::optional<tagTAVID>& before) {
   constexpr const char* kAllHeadings = "[include:[toc,65535][heading]]";
   tagTAVPAGE* headings = nullptr;
@@ -56,9 +58,10 @@ struct Target {
   const std::optional<tagTAVID> before;
   tagTAVRECORD* record = nullptr;
   bool hasContent = false;
-  std::optional<std::string> failure;  // the first, since later ones only follow from it
+  std::optional<std::string> failure;  // message of the first error; later errors are only consequences of it
 
-  // With the first text: a document that can't be read leaves the infobase unchanged.
+  // Creates the record if it doesn't exist yet. This happens only when the first text arrives, so that a
+  // document that can't be read leaves the infobase unchanged.
   bool HasRecord() {
     uint32_t index = 0;
     return record ||
@@ -80,7 +83,8 @@ int TavView_ImportTxrProc(void* context, uint32_t token, uintptr_t a, uintptr_t 
   return 1;
 }
 
-// The session writes until it has ended.
+// Runs the import session. The filter may write text until the session is destroyed at the end of this
+// function.
 void Run(tagTOOLSESSION* tools, const char* options, tagTAV* infobase,
          const std::function<int32_t(tagFLTSESSION*)>& read, Target* target) {
   tagFLTSESSION* begun = nullptr;
@@ -92,7 +96,9 @@ void Run(tagTOOLSESSION* tools, const char* options, tagTAV* infobase,
   if (result != 0 && result != TFERR_CANCELLED) target->Fail(TavFlt_GetErrorA());
 }
 
-// None at the very start of the infobase, which a view of some records need not show.
+// Returns the record that contains the caret, after which the import is inserted. Returns nothing if the
+// caret is at the very start of the infobase. If the view shows only some records, the start of the view may
+// not be the start of the infobase.
 std::optional<tagTAVID> RecordAtCaret(ZWND document) {
   const uint32_t record = Document_GetCaretRecord(document);
   const bool isAtStart = record == 0 && Document_GetCaretPos(document) == 0 &&
@@ -102,7 +108,7 @@ std::optional<tagTAVID> RecordAtCaret(ZWND document) {
   return id;
 }
 
-// None where the view leaves it out.
+// Returns nothing if the view currently doesn't show this record.
 std::optional<uint32_t> FindInView(ZWND document, const tagTAVID& id) {
   uint32_t index = 0;
   int32_t isMissing = 0;
@@ -137,7 +143,7 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
 
 void ShowImportedRecords(ZWND document, const ImportedRecords& imported) {
   if (!imported.last) return;
-  // Undo could take back only what was done before.
+  // Clears the undo list. It contains only changes that were made before the import, not the import itself.
   Document_SetUndoLevels(document, Document_SetUndoLevels(document, 0));
   if (!FindInView(document, *imported.last)) Document_SetViewRecords(document, DOCUMENT_VIEW_ALL);
   const std::optional<uint32_t> before =

@@ -1,4 +1,4 @@
-// Brings what an import filter delivers into a page, as new records.
+// Inserts the text from an import filter into a document, as new records.
 #pragma once
 
 #include <functional>
@@ -11,19 +11,21 @@
 namespace reader {
 
 struct ImportedRecords {
-  std::optional<std::string> failure;  // its text, and whether there are remains
-  std::optional<tagTAVID> before;      // the record that they follow; none when they are the first
-  std::optional<tagTAVID> last;        // none when nothing has arrived
+  std::optional<std::string> failure;  // error message, which also says if part of the document was imported
+  std::optional<tagTAVID>
+      before;  // the record after which the imported records were inserted; empty if they are the first ones
+  std::optional<tagTAVID> last;  // last imported record; empty if nothing was imported
 };
 
-// `read` feeds the import session, and answers 0 or a TFERR. The records come behind that of the document's
-// caret, or with the caret at the very start before all others. What has arrived stays, also after a failure
-// or Cancel; when nothing has, no record is left.
+// Imports a document. `read` passes the document to the import session, and returns 0 or a TFERR code. The
+// new records are inserted after the record that contains the caret, or before all others if the caret is at
+// the very start. If the import fails or is canceled, the records that were already imported remain. If there
+// were none, the infobase doesn't change.
 ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
                               const std::function<int32_t(tagFLTSESSION*)>& read);
 
-// Brings the first of them into view, and the caret to the end of the last, so that the next import follows.
-// The document has been refreshed.
+// Scrolls to the first imported record, and moves the caret to the end of the last one, so that the next
+// import is inserted after it. The document must have been refreshed before.
 void ShowImportedRecords(ZWND document, const ImportedRecords& imported);
 
 }  // namespace reader

@@ -12,7 +12,8 @@
 namespace reader {
 namespace {
 
-// Whether the line tells which files a document has brought along. They would be passed on with the infobase.
+// Returns whether this log line reports other files that the document has included. Users should know about
+// these files, because their contents are passed on with the infobase.
 bool IsAboutFilesTaken(const char* line) {
   return line && std::ranges::count(flt::ReferencedFiles::kMessages, flt::FindMessageNumber(line)) != 0;
 }

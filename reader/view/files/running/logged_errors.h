@@ -1,5 +1,5 @@
-// What a filter complains of while it goes on: without this, a picture or a link would be missing without a
-// word.
+// Collects errors that an import or export filter logs without stopping. Without this class, pictures or
+// links could be missing and the user would not be told.
 #pragma once
 
 #include <set>
@@ -11,26 +11,26 @@
 
 namespace reader {
 
-// It is the session's log as long as it lives.
+// Receives the messages of the filter session's log as long as this object exists.
 class FilterErrorLog {
  public:
-  // `least`: the mildest kind that is shown.
+  // `minType` is the least severe type of message that is shown.
   explicit FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType = FLTLOG_ERROR);
   ~FilterErrorLog();
   FilterErrorLog(const FilterErrorLog&) = delete;
   FilterErrorLog& operator=(const FilterErrorLog&) = delete;
 
-  // After Cancel, which a filter logs as its failure.
+  // Discards all messages. Used after the user has canceled, because filters log that as an error.
   void Clear() { count_ = 0; }
-  // Shows the first of them, if there were any, and one of each message: among many dead links, another
-  // matter would be lost.
+  // Shows the first errors, if there are any. At least one error of each kind is included, so that a
+  // different error isn't lost among many broken links.
   void Show(ZWND owner, const std::string& caption, const std::string& path) const;
 
  private:
   tagTOOLSESSION* session_;
   const FLTLOGTYPE minType_;
   std::vector<std::string> firstErrors_;
-  std::set<std::string> messageNumbers_;  // of the messages
+  std::set<std::string> messageNumbers_;  // numbers that identify the kinds of messages that have occurred
   uint32_t count_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// Sessions of the filter framework that end with their owner.
+// Smart pointers for sessions of the filter framework.
 #pragma once
 
 #include <memory>

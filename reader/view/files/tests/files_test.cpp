@@ -68,7 +68,7 @@ class Files : public DeskTest {
     Tav_Terminate();
   }
 
-  // Without a window manager, nobody gives the frame the focus back after a dialog.
+  // There is no window manager during tests, so the main window must be activated again after each dialog.
   static void Command(uint32_t id) {
     Wnd_Activate(Frame_GetWindow());
     ASSERT_TRUE(WaitUntil([] { return TavView_GetActive(kNeedsDocumentFocus) != nullptr; }));
@@ -76,7 +76,8 @@ class Files : public DeskTest {
     ProcessPendingEvents();
   }
 
-  // Goes through the file dialog with the type of that tool; `more` works on its own controls.
+  // Runs Import or Export, and chooses the file type that belongs to this filter. `more` can change the
+  // additional options in the file dialog.
   static void Run(
       uint32_t command, const char* tool, const std::string& name,
       const std::function<void(ZWND)>& more = [](ZWND) {}) {
@@ -91,7 +92,7 @@ class Files : public DeskTest {
       Wnd_SetText(nameField, Here(name));
       auto* const files = Wnd_GetWidgetAs<QDialog>(dialog);
       files->accept();
-      if (files->isVisible()) files->reject();  // it has refused the name
+      if (files->isVisible()) files->reject();  // the dialog has rejected the file name and must be closed
     });
     Command(command);
   }
@@ -102,7 +103,7 @@ class Files : public DeskTest {
     return WordsOf("out.txt");
   }
 
-  // As soon as a progress dialog takes events.
+  // Clicks Cancel as soon as a progress dialog processes events.
   void CancelSoon() {
     QObject::connect(&timer_, &QTimer::timeout, [this] {
       for (const ZWND window : Wnd_Children(nullptr)) {
@@ -157,13 +158,13 @@ TEST_F(Files, WhatIsImportedNextFollows) {
   EXPECT_EQ(import("a.txt"), std::tuple(60u, 119u, 3u));
   ASSERT_TRUE(TavView_Query(view_->window, "b60", kAdvancedQuery));
   TavView_ViewRecords(view_->window, kViewRecordsWithHits);
-  EXPECT_EQ(import("c.txt"), std::tuple(1u, 60u, 3u));  // behind the hit
+  EXPECT_EQ(import("c.txt"), std::tuple(1u, 60u, 3u));  // after the record with the hit
 }
 
 TEST_F(Files, AnImportedDocumentIsAChapterOfItsOwnUnlessItStandsInsideOne) {
   std::ofstream("in.rtf") << R"({\rtf1{\stylesheet{\s1\outlinelevel0 Judgement;}{\s2\outlinelevel1 Reason;}})"
                           << R"(\pard\s1\outlinelevel0 A\par\pard\s2\outlinelevel1 B\par\pard c\par})";
-  // The levels of the headings above the record, and its own.
+  // Returns the levels of all headings above the record and of the record itself, such as "Part/Chapter/".
   const auto above = [&](uint32_t record) {
     tagTAVID id;
     std::string path;

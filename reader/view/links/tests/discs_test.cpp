@@ -1,4 +1,4 @@
-// Links from a book on one disc to a book on another.
+// Tests links from an infobase on one CD to an infobase on another one.
 #include <sched.h>
 #include <sys/mount.h>
 
@@ -11,7 +11,7 @@ class Discs : public LinkTest {
  protected:
   static constexpr char kDrive[] = "/media/drive";
 
-  // The mounts are this process's own, and go with it.
+  // Only this process sees the mounted file systems, and they disappear when it exits.
   void SetUp() override {
     hasMedia_ = unshare(CLONE_NEWNS) == 0 &&
                 mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
@@ -30,7 +30,8 @@ class Discs : public LinkTest {
     ASSERT_EQ(mount(nullptr, kDrive, nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
   }
 
-  // At the reader's next request for a disc. Taking one out fails while a file on it is open.
+  // Replaces the disc when the reader asks for another one. Unmounting fails if a file on the disc is still
+  // open.
   static void ChangeTo(const std::string& book) {
     ExpectDialog(kMessageBox, [book](ZWND) {
       EXPECT_EQ(umount(kDrive), 0);

@@ -1,4 +1,4 @@
-// For tests: the whole reader, and books with links.
+// Starts the complete reader for tests, and creates infobases with links.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -50,7 +50,8 @@ struct Link {
   std::string content;
 };
 
-// Its record N is "wordN everywhere", and the destination "dN". What is added goes behind these.
+// An infobase for tests. The text of record N is "wordN everywhere", and the destination "dN" leads to it.
+// AddLinks adds further records at the end.
 class Book : public document::SampleInfobase {
  public:
   static constexpr uint32_t kRecords = 6;
@@ -70,8 +71,8 @@ class Book : public document::SampleInfobase {
   Book(const std::string& path, Unsaved) : SampleInfobase(path) {}
   ~Book() { EXPECT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0); }
 
-  // A record in which each link has the text "link", and nothing stands between them. Each note has a
-  // paragraph.
+  // Adds a record with these links. Each link has the text "link", and they follow each other without a
+  // separator. If `token` is TXR_NOTE, adds notes instead, each with a paragraph of its own.
   void AddLinks(const std::vector<Link>& links, uint32_t token = TXR_LINK) {
     const tagTAVID last = GetRecordId(GetCount(otherPage).view - 1);
     tagTAVRECORD* record = nullptr;
@@ -139,7 +140,7 @@ class LinkTest : public DeskTest {
     ProcessPendingEvents();
   }
 
-  // On the right edge of the character at this offset.
+  // Clicks the right edge of the character at this offset.
   static void ClickAt(ZWND document, uint32_t record, uint32_t offset) {
     Document_SetSelection(document, record, offset, record, offset);
     ZRECT place;
@@ -152,7 +153,8 @@ class LinkTest : public DeskTest {
   }
   static std::string GetQueryText(ZWND view) { return TavView_GetLastQuery(view).value_or(Query{}).text; }
 
-  // Among all records, whichever of them the view shows.
+  // Returns the index of the current record among all records of the infobase, even if the view shows only
+  // some of them.
   static uint32_t GetCurrentRecord(ZWND view) {
     const ZWND text = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);
     const char* const all = "[include:[partition][universe]]";
@@ -168,7 +170,7 @@ class LinkTest : public DeskTest {
     return index;
   }
 
-  // "book record query"
+  // Returns the file name, the record index and the query, such as "one 4 word4".
   static std::string DescribePosition() {
     return GetBookName(View()) + " " + std::to_string(GetCurrentRecord(View())) +
            (GetQueryText(View()).empty() ? "" : " ") + GetQueryText(View());

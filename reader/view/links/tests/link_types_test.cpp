@@ -1,4 +1,4 @@
-// Every type of link, sound and damaged, and a book that means harm.
+// Tests all types of links with valid and damaged data, and with an infobase that was made to cause damage.
 #include <sys/stat.h>
 
 #include <fstream>
@@ -116,7 +116,7 @@ TEST_F(LinkTypes, LeadFromOnePictureInThePaneToAnother) {
   Object_GetObjectID(pane, &shown);
   EXPECT_EQ(shown, map);
 
-  // Its upper left is a link without a target.
+  // The region in the upper left part of the test picture is a link without a target.
   ExpectMessageBox();
   Click(pane, Wnd_GetClientRect(pane).Center() - ZPOINT{27, 27});
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("Jump link cannot be followed")));
@@ -130,7 +130,8 @@ TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
       SCOPED_TRACE(common::GetLinkTypeName(test.link.type) + std::string(" ") + std::to_string(length));
       Link cut = test.link;
       cut.bytes = {test.link.bytes.begin(), test.link.bytes.begin() + static_cast<ptrdiff_t>(length)};
-      // What runs to the end is still something when it is cut: all that can be asked is that nothing breaks.
+      // If the data of a link ends with a string, the truncated link may still be valid. In that case, only
+      // check that following the link doesn't crash.
       if (common::ReadLinkData(cut.MakeRecord())) {
         AllowUnexpectedDialogs(true);
         FollowLink(cut);
@@ -231,7 +232,7 @@ TEST_F(HostileBook, StartsAndUnpacksNothingWhileItIsOpenedAndSearched) {
   }
   EXPECT_EQ(Popup_GetType(Popup_GetHwnd()), kEndNotePopup);
   EXPECT_THAT(programs_.TakeCalls(), IsEmpty());
-  EXPECT_FALSE(fs::exists("cache/brixa"));  // other libraries have theirs beside it
+  EXPECT_FALSE(fs::exists("cache/brixa"));  // other libraries have created their own folders in "cache"
   EXPECT_EQ(ViewSite_GetViews().size(), 1);
 }
 
@@ -285,7 +286,8 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   tagTAVID id{};
   const auto publish = [&](const std::string& name, const std::string& content, uint64_t time) {
     fs::remove(name + ".tav");
-    Book book(name + ".tav", Book::Unsaved{});  // so the object has the same ID each time
+    Book book(name + ".tav",
+              Book::Unsaved{});  // not saved yet, so that the object gets the same ID each time
     id = book.AddObject("Data", "file", content, "NME", "../../.profile.txt");
     RequireSuccess(
         Tav_WritePropertyA(book.infobase, &id, dialogs::kObjectProperty, "TME", &time, sizeof time));
@@ -316,7 +318,7 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   TavView_Open("two.tav");
   EXPECT_EQ(contentOf(open("two")), "two");
 
-  // Two editions may give one ID to different files.
+  // Two editions of an infobase may use the same ID for different files.
   const tagTAVID former = id;
   const std::pair<const char*, uint64_t> editions[] = {{"2nd", 1}, {"third", 1}};
   for (const auto& [content, time] : editions) {
@@ -360,7 +362,8 @@ TEST_F(HostileBook, WhatIsOpenedOutOfAProtectedOneGoesWithItsWindow) {
     const std::string call = programs_.TakeCalls().at(0);
     const fs::path copy = call.substr(call.find('|') + 1);
     EXPECT_EQ(fs::file_size(copy), 4);
-    // Programs must not save into what is about to go.
+    // The file is deleted with its window, so it must be read-only. Otherwise, users could lose changes that
+    // they save to it.
     EXPECT_EQ(fs::status(copy).permissions(), fs::perms::owner_read);
     TavView_Close(View(), false);
     EXPECT_FALSE(fs::exists(copy.parent_path().parent_path()));

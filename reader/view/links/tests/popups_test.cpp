@@ -1,4 +1,4 @@
-// Popups on top of each other, and what they write back.
+// Tests popups on top of each other, and how changes to their text are saved.
 #include "controls/document_editing.h"
 #include "dialogs/links/object_text.h"
 #include "dialogs/links/popup_size.h"
@@ -35,7 +35,8 @@ class Popups : public LinkTest {
     ProcessPendingEvents();
   }
 
-  // As another user does: puts a paragraph before the record's text, and takes out links and notes or not.
+  // Changes a record as another user would: inserts a paragraph before its text, and removes its links and
+  // notes unless `keepsLinks` is true.
   static void ChangeElsewhere(uint32_t index, bool keepsLinks) {
     struct Copy {
       tagTAVRECORD* record;
@@ -56,7 +57,8 @@ class Popups : public LinkTest {
     RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
 
-  // Saves the book, and reads it as another client: "link CAPTION WIDTHxHEIGHT TEXT" for each link and note.
+  // Saves the infobase, opens it in another session, and returns "link CAPTION WIDTHxHEIGHT TEXT" for each
+  // link and "note ..." for each note.
   static std::vector<std::string> Stored() {
     EXPECT_TRUE(TavView_Save(TavView_GetRecord(View())));
     const char* const all = "[include:[partition][universe][fulltext]]";

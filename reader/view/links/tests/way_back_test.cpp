@@ -1,4 +1,4 @@
-// Go Back, Go Forward, the history and Go To.
+// Tests Go Back, Go Forward, the history and Go To.
 #include <map>
 #include <random>
 
@@ -29,13 +29,14 @@ class WayBack : public LinkTest {
   }
 };
 
-// The reader beside plain lists of places, one pair of them for each window.
+// Makes random steps in the reader, and checks its lists for Go Back, Go Forward and the history against
+// simple lists of positions, which are kept separately for each window.
 class Walk : public WayBack, public testing::WithParamInterface<bool> {
  protected:
   struct Spot {
     std::string book;
     uint32_t record;
-    std::optional<std::string> query;  // none: whichever the window has for this book
+    std::optional<std::string> query;  // empty if the step doesn't change the query of the window
   };
   struct Step {
     std::optional<Spot> before, after;
@@ -46,7 +47,7 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
     std::vector<Spot> history;
   };
 
-  // Does it, and expects to stand there.
+  // Performs the move, and checks that the view then shows this position.
   void Arrive(const Spot& spot, const std::function<void()>& move) {
     std::map<ZWND, std::string> queries;
     for (const ZWND view : ViewSite_GetViews())
@@ -276,7 +277,7 @@ TEST_F(WayBack, LeadsThroughEditionsAndCopiesWithOneNameByTheirFiles) {
     EXPECT_EQ(shown(), "copy/law.tav");
     RunCommand("Go Back");
 
-    // As the same folders were called on another system.
+    // the path that the same folders would have on Windows
     ASSERT_TRUE(follow("C:\\Law\\2024\\law.tav", own));
     EXPECT_EQ(shown(), "2024/law.tav");
     RunCommand("Go Back");
@@ -302,7 +303,8 @@ TEST_F(WayBack, TheKeyboardReachesLinksAndFollowsThem) {
   Start("a.tav");
   RunCommand("Previous Link");
   EXPECT_EQ(CountBeeps(), 1);
-  Press(VK_RETURN, kCtrlModifier);  // which is no key to break the text with
+  Press(VK_RETURN, kCtrlModifier);  // the document must not interpret Ctrl+Enter as an ordinary Enter, which
+                                    // would insert a paragraph
   EXPECT_EQ(CountBeeps(), 2);
   EXPECT_EQ(Document_IsRecordDirty(Text()), 0);
   RunCommand("Next Link");
