@@ -92,8 +92,8 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
     return Kx_SetError(reader, ZrCtrl_GetErrorA()), false;
 
   const std::string shown = flt::WithoutPassword(source.url);
-  reader::FilterErrorLog errors(
-      tools, FLTLOG_WARNING);  // warnings are included because missing pictures are reported as warnings
+  // Include warnings, because missing pictures are reported as warnings.
+  reader::FilterErrorLog errors(tools, FLTLOG_WARNING);
   StatusDialog status(tools, shown);
   reader::ImportedRecords imported;
   const auto import = [&] {

@@ -47,8 +47,7 @@ struct ViewTrail;
 // Commands that change the infobase are disabled only in the state kNever.
 enum class EditingState {
   kNever,        // the file can't be written, or the user has chosen to only read it
-  kMustConfirm,  // if two people edit the file at the same time, changes could be lost; see
-                 // TavView_ConfirmEditing
+  kMustConfirm,  // changes may be lost if two people edit the file; see TavView_ConfirmEditing
   kAllowed
 };
 
@@ -74,8 +73,9 @@ struct tagTAVVIEW {
   ZRECT paneArea;
 
   tagINFOBASEPREF preferences;
-  bool isBuilt = false;  // While the view is being created, changes to its preferences don't become the
-                         // defaults for new views.
+  // False while the view is being created. Changes to its preferences don't become the defaults for new views
+  // then.
+  bool isBuilt = false;
   std::optional<desk::Font> infobaseFont;
   int32_t wheelRemainder = 0;  // mouse wheel movement that hasn't added up to a full notch yet
 

@@ -20,9 +20,9 @@ Key ObjectHandlersKey();
 class HandlerLibrary {
  public:
   struct Failure {
-    bool startFailed = false;  // true if the library was loaded but its Obj_Start failed; false if it isn't
-                               // registered or can't be loaded
-    std::string text;          // error message of the handler or of the system
+    // True if the library was loaded but Obj_Start failed. False if it isn't registered or can't be loaded.
+    bool startFailed = false;
+    std::string text;  // error message of the handler or of the system
   };
 
   // Returns null if the handler can't be loaded or started. The class name may come from an infobase that

@@ -29,8 +29,8 @@ struct Client {
   uint32_t locale = 0;
   HelpPause pause = nullptr;
   platform::ConversationClient conversation;
-  std::unique_ptr<platform::StartedProgram>
-      reader;  // a reader that was started here and hasn't received a command yet
+  // The reader that was started here, until it has received its first command.
+  std::unique_ptr<platform::StartedProgram> reader;
   bool waiting = false;
 };
 

@@ -5,11 +5,8 @@
 #include "uikit/base/obj.h"
 
 enum : uint8_t { HGX_RECTANGLE = 2, HGX_ROUNDED_RECTANGLE = 3, HGX_ELLIPSE = 4, HGX_POLYGON = 5 };
-enum : uint8_t {
-  HGX_PIXELS = 0,
-  HGX_TWIPS = 1,
-  HGX_RELATIVE = 2
-};  // HGX_RELATIVE: 30000 units are the full width or height of the image
+// The unit of coordinates. With HGX_RELATIVE, 30000 units are the full width or height of the image.
+enum : uint8_t { HGX_PIXELS = 0, HGX_TWIPS = 1, HGX_RELATIVE = 2 };
 
 // One linked region, as it is passed to a callback. Its pointers are valid only during the call.
 struct tagHGXLINK {
@@ -25,8 +22,8 @@ struct tagHGXLINK {
 
 extern "C" {
 
-using HgxLinkProc = int32_t (*)(tagTAV* infobase, const tagHGXLINK* link,
-                                void* user);  // returns 0 to continue
+// Called for each linked region. Returns 0 to continue.
+using HgxLinkProc = int32_t (*)(tagTAV* infobase, const tagHGXLINK* link, void* user);
 
 using Hgx_GetVersion_Func = void(tagTAV* infobase, const tagTAVID* id, uint32_t* version);
 // Calls `proc` for each linked region. Returns 0, or the first nonzero result of `proc` or of reading.

@@ -28,14 +28,14 @@ double TwipsPerUnit(int32_t unit);
 // The words that are written before or after numbers, or recognized there.
 struct LengthWords {
   std::string_view suffixes[kUnitPercent];  // written after the number, indexed by unit
-  std::string_view
-      unitCodes[kUnitPercent];  // recognized after a number, indexed by unit: two letters, or " for inches
-  std::string_view automatic;   // the word for the value 0
+  // Recognized after a number, indexed by unit: two letters, or " for inches.
+  std::string_view unitCodes[kUnitPercent];
+  std::string_view automatic;           // the word for the value 0
   std::string_view decimalPoint = ".";  // written before the decimals
 };
 const LengthWords& GetFixedLengthWords();  // the same in every language, such as 1 " or 2.54 cm
-LengthWords
-GetLocalLengthWords();  // in the language of this library's resource module, such as 1", 2.54 cm or 2,54 cm
+// Returns the words in the language of this library's resource module, as in 1", 2.54 cm or 2,54 cm.
+LengthWords GetLocalLengthWords();
 
 // Returns an empty string for an unknown unit.
 std::string FormatLength(int32_t twips, int32_t unit, const LengthWords& words);

@@ -17,10 +17,9 @@
 
 constexpr char kObjectHandlersKey[] = "Software\\Brixa\\4\\Object Handlers";
 constexpr char kHandlerObjectsClass[] =
-    "Brixa Objects";  // class under which handlers store their objects in the infobase
-constexpr char kHandlerProperty[] =
-    "HND";  // property of an object: the class of its handler, ending with a zero byte
-constexpr char kSizeProperty[] = "SZE";          // natural width and height, 16 bits each
+    "Brixa Objects";                        // class under which handlers store their objects in the infobase
+constexpr char kHandlerProperty[] = "HND";  // property of an object: class of its handler, zero-terminated
+constexpr char kSizeProperty[] = "SZE";     // natural width and height, 16 bits each
 constexpr char kOriginalFileProperty[] = "OFN";  // name of the file from which the object was imported
 constexpr uint32_t kObjInterfaceVersion = 1024;
 // Returned by Obj_StoreToFileA if the file can't be written, for example because the disk is full.
@@ -33,8 +32,8 @@ enum {
   OBJ_CLIENT_ACTIVE = 1,  // first: nonzero if the object became active, 0 if it became inactive
   OBJ_CLIENT_CHANGED = 2,
   OBJ_CLIENT_REPAINT = 3,
-  OBJ_CLIENT_LINK_CLICKED =
-      5,  // first: const tagOBJLINK* or null; second: state of the mouse buttons and modifier keys
+  // first: const tagOBJLINK* or null; second: state of the mouse buttons and modifier keys
+  OBJ_CLIENT_LINK_CLICKED = 5,
   OBJ_CLIENT_LINK_DOUBLE_CLICKED = 6,
 };
 

@@ -66,8 +66,8 @@ void CmdMgr_UnRegisterCommands(std::span<const CommandRow> rows);
 uint32_t CmdMgr_GetCommandID(std::string_view name);  // 0 if there is no such command
 const char* CmdMgr_GetCommandName(uint32_t id);       // null if there is no such command
 const tagZRCMDINFOA* CmdMgr_GetCommandInfo(uint32_t id, void** module = nullptr);
-CommandPicture CmdMgr_GetPicture(
-    uint32_t id);  // without a name if the command wasn't registered with a `CommandRow`
+// Returns a picture without a name if the command wasn't registered with a `CommandRow`.
+CommandPicture CmdMgr_GetPicture(uint32_t id);
 
 // Return nothing if there is no such command or if its texts are missing.
 std::optional<std::string> CmdMgr_GetMenuText(uint32_t id);

@@ -34,8 +34,7 @@ void CAboutDlg::OnInitDialog() {
   desk::Dlg_SetText(Window(), kVersion,
                     common::FormatPrintf(String(msg::kProductVersion), {PRODUCT_VERSION}));
   desk::Dlg_SetText(Window(), kCopyright, platform::FromUtf8(PRODUCT_COPYRIGHT));
-  desk::Dlg_SetText(Window(), kSystem,
-                    desk::FromQt(QSysInfo::prettyProductName()));  // name from /etc/os-release
+  desk::Dlg_SetText(Window(), kSystem, desk::FromQt(QSysInfo::prettyProductName()));
 }
 
 void AboutDialog(ZWND parent, uint32_t dialogId, uint32_t pictureId) {

@@ -36,8 +36,8 @@ using ControlRects = std::map<int32_t, ZRECT>;
 
 struct LayoutSolution {
   ControlRects rects;  // controls whose position and size have been fully determined by rules
-  std::vector<std::pair<int32_t, RULE::Metric>>
-      unresolved;  // metrics of other controls that the rules leave undetermined
+  // Metrics of other controls that the rules don't determine.
+  std::vector<std::pair<int32_t, RULE::Metric>> unresolved;
 };
 
 // Calculates the new rectangles. `rects` must also contain the dialog itself, as kDialog. `baseUnits` is the

@@ -86,8 +86,8 @@ class LengthField : public QAbstractSpinBox {
   }
 
   LengthSetup setup_;
-  std::optional<int32_t> exact_;  // exact value that was set by the program or by a step, as long as the user
-                                  // hasn't edited the text
+  // The exact value that was set by the program or by a step. Empty after the user has edited the text.
+  std::optional<int32_t> exact_;
   bool showing_ = false;
 };
 

@@ -42,8 +42,8 @@ int32_t OpenAfterMaster(ZWND owner, tagTAVSESSION* session, const std::string& l
                         tagTAVOPENOPTIONSA& options, const std::string& master, PassPhrases& known) {
   const std::string own = options.passPhrase;
   PassPhrases masters{known.master.empty() ? own : known.master};
-  Options alone(kFileAlone);  // a damaged file may name itself as its master, so the master is opened without
-                              // a master of its own
+  // Open the master without a master of its own, because a damaged file may name itself as its master.
+  Options alone(kFileAlone);
   tagTAV* opened = nullptr;
   int32_t result = OpenWithPassPhrasePrompt(owner, session, master, &opened, &alone, &masters);
   if (result == TAV_NOT_FOUND)

@@ -12,8 +12,8 @@ namespace uikit {
 // Passwords with which an infobase was opened before.
 struct PassPhrases {
   std::string infobase;
-  std::string
-      master;  // password of the master if the infobase is a shadow and its master has a different password
+  // The password of a shadow's master. Empty if it is the same as the shadow's.
+  std::string master;
 };
 
 // Opens an infobase, and asks for its password until the right one is entered or the user cancels. A shadow

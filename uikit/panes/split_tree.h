@@ -14,8 +14,8 @@ constexpr int32_t kClientEdge = 2;
 struct PaneBar {
   int32_t orientation = 0;
   ZRECT rect;  // Extends over the bars at which this bar ends, so that pressing the mouse button there drags
-               // both.
-  // How far the bar can be moved toward the start (0 or negative) and toward the end, in pixels.
+  // Extends over the bars at which this bar ends, so that both are dragged if the user presses the mouse
+  // button there.
   int32_t minShift = 0, maxShift = 0;
 };
 

@@ -71,8 +71,8 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   percent_ = kUnknownPercent;
   Dlg_SetText(dialog_, kStatusText, text);
   if (statusBar) {
-    Wnd_GetWidgetAs<QWidget>(dialog_)->setAutoFillBackground(
-        true);  // otherwise, the texts of the status bar would be visible through the dialog
+    // Otherwise, the texts of the status bar would be visible through the dialog.
+    Wnd_GetWidgetAs<QWidget>(dialog_)->setAutoFillBackground(true);
     Wnd_Move(dialog_, Wnd_GetClientRect(statusBar));
   } else {
     if (!title.empty()) Dlg_SetText(dialog_, kSelf, title);
@@ -101,9 +101,8 @@ bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
   if (std::chrono::steady_clock::now() < nextEventsTime_) return true;
 
   Dlg_SetText(dialog_, kStatusText, text_);
-  Dlg_SetRange(
-      dialog_, kProgressBar, 0,
-      percent_ == kUnknownPercent ? 0 : 100);  // a range of 0 to 0 shows an animation without a percentage
+  // With a range of 0 to 0, the bar shows an animation without a percentage.
+  Dlg_SetRange(dialog_, kProgressBar, 0, percent_ == kUnknownPercent ? 0 : 100);
   if (percent_ != kUnknownPercent) Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
   if (statusBar_) Wnd_Move(dialog_, Wnd_GetClientRect(statusBar_));
   Loop_PumpWindow(takesInput_ ? dialog_ : nullptr);

@@ -44,8 +44,8 @@ class tagPROGRESSBAR {
 
   ZWND dialog_ = nullptr;
   ZWND statusBar_ = nullptr;
-  ZWND disabledWindow_ =
-      nullptr;  // the top-level window that was told to ignore input and must accept it again at the end
+  // The top-level window that ignores input until this dialog is closed.
+  ZWND disabledWindow_ = nullptr;
   bool cancellable_ = false, cancelled_ = false, takesInput_ = false;
   uint32_t percent_ = 0;
   std::string text_, filterTexts_[2];

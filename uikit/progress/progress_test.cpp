@@ -46,8 +46,8 @@ TEST_F(ProgressTest, WithoutCancelInputWaitsForTheEndButNotAfterACancel) {
                 waits && !statusBar);
       const ZRECT rect = desk::Wnd_GetScreenRect(window);
       desk::Desk_SetPointerPosition({rect.left + (x += 5), rect.top + 5});
-      std::this_thread::sleep_for(std::chrono::milliseconds(
-          50));  // wait until the dialog processes events again, which it does at most every 30 ms
+      // The dialog processes events at most every 30 ms.
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
       ProgressStatusPercent(progress.get(), 50);
       EXPECT_EQ(moves, 0);
     }

@@ -12,8 +12,8 @@ namespace reader {
 
 struct ToolList {
   ToolSession session;
-  std::vector<std::string>
-      keys;  // names of the filters; for imports, the first one is empty and stands for automatic detection
+  // Names of the filters. For imports, the first one is empty and stands for automatic detection.
+  std::vector<std::string> keys;
   std::vector<platform::FileFilter> types;  // the file type for each filter
 };
 

@@ -10,8 +10,8 @@ namespace reader {
 struct tagPOPUP {
   ZWND window = nullptr, document = nullptr;
   ZWND view = nullptr;
-  ZWND covered = nullptr;  // the popup below this one, or the area with all views; ignores input while this
-                           // popup is open
+  // The popup below this one, or the area with all views. It ignores input while this popup is open.
+  ZWND covered = nullptr;
 
   ZWND source = nullptr;  // the document that contains the link
   TextAnchor anchor;      // the text that gets the link when the popup is saved; see Popup_ExecuteLink
@@ -26,13 +26,14 @@ struct tagPOPUP {
   std::string caption;
   std::optional<std::string> openedText;  // the text as it would have been stored when the popup was opened
   bool isCaptionChanged = false;
-  bool isUnsaved = false;  // Reading the text from the window resets the window's own flag for changes, so
-                           // unsaved changes are remembered here.
+  // Reading the text from the window resets the window's own flag for changes, so unsaved changes are
+  // remembered here.
+  bool isUnsaved = false;
   bool isClosing = false;
   bool isReadOnly = false;  // true if the text can't be changed even though the view is writable
   dialogs::PopupSize storedSize;
-  ZSIZE openedSize;  // size in pixels when the popup was opened, which may be smaller than `storedSize` if
-                     // the screen was too small
+  // The size in pixels when the popup was opened. Smaller than `storedSize` if the screen was too small.
+  ZSIZE openedSize;
 
   struct Click {
     LinkCopy link;

@@ -107,8 +107,8 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       LayOut(*popup);
       break;
     case WM_PAINT:
-      Draw_Fill(GetPaintSurface(wparam), GetPaintRect(lparam),
-                kWhite);  // the same color as the document's background
+      // The background of the document is white too.
+      Draw_Fill(GetPaintSurface(wparam), GetPaintRect(lparam), kWhite);
       break;
     case WM_SETFOCUS:
       Wnd_SetFocus(popup->document);

@@ -81,8 +81,9 @@ struct tagINFOBASEVIEW {
   int32_t imageIndex = 0;
   int32_t defaultPane = 0;
   std::vector<uikit::tagSPLITINFO> splits;  // one fewer than there are panes
-  std::vector<int32_t> panes;  // KX_CONTROL_DOCUMENT, another KX_CONTROL_ value, or a number defined by the
-                               // extension in `moduleName`
+  // The control in each pane: a KX_CONTROL_ value, or a number that the extension in `moduleName` has
+  // defined.
+  std::vector<int32_t> panes;
 
   bool operator==(const tagINFOBASEVIEW&) const = default;
 };

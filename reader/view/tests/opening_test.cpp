@@ -356,9 +356,8 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
 
     for (const char* file : now.asked)
       answer(file, *file == 'm' ? (now.shadow ? now.shadow : first) : (now.master ? now.master : first));
-    if (now.asked.size() == 2)
-      ExpectMessageBox(
-          "No");  // declines to give the shadow the password of its master; this isn't offered again
+    // Decline to give the shadow the password of its master. The reader doesn't offer this again.
+    if (now.asked.size() == 2) ExpectMessageBox("No");
     TavView_ForgetPassPhrases();
     for (int i = 0; i < 2; ++i) {
       ASSERT_TRUE(TavView_Open("mine.sdw")) << uikit::Brevio_GetError();

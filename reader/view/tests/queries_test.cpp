@@ -288,8 +288,8 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   RunTypedQuery("pears [field");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be run")));
   EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
-  RequireSuccess(Tav_ChangeQueryA(GetViewRecord().binder, "[and:red", nullptr,
-                                  nullptr));  // leaves the binder in the same state as a query dialog would
+  // A query dialog may leave an invalid query in the binder.
+  RequireSuccess(Tav_ChangeQueryA(GetViewRecord().binder, "[and:red", nullptr, nullptr));
   EXPECT_FALSE(TavView_Query(View(), "red", kAdvancedQuery, false));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
 
@@ -364,8 +364,8 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   StartOnBook();
   const auto type = [] { return TavView_GetLastQuery(View())->type; };
   const auto kinds = [] { return std::pair(QueryTool_GetEntryKind(0), QueryTool_GetEntryKind(1)); };
-  ASSERT_TRUE(
-      TavView_DoQuery(View(), "red", true, kAdvancedQuery));  // as if it came from the dialog Advanced Query
+  // The dialog Advanced Query would run the query in this way.
+  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));
   Idle();
   Wnd_SetFocus(QueryBox());
   Press(VK_RETURN);

@@ -29,8 +29,8 @@ void BackTrack::Add(tagKXBACKTRACKNODE* node) {
   entries_.resize(position_);
   entries_.push_back(Own(node));
   if (entries_.size() > kMaxTrailLength) entries_.pop_front();
-  // If the entry has no function for going back, the view is at the other end of this step, so only Go
-  // Forward can use the entry.
+  // An entry without `pfnGoBack` belongs to a step that leads from this view to another window. The current
+  // position stays before such an entry, because only Go Forward can use it.
   position_ = entries_.size() - (node->pfnGoBack ? 0 : 1);
 }
 

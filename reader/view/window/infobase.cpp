@@ -252,8 +252,8 @@ bool TavView_Init(tagTAVVIEW* view) {
     TavView_DestroyBinder(view);
     return false;
   }
-  TavView_EnumerateQueryTemplates(
-      view);  // the infobase can be read without query templates, so errors are ignored
+  // Ignore errors, because the infobase can be read without its query templates.
+  TavView_EnumerateQueryTemplates(view);
   ExtMgr_FireOpen(view->window);
   return true;
 }

@@ -294,8 +294,8 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
   }
   if (former.binder) Tav_DestroyBinder(former.binder);
   view->highlighter = {};
-  Wnd_Send(window, FM_ACTIVATEDOC,
-           true);  // the toolbars must stop using the previous infobase before it is closed
+  // The toolbars must stop using the previous infobase before it is closed.
+  Wnd_Send(window, FM_ACTIVATEDOC, true);
   former.infobase.reset();
   GreetWithTitlePage(view);
   ExtMgr_FirePostOpen(locator, window);
@@ -396,8 +396,9 @@ bool TavView_Close(ZWND window, bool keepWindow) {
   tagTAVVIEW* view = TavView_GetRecord(window);
   if (!view) return true;
   if (view->document)
-    Document_Flush(view->document);  // other views of the infobase may need the text; the caller has already
-                                     // asked the user about saving
+    // Other views of the same infobase need the typed text. The caller has already asked the user about
+    // saving.
+    Document_Flush(view->document);
   if (keepWindow) {
     ExtMgr_FireClose(window);
     Frame_ResetToolBarControls(nullptr);

@@ -177,9 +177,8 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
                    tagTAVCOUNT* count) {
   tagTAVVIEW* view = FindOpenView(window);
   if (!view) return false;
-  const Query query{
-      text,
-      type};  // copied first, because `text` may be part of the last query, which is about to be replaced
+  // Copy the text, because it may be part of the view's last query, which is about to be replaced.
+  const Query query{text, type};
   const desk::WaitCursor wait;
   if (TavView_UpdateIndex(view) != TAV_OK || (execute && !Execute(view, query))) return false;
   if (execute && !show) return true;
@@ -270,8 +269,8 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
         others += "\n" + GetUnambiguousTitle(TavView_GetTav(other));
       } else if (uikit::Brevio_IsFault() && *uikit::Brevio_GetError() &&
                  !TavView_GetLastQuery(other).value_or(Query{}).text.empty()) {
-        TavView_ClearQuery(
-            other, true);  // otherwise, the hits of the previous query would look like the result of this one
+        // Otherwise, the hits of the previous query would look like the result of this one.
+        TavView_ClearQuery(other, true);
       }
     }
   }

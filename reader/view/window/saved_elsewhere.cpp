@@ -23,8 +23,8 @@ namespace reader {
 namespace {
 
 constexpr int kBetweenTries = 1000, kBetweenEvents = 30;  // milliseconds
-bool isOpening =
-    false;  // true while an infobase is being opened, which is the only operation that may run at that time
+// True while an infobase is being opened. No other operation runs at that time.
+bool isOpening = false;
 
 std::set<std::string>& UnreadFiles() {
   static auto* const files = new std::set<std::string>;

@@ -154,8 +154,9 @@ void OnScroll(tagTAVVIEW* view, ZWND barWindow, uint32_t code, int32_t position)
   if (code == SB_TOP) position = bar->first;
   if (code == SB_BOTTOM) position = bar->last;
   if (Wnd_GetFocus() != control) Wnd_SetFocus(control);
-  kind.scroll(control, std::min(code, SB_THUMBPOSITION),
-              position);  // the text scrolls while the user is dragging the scroll box, not only afterwards
+  // Treat SB_THUMBTRACK like SB_THUMBPOSITION, so that the text scrolls while the user is dragging the scroll
+  // box.
+  kind.scroll(control, std::min(code, SB_THUMBPOSITION), position);
 }
 
 void OnButtonDown(tagTAVVIEW* view, ZPOINT point) {

@@ -12,8 +12,9 @@ namespace reader {
 
 struct ImportedRecords {
   std::optional<std::string> failure;  // error message, which also says if part of the document was imported
-  std::optional<tagTAVID>
-      before;  // the record after which the imported records were inserted; empty if they are the first ones
+  // The record after which the imported records were inserted. Empty if they are the first ones in the
+  // infobase.
+  std::optional<tagTAVID> before;
   std::optional<tagTAVID> last;  // last imported record; empty if nothing was imported
 };
 

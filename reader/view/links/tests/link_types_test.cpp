@@ -286,8 +286,8 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   tagTAVID id{};
   const auto publish = [&](const std::string& name, const std::string& content, uint64_t time) {
     fs::remove(name + ".tav");
-    Book book(name + ".tav",
-              Book::Unsaved{});  // not saved yet, so that the object gets the same ID each time
+    // The infobase hasn't been saved yet, so the object gets the same ID each time.
+    Book book(name + ".tav", Book::Unsaved{});
     id = book.AddObject("Data", "file", content, "NME", "../../.profile.txt");
     RequireSuccess(
         Tav_WritePropertyA(book.infobase, &id, dialogs::kObjectProperty, "TME", &time, sizeof time));

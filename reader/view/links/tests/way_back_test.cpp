@@ -303,8 +303,8 @@ TEST_F(WayBack, TheKeyboardReachesLinksAndFollowsThem) {
   Start("a.tav");
   RunCommand("Previous Link");
   EXPECT_EQ(CountBeeps(), 1);
-  Press(VK_RETURN, kCtrlModifier);  // the document must not interpret Ctrl+Enter as an ordinary Enter, which
-                                    // would insert a paragraph
+  // The document must not treat Ctrl+Enter like Enter, which would insert a paragraph.
+  Press(VK_RETURN, kCtrlModifier);
   EXPECT_EQ(CountBeeps(), 2);
   EXPECT_EQ(Document_IsRecordDirty(Text()), 0);
   RunCommand("Next Link");
