@@ -73,7 +73,7 @@ class Help : public platform::TestFolder, public testing::WithParamInterface<uin
   }
 };
 
-TEST_P(Help, EveryTopicOfEveryModuleFindsSomething) {
+TEST_P(Help, AllTopicsOfAllModulesExist) {
   constexpr uint32_t kLastText = 65535;
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
@@ -91,7 +91,7 @@ TEST_P(Help, EveryTopicOfEveryModuleFindsSomething) {
   EXPECT_GT(topics, 100);
 }
 
-TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
+TEST_P(Help, EverydayQuestionsFindTheRightTopicFirst) {
   // The text of a question, and the jump destination in the heading of the topic that answers it.
   using Question = std::pair<const char*, std::string>;
   const std::vector<Question> kEnglish{
@@ -135,7 +135,7 @@ TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
         << dialog;
 }
 
-TEST_P(Help, ThePassPhraseOfAQueryLinkHasItsTopic) {
+TEST_P(Help, QueryLinkPasswordHasATopic) {
   EXPECT_STREQ(uikit::LoadLocaleDLL(nullptr, GetParam(), "Zrc%s%s")->String(35023), "[Group Reader-35023]");
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 using FileNamesTest = platform::TestFolder;
 
-TEST_F(FileNamesTest, FiltersComeFromTheSubkeysThatHaveNameAndExtensions) {
+TEST_F(FileNamesTest, CreatesFiltersFromSubkeysWithNameAndExtensions) {
   const Key types(KeyRoot::kUser, "Types");
   types.GetSubkey("BMP").Write("Name", "Bitmap");
   types.GetSubkey("BMP").Write("Extensions", "BMP, DIB;RLE");
@@ -23,7 +23,7 @@ TEST_F(FileNamesTest, FiltersComeFromTheSubkeysThatHaveNameAndExtensions) {
   EXPECT_EQ(patterns, "*.BMP;*.DIB;*.RLE;*.X");
 }
 
-TEST_F(FileNamesTest, OnlyANameWithoutExtensionGetsOne) {
+TEST_F(FileNamesTest, AddsAnExtensionOnlyIfThereIsNone) {
   const std::vector<FileFilter> filters = ParseFilters("Infobases|*.tav;*.sdw|All files|*.*|");
   const struct {
     std::string path;
@@ -41,7 +41,7 @@ TEST_F(FileNamesTest, OnlyANameWithoutExtensionGetsOne) {
   }
 }
 
-TEST_F(FileNamesTest, AnExtensionNamesAnotherFilter) {
+TEST_F(FileNamesTest, FindsTheFilterForAnExtension) {
   const std::vector<FileFilter> filters = ParseFilters("Flat|*.tmf|Flat too|*.tmf|Rich|*.rtf|Any|*.x;*.*|");
   const struct {
     const char* path;
@@ -52,7 +52,7 @@ TEST_F(FileNamesTest, AnExtensionNamesAnotherFilter) {
     EXPECT_EQ(FindFilterForFile(path, filters, chosen), filter) << path;
 }
 
-TEST_F(FileNamesTest, LongPathsLoseTheirMiddle) {
+TEST_F(FileNamesTest, AbbreviatesLongPathsInTheMiddle) {
   const struct {
     const char* path;
     size_t most;
@@ -71,7 +71,7 @@ TEST_F(FileNamesTest, LongPathsLoseTheirMiddle) {
   EXPECT_EQ(AbbreviateName("/a/a-long-name.tav", 10, true), "a-long-name.tav");
 }
 
-TEST_F(FileNamesTest, OnlyLinksThatLeadSomewhereAreResolved) {
+TEST_F(FileNamesTest, ResolvesOnlyValidLinks) {
   std::filesystem::create_directory("target");
   std::filesystem::create_symlink("target", "link");
   std::filesystem::create_symlink("gone", "broken");

@@ -50,7 +50,7 @@ class HelpClientTest : public platform::TestFolder {
   static constexpr char kStart[] = "-BrixaHelp -CSoftware\\My Books\\BrixaHelp -L1031";
 };
 
-TEST_F(HelpClientTest, OneReaderIsStartedAndAnotherWhenThatIsGone) {
+TEST_F(HelpClientTest, StartsAnotherReaderIfTheFirstHasExited) {
   BrixaHelpSetPause([](int32_t milliseconds) {
     EXPECT_FALSE(HelpEx("impatient"));
     usleep(milliseconds * 1000);
@@ -65,7 +65,7 @@ TEST_F(HelpClientTest, OneReaderIsStartedAndAnotherWhenThatIsGone) {
                           kStart, "[Help(\"BrixaHlp.TAV|TRUE|three\")]"));
 }
 
-TEST_F(HelpClientTest, AReaderThatEndsOrNeverAnswersIsGivenUp) {
+TEST_F(HelpClientTest, GivesUpIfTheReaderExitsOrDoesNotRespond) {
   EXPECT_FALSE(Help(kHelpForDialog, 4711));  // the resource module has no such topic, so no reader is started
   setenv("HELP_SERVER", "quits", 1);
   EXPECT_FALSE(HelpEx("one"));

@@ -85,7 +85,7 @@ void ChangeAtRandom(const Key& root, Tree* tree, std::mt19937* random) {
   }
 }
 
-TEST_F(KeyTest, RandomChangesAgreeWithATreeInMemory) {
+TEST_F(KeyTest, BehavesLikeATreeInMemory) {
   std::mt19937 random(7);
   Tree installed;
   ASSERT_TRUE(machine_.Create());
@@ -108,7 +108,7 @@ TEST_F(KeyTest, RandomChangesAgreeWithATreeInMemory) {
   EXPECT_EQ(ReadTree(machine_), installed);
 }
 
-TEST_F(KeyTest, OptionsAreSubkeysAndValuesAreNoOptions) {
+TEST_F(KeyTest, OptionsAreStoredAsSubkeys) {
   ASSERT_TRUE(common::WriteOption(common::kUserRoot, user_.Path(), "2", "two"));
   ASSERT_TRUE(user_.GetSubkey("10").Write("", "ten") && user_.WriteNumber("Zoom", -120));
   EXPECT_THAT(user_.Subkeys(), ElementsAre("10", "2"));
@@ -124,7 +124,7 @@ TEST_F(KeyTest, OptionsAreSubkeysAndValuesAreNoOptions) {
   EXPECT_THAT(options, ElementsAre("ten", "two"));
 }
 
-TEST_F(KeyTest, AnEmptyPathDeletesNothingAndABatchWithoutCommitLeavesNoTrace) {
+TEST_F(KeyTest, EmptyPathsAndUncommittedBatchesChangeNothing) {
   ASSERT_TRUE(user_.Write("Name", "kept"));
   EXPECT_FALSE(user_.Delete("") || user_.Delete("\\"));
   {
@@ -134,7 +134,7 @@ TEST_F(KeyTest, AnEmptyPathDeletesNothingAndABatchWithoutCommitLeavesNoTrace) {
   EXPECT_EQ(user_.Read("Name"), "kept");
 }
 
-TEST_F(KeyTest, RegisteringFallsBackToTheUsersRoot) {
+TEST_F(KeyTest, RegistrationFallsBackToTheUsersSettings) {
   const std::string file = platform::GetSettingsFolder(platform::SettingsRoot::kMachine) + "/machine.txt";
   std::filesystem::remove(file);
   std::filesystem::create_directory(file);  // because of this folder, the settings file can't be written
@@ -147,7 +147,7 @@ TEST_F(KeyTest, RegisteringFallsBackToTheUsersRoot) {
 
 // Runs the next test (KeysOwnRoot) in a copy of this program, because "Brixa4.PRX" must be in the folder of
 // the program that reads it.
-TEST_F(KeyTest, AFileBesideTheProgramMovesEverythingDeletingIncluded) {
+TEST_F(KeyTest, FileInTheProgramFolderRenamesTheRootKey) {
   ASSERT_TRUE(user_.GetSubkey("Other").Write("", "installation"));
   std::string folder = testing::TempDir() + "program_XXXXXX";
   ASSERT_TRUE(mkdtemp(folder.data()));

@@ -54,7 +54,7 @@ TEST(Lengths, AreRead) {
   }
 }
 
-TEST(Lengths, ComeBackFromTheirTextsInEachLanguage) {
+TEST(Lengths, CanBeConvertedToTextAndBackInEachLanguage) {
   for (const uint32_t locale : {1033, 1031}) {
     ASSERT_TRUE(g_hinstResource = LoadLocaleDLL(nullptr, locale, "Bqr%s%s"));
     EXPECT_EQ(TwipsToLocalString(720, kUnitInch), locale == 1031 ? "0,5\"" : "0.5\"");

@@ -17,7 +17,7 @@ class LocaleResourcesTest : public platform::TestFolder {
 };
 
 // The build creates the modules "Both" in English and German, and "Lone" only in German.
-TEST_F(LocaleResourcesTest, TheFirstModulePresentIsTaken) {
+TEST_F(LocaleResourcesTest, LoadsTheFirstAvailableModule) {
   const struct {
     const char* pattern;
     uint32_t given;
@@ -42,7 +42,7 @@ TEST_F(LocaleResourcesTest, TheFirstModulePresentIsTaken) {
   }
 }
 
-TEST_F(LocaleResourcesTest, WhatIsMissingIsSaid) {
+TEST_F(LocaleResourcesTest, ReportsMissingTextsAndModules) {
   const ResourceModule* german = LoadLocaleDLL(nullptr, 1031, "Both%s%s");
   ASSERT_TRUE(german);
   EXPECT_STREQ(german->String(kEnglishOnly), "English only");

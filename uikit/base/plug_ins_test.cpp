@@ -30,7 +30,7 @@ std::string_view WordIn(const NLSINS& module, std::string_view text, uint32_t fl
   return text.substr(backward ? text.size() - start - length : start, length);
 }
 
-TEST_F(PlugInsTest, ALanguageIsSharedAndOutlivesItsInfobases) {
+TEST_F(PlugInsTest, InfobasesShareALanguageModule) {
   tagTAV *first = Create("first.tav"), *second = Create("second.tav");
   NLSOBJECT one, other;
   ASSERT_EQ(NlsMgr_LoadLanguageModule(first, &one), 0);
@@ -42,7 +42,7 @@ TEST_F(PlugInsTest, ALanguageIsSharedAndOutlivesItsInfobases) {
   EXPECT_EQ(WordIn(*one, " caf\xE9 au lait", 0), "caf\xE9");
 }
 
-TEST_F(PlugInsTest, WhatALanguageModuleLacksHasAFallback) {
+TEST_F(PlugInsTest, ReplacesMissingFunctionsOfALanguageModule) {
   const NLSINS bare(common::CSharedLibrary("barelanguage"));
   EXPECT_EQ(WordIn(bare, "  abc def", NL_COMPLETE), "abc");
   EXPECT_EQ(WordIn(bare, "well-known", 0), "well");
@@ -54,7 +54,7 @@ TEST_F(PlugInsTest, WhatALanguageModuleLacksHasAFallback) {
   EXPECT_EQ(bare.GetDecimal(), '.');
 }
 
-TEST_F(PlugInsTest, AnEmptyTitleIsNone) {
+TEST_F(PlugInsTest, UsesTheFileNameInsteadOfAnEmptyTitle) {
   tagTAV* infobase = Create("law.tav");
   ASSERT_EQ(Tav_WritePropertyA(infobase, nullptr, 0, "TTL", "", 0), 0);
   EXPECT_EQ(Tav_SplitUIL(Tav_GetTitleA(infobase)).name.size(), 3u);
@@ -64,7 +64,7 @@ TEST_F(PlugInsTest, AnEmptyTitleIsNone) {
   EXPECT_EQ(Tav_GetTitleA(infobase), "Tax Code");
 }
 
-TEST_F(PlugInsTest, ATitleOfAnyLengthIsOneShortLineInMessages) {
+TEST_F(PlugInsTest, ShortensTitlesToOneLineInMessages) {
   tagTAV* infobase = Create("law.tav");
   std::string title = "Tax\nCode \xFC";
   for (const bool isLong : {false, true}) {
@@ -74,7 +74,7 @@ TEST_F(PlugInsTest, ATitleOfAnyLengthIsOneShortLineInMessages) {
   }
 }
 
-TEST_F(PlugInsTest, OnlyRegisteredHandlersThatStartAreLoaded) {
+TEST_F(PlugInsTest, LoadsOnlyRegisteredHandlers) {
   ObjectHandlersKey().GetSubkey("Square").Write("", "SquareHandler.dll,more");
   ObjectHandlersKey().GetSubkey("Square\\Import").Write("", "SquareHandler.dll");
   auto library = HandlerLibrary::Load("SQUARE");

@@ -7,7 +7,7 @@ namespace {
 
 using StreamTest = platform::TestFolder;
 
-TEST_F(StreamTest, BothKindsOverwriteGrowAndCut) {
+TEST_F(StreamTest, MemoryAndFileStreamsCanGrowAndBeTruncated) {
   const StreamPtr streams[] = {ZRCreateMStream(), ZRCreateFileStream("file")};
   for (const StreamPtr& stream : streams) {
     ASSERT_TRUE(ZRWriteString(stream.get(), "abc"));

@@ -23,7 +23,7 @@ class Commands : public platform::TestFolder {
   const Key key_{KeyRoot::kUser, "Software\\Test"};
 };
 
-TEST_F(Commands, AreKnownByIdNameAndCategory) {
+TEST_F(Commands, CanBeFoundByIdNameAndCategory) {
   EXPECT_EQ(Register("tools", "Zoom"), 5509);
   EXPECT_EQ(Register("ImportURL", "Import URL"), 5008);
   EXPECT_EQ(Register("Edit", "zOOM"), -1);
@@ -39,7 +39,7 @@ TEST_F(Commands, AreKnownByIdNameAndCategory) {
   EXPECT_EQ(CmdMgr_GetCommandName(5510), nullptr);
 }
 
-TEST_F(Commands, ChangedTextsKeepTheOthersAndComeBack) {
+TEST_F(Commands, StoresChangedTexts) {
   const uint32_t id = Register("Tools", "Zoom", "&Zoom");
   EXPECT_EQ(CmdMgr_GetToolTip(id), "");
   EXPECT_TRUE(CmdMgr_SetToolTip(id, "a|b"));

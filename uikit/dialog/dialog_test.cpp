@@ -32,7 +32,7 @@ class Dialogs : public DeskTest {
   CMarginsDlg margins_;
 };
 
-TEST_F(Dialogs, LengthsThatAreLeftAloneStayExactOrEmpty) {
+TEST_F(Dialogs, UneditedLengthsStayExactOrEmpty) {
   margins_.lines = 300;  // shown as 1.17, which would be 299 if it were converted back
   Converse([](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, CMarginsDlg::kLeft), "1.766 cm");
@@ -44,7 +44,7 @@ TEST_F(Dialogs, LengthsThatAreLeftAloneStayExactOrEmpty) {
   EXPECT_EQ(margins_.changes, 0);
 }
 
-TEST_F(Dialogs, LengthsAreTypedAndStepped) {
+TEST_F(Dialogs, LengthsCanBeTypedAndStepped) {
   const struct {
     int id;
     const char* typed;
@@ -75,7 +75,7 @@ TEST_F(Dialogs, LengthsAreTypedAndStepped) {
   }
 }
 
-TEST_F(Dialogs, ARefusalKeepsItOpenAndAnInsertIsNoFormat) {
+TEST_F(Dialogs, StayOpenIfTheInputIsInvalid) {
   Converse([](ZWND dialog) {
     TypeInto(dialog, CMarginsDlg::kRemarks, "%s%n");
     ExpectMessageBox();
@@ -87,7 +87,7 @@ TEST_F(Dialogs, ARefusalKeepsItOpenAndAnInsertIsNoFormat) {
   EXPECT_EQ(margins_.Window(), nullptr);
 }
 
-TEST_F(Dialogs, AKeptSizeComesBackWithinTheScreen) {
+TEST_F(Dialogs, RestoreTheirSizeWithinTheScreen) {
   Converse([](ZWND dialog) { Dlg_Resize(dialog, {700, 600}); });
   Converse([](ZWND dialog) { EXPECT_EQ(Wnd_GetRect(dialog).Size(), (ZSIZE{700, 600})); });
   margins_.SetSize({9000, 1});
@@ -97,7 +97,7 @@ TEST_F(Dialogs, AKeptSizeComesBackWithinTheScreen) {
   });
 }
 
-TEST_F(Dialogs, F1AsksTheViewerAndElseTheHelpReader) {
+TEST_F(Dialogs, F1ShowsAPopupOrOpensTheHelpReader) {
   struct Viewer : TopicViewer {
     bool ShowTopic(ZWND anchor, uint32_t topic) override {
       asked.emplace_back(Wnd_GetId(anchor), topic);
@@ -115,7 +115,7 @@ TEST_F(Dialogs, F1AsksTheViewerAndElseTheHelpReader) {
   EXPECT_THAT(reader.Finish(), testing::Contains(testing::HasSubstr("[Group Margins]")));
 }
 
-TEST_F(Dialogs, RulesPlaceTheControlsOfAModelessOneThatIdles) {
+TEST_F(Dialogs, ModelessDialogUsesLayoutRulesAndIdleEvents) {
   struct CRulesDlg : CZRDialog {
     CRulesDlg() : CZRDialog(501, nullptr) {}
     std::span<const RULE> GetLayoutRules() override {
@@ -135,7 +135,7 @@ TEST_F(Dialogs, RulesPlaceTheControlsOfAModelessOneThatIdles) {
   EXPECT_TRUE(WaitUntil([&] { return !dialog.Window(); }));
 }
 
-TEST_F(Dialogs, APageSavesWhenItsSheetIsAccepted) {
+TEST_F(Dialogs, PagesSaveTheirValuesOnOk) {
   struct CNamePage : CZRPage {
     CNamePage() : CZRPage(503) {}
     bool UpdateData(bool save) override {
@@ -154,7 +154,7 @@ TEST_F(Dialogs, APageSavesWhenItsSheetIsAccepted) {
   EXPECT_EQ(page.name, "Ada");
 }
 
-TEST_F(Dialogs, APassPhraseHasJustTheCharactersThatWereTaken) {
+TEST_F(Dialogs, PasswordContainsOnlyAcceptedCharacters) {
   char phrase[5] = "old";
   for (const uint32_t key : {VK_ESCAPE, VK_RETURN}) {
     ExpectDialog(kPasswordDialog, [&](ZWND) {
@@ -168,7 +168,7 @@ TEST_F(Dialogs, APassPhraseHasJustTheCharactersThatWereTaken) {
   }
 }
 
-TEST_F(Dialogs, TheFolderBrowserStartsAtTheGivenFolder) {
+TEST_F(Dialogs, FolderBrowserStartsInTheGivenFolder) {
   std::filesystem::create_directories("shelf/Bücher");
   std::string path = folder_ + "/shelf/Bücher/";
   bool isDrive = true;
@@ -184,7 +184,7 @@ TEST_F(Dialogs, TheFolderBrowserStartsAtTheGivenFolder) {
   EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &isDrive) && isDrive);
 }
 
-TEST_F(Dialogs, ADraggedRectangleSaysWhereItWasLetGo) {
+TEST_F(Dialogs, DragRectReturnsTheFinalPosition) {
   static ZPOINT point;
   static bool dropped;
   Wnd_RegisterClass({"Source", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -200,7 +200,7 @@ TEST_F(Dialogs, ADraggedRectangleSaysWhereItWasLetGo) {
   EXPECT_FALSE(dropped);
 }
 
-TEST_F(Dialogs, TheAboutBoxNamesVersionAndSystem) {
+TEST_F(Dialogs, AboutBoxShowsVersionAndSystem) {
   ExpectDialog(502, [](ZWND dialog) {
     EXPECT_THAT(Dlg_Text(dialog, 133), testing::MatchesRegex("Version [0-9.]+"));
     EXPECT_NE(Dlg_Text(dialog, 136), "");

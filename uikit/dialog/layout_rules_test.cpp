@@ -43,7 +43,7 @@ TEST(LayoutRules, PlaceControls) {
   }
 }
 
-TEST(LayoutRules, SayWhatTheyLeaveOpen) {
+TEST(LayoutRules, ReportUndeterminedMetrics) {
   const LayoutSolution solution =
       Solve({{kMove, kLeft, 1, 0, kLeft, 2, 0, 0}, {kStretch, kLeft, 1, 0, kLeft, 2, 0, 0}}).value();
   EXPECT_TRUE(solution.rects.empty());

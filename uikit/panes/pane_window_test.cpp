@@ -33,7 +33,7 @@ class PaneWindowTest : public DeskTest {
   ZWND window_;
 };
 
-TEST_F(PaneWindowTest, TheCursorTellsWhichBarsADragMovesAndEscapeDoesNotEndIt) {
+TEST_F(PaneWindowTest, CursorIndicatesTheBarsAndEscapeDoesNotEndADrag) {
   for (const auto& [point, cursor] : {std::pair(ZPOINT{100, 20}, Cursor::kSplitColumns),
                                       {{150, 50}, Cursor::kSplitRows},
                                       {{100, 50}, Cursor::kMove},
@@ -57,7 +57,7 @@ TEST_F(PaneWindowTest, TheCursorTellsWhichBarsADragMovesAndEscapeDoesNotEndIt) {
   EXPECT_FALSE(PaneMgr_Track(manager_, window_, {60, 30}));
 }
 
-TEST_F(PaneWindowTest, TheWindowMayGoDuringADrag) {
+TEST_F(PaneWindowTest, WindowCanBeDestroyedDuringADrag) {
   RunSteps({[&] {
               PressMouse(window_, {100, 20});
             },

@@ -36,7 +36,7 @@ void ExpectCovered(const CPaneMgr& manager) {
   }
 }
 
-TEST(Panes, AfterRandomSplitsDragsAndSizesAllIsCoveredAndComesBack) {
+TEST(Panes, RandomLayoutsCoverTheAreaAndCanBeRestored) {
   for (uint32_t seed = 0; seed < 60; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
@@ -63,7 +63,7 @@ TEST(Panes, AfterRandomSplitsDragsAndSizesAllIsCoveredAndComesBack) {
   }
 }
 
-TEST(Panes, BarsThatMeetMoveTogetherUpToTheirLimits) {
+TEST(Panes, AdjoiningBarsMoveTogetherUpToTheirLimits) {
   // Four panes whose bars cross at (100, 50).
   const Manager manager = Make({0, 0, 200, 100}, {{0, 2, 500}, {0, 1, 500}, {1, 1, 500}});
   EXPECT_EQ(PaneMgr_GetRect(manager.get(), 3), (ZRECT{103, 53, 198, 98}));
@@ -100,7 +100,7 @@ TEST(Panes, StripsOfLowerRankGetTheCorners) {
   EXPECT_EQ(PaneMgr_GetAttachmentRect(manager, 1, kPaneTop), (ZRECT{2, 2, 198, 12}));
 }
 
-TEST(Panes, StoredNonsenseIsRefused) {
+TEST(Panes, RejectsInvalidStoredLayouts) {
   const Manager manager = Make({0, 0, 200, 100}, {{0, 2, -5}, {0, 2, 700}});
   for (const tagSPLITINFO split : {tagSPLITINFO{3, 1, 500}, {-1, 1, 500}, {0, 0, 500}, {0, 3, 500}}) {
     EXPECT_FALSE(PaneMgr_SetSplitInfo(manager.get(), {&split, 1}));

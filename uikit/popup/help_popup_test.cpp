@@ -27,7 +27,7 @@ class HelpPopup : public test::DeskTest {
   ZWND anchor_ = nullptr;
 };
 
-TEST_F(HelpPopup, ShowsTopicsWithinTheScreenUntilAKeyOrAClick) {
+TEST_F(HelpPopup, ShowsTopicsUntilAKeyOrMouseButtonIsPressed) {
   const ZRECT screen = Desk_WorkAreaOf(anchor_);
   Wnd_Move(anchor_, {screen.right - 50, screen.bottom - 20, screen.right, screen.bottom});
   for (const bool keepOpen : {false, true}) {
@@ -49,7 +49,7 @@ TEST_F(HelpPopup, ShowsTopicsWithinTheScreenUntilAKeyOrAClick) {
   }
 }
 
-TEST_F(HelpPopup, AFailureLeavesItsReasonAndNoWindow) {
+TEST_F(HelpPopup, ReportsErrorsWithoutOpeningAWindow) {
   const struct {
     const char *infobase, *query, *error;
   } kCases[] = {{"none.tav", "tide", "Unable to open"},

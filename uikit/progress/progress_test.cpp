@@ -16,7 +16,7 @@ class ProgressTest : public desk::test::ProbeTest {
   ProgressTest() { g_hinstResource = LoadLocaleDLL(nullptr, 1033, "Bqr%s%s"); }
 };
 
-TEST_F(ProgressTest, AllWindowsArePaintedBeforeTheWorkFirstReports) {
+TEST_F(ProgressTest, PaintsAllWindowsBeforeTheFirstReport) {
   const ZWND window = desk::test::Open("Probe");
   RecordMessages({desk::WM_PAINT});
   desk::Wnd_Invalidate(window);
@@ -25,7 +25,7 @@ TEST_F(ProgressTest, AllWindowsArePaintedBeforeTheWorkFirstReports) {
   EXPECT_EQ(TakeRecorded().size(), 1u);
 }
 
-TEST_F(ProgressTest, WithoutCancelInputWaitsForTheEndButNotAfterACancel) {
+TEST_F(ProgressTest, PostponesOrDiscardsInputWithoutACancelButton) {
   const ZWND window = desk::test::Open("Probe");
   int moves = 0, x = 0;
   SetHandler(desk::WM_MOUSEMOVE, [&](ZWND, uintptr_t, intptr_t) { return ++moves, 0; });

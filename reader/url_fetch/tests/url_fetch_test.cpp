@@ -60,7 +60,7 @@ class UrlFetch : public DeskTest {
   const uikit::Key filter_ = tagTOOLSESSION().tools.GetSubkey("FromFlt\\HTMLRemote");
 };
 
-TEST_F(UrlFetch, PagesComeOneBehindTheOtherAndWhatIsMissingIsNamed) {
+TEST_F(UrlFetch, ImportsPagesInOrderAndReportsMissingPictures) {
   server_.Serve("/%C3%BC", "<h4>head</h4>text<img src=gone.gif>");
   server_.Serve("/next", "<p>next");
   ExpectMessageBox();
@@ -72,7 +72,7 @@ TEST_F(UrlFetch, PagesComeOneBehindTheOtherAndWhatIsMissingIsNamed) {
   EXPECT_THAT(painted, testing::ContainsRegex("head.*text.*next.*first.*last"));
 }
 
-TEST_F(UrlFetch, NoRecordIsLeftWhenNothingComes) {
+TEST_F(UrlFetch, AddsNoRecordIfNothingIsImported) {
   Import("");
   ExpectMessageBox();
   Import(server_.GetAddress("/missing"));
@@ -95,7 +95,7 @@ TEST_F(UrlFetch, NoRecordIsLeftWhenNothingComes) {
   EXPECT_NE(Tav_GetLevelIDA(view_->infobase.get(), "H1", &level), 0);
 }
 
-TEST_F(UrlFetch, TheFilterMayAskForTheAddressItself) {
+TEST_F(UrlFetch, FilterCanAskForTheUrl) {
   constexpr int kAddress = 10115;
   server_.Serve("/asked", "text");
   filter_.GetSubkey("Options").Write("Source", "2");

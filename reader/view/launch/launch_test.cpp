@@ -36,7 +36,7 @@ class Launches : public platform::TestFolder {
   const LinkFolders folders_{books_, "/opt/reader"};
 };
 
-TEST_F(Launches, OfProgramLinks) {
+TEST_F(Launches, ResolveProgramLinks) {
   const std::pair<std::string, std::string> cases[] = {
       {"\"%%tool\"  -x %%new.txt \"a b\" %?x 5% %",
        "program " + books_ + "/tool|-x|" + books_ + "/new.txt|a b|/opt/reader/x|5%|%"},
@@ -56,7 +56,7 @@ TEST_F(Launches, OfProgramLinks) {
   for (const auto& [line, told] : cases) EXPECT_EQ(Told(ResolveProgramLink(line, folders_)), told) << line;
 }
 
-TEST_F(Launches, OfWebLinks) {
+TEST_F(Launches, ResolveWebLinks) {
   const std::pair<std::string, std::string> cases[] = {
       {" HTTPS://a.example/x y ", "address HTTPS://a.example/x y"},
       {"mailto:a@b.example", "address mailto:a@b.example"},

@@ -45,7 +45,7 @@ class SmallDialogs : public DeskTest {
   std::optional<document::SampleInfobase> book_;
 };
 
-TEST_F(SmallDialogs, ZoomRefusesAndCorrectsWhatIsOutOfRange) {
+TEST_F(SmallDialogs, ZoomRejectsAndCorrectsValuesOutOfRange) {
   ExpectDialog(107, [](ZWND dialog) {
     EXPECT_EQ(Dlg_CheckedRadio(dialog, 218, 221), 219);
     for (const auto& [typed, corrected] : {std::pair{"9", 10}, {"501", 500}}) {
@@ -62,7 +62,7 @@ TEST_F(SmallDialogs, ZoomRefusesAndCorrectsWhatIsOutOfRange) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("10 to 500"), HasSubstr("10 to 500")));
 }
 
-TEST_F(SmallDialogs, ExpandToLevelStartsAtTheDepthThatShows) {
+TEST_F(SmallDialogs, ExpandToLevelStartsAtTheCurrentLevel) {
   for (const char* level : {"Volume", "Book", "Chapter"}) book_->AddLevel(level, "");
   const ZWND contents = Open(kContentsClass);
   ExpectDialog(168, [](ZWND) {
@@ -74,7 +74,7 @@ TEST_F(SmallDialogs, ExpandToLevelStartsAtTheDepthThatShows) {
   Wnd_Destroy(contents);
 }
 
-TEST_F(SmallDialogs, ThePicturePageStaysWhileItsChoiceIsRefused) {
+TEST_F(SmallDialogs, FormatPageStaysOpenIfTheChoiceIsRejected) {
   constexpr uint32_t kDateField = 4;
   std::vector<uint32_t> applied;
   PictureStringPage page(book_->infobase, kDateField, 1, [&](uint32_t index) {
@@ -94,7 +94,7 @@ TEST_F(SmallDialogs, ThePicturePageStaysWhileItsChoiceIsRefused) {
   EXPECT_THAT(applied, ElementsAre(2, 2));
 }
 
-TEST_F(SmallDialogs, LocateGivesWhatWasBrowsedFor) {
+TEST_F(SmallDialogs, LocateReturnsTheSelectedFile) {
   ExpectDialog(158, [](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, 102), "/gone/book.tav");
     ExpectFileDialog(std::filesystem::absolute("book.tav"));
@@ -105,7 +105,7 @@ TEST_F(SmallDialogs, LocateGivesWhatWasBrowsedFor) {
             std::filesystem::absolute("book.tav").string());
 }
 
-TEST_F(SmallDialogs, TemplatesComeAndGoUnchanged) {
+TEST_F(SmallDialogs, ImportsAndExportsTemplatesUnchanged) {
   enum { kList = 186, kImport = 159, kExport, kDelete, kRename };
   std::string bytes;
   for (int i = 0; i < 20000; ++i) bytes += static_cast<char>(i * 7);
@@ -143,7 +143,7 @@ TEST_F(SmallDialogs, TemplatesComeAndGoUnchanged) {
               ElementsAre(HasSubstr("cannot be created"), HasSubstr("out.tem"), HasSubstr("\"Cases\"")));
 }
 
-TEST_F(SmallDialogs, ATemplateThatFailsLeavesNothingBehind) {
+TEST_F(SmallDialogs, FailedImportOrExportLeavesNothingBehind) {
   std::filesystem::create_directory("folder.tem");
   EXPECT_FALSE(ImportQueryTemplate(book_->infobase, "folder.tem", "A"));
   std::ofstream("kept.tem") << "kept";

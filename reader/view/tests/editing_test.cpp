@@ -12,7 +12,7 @@ namespace {
 
 using EditingTest = ViewTest;
 
-TEST_F(EditingTest, WhatIsTypedInAnyCloneIsFoundAndSaved) {
+TEST_F(EditingTest, FindsAndSavesTextThatWasTypedInAnyWindow) {
   StartOnBook();
   const ZWND first = View();
   RunCommand("New Window");
@@ -29,7 +29,7 @@ TEST_F(EditingTest, WhatIsTypedInAnyCloneIsFoundAndSaved) {
   EXPECT_TRUE(TavView_Query(View(), "\"quinces medlars green\"", kAdvancedQuery));
 }
 
-TEST_F(EditingTest, SaveAsksAboutARecordThatAnotherHasTaken) {
+TEST_F(EditingTest, SaveAsksAboutRecordsThatSomebodyElseHasDeleted) {
   StartOnBook();
   tagTAV* const infobase = TavView_GetTav(View());
   for (const char* answer : {"Yes", "No"}) {
@@ -50,7 +50,7 @@ TEST_F(EditingTest, SaveAsksAboutARecordThatAnotherHasTaken) {
   EXPECT_THAT(GetMessageBoxTexts(), testing::Contains(HasSubstr("\"Nomine Yesmine green pears\"")));
 }
 
-TEST_F(EditingTest, WorkOnManyRecordsShowsItsProgressOnceItTakesLongAndCanBeCancelled) {
+TEST_F(EditingTest, ShowsProgressOfLongOperationsAndCancelsThem) {
   StartOnBook();
   AllowDialog(uikit::kProgressDialog);
   AllowDialog(uikit::kProgressDialogNoCancel);
@@ -71,7 +71,7 @@ TEST_F(EditingTest, WorkOnManyRecordsShowsItsProgressOnceItTakesLongAndCanBeCanc
   EXPECT_FALSE(uikit::IsProgressRunning());
 }
 
-TEST_F(EditingTest, TypingGoesOnInAHitThatIsNoneAnyMore) {
+TEST_F(EditingTest, EditedRecordStaysVisibleWhenItIsNoLongerAHit) {
   constexpr uint32_t kBeets = 5;
   StartOnBook();
   RunTypedQuery("red");
@@ -91,14 +91,14 @@ TEST_F(EditingTest, TypingGoesOnInAHitThatIsNoneAnyMore) {
   EXPECT_THAT(GetShownText(Text()), HasSubstr("bigger and better beets"));
 }
 
-TEST_F(EditingTest, TypingAloneMakesClosingAsk) {
+TEST_F(EditingTest, ClosingAsksAboutTypedText) {
   StartOnBook();
   Type("x");
   ExpectMessageBox("Cancel");
   EXPECT_FALSE(TavView_CanClose(View(), true));
 }
 
-TEST_F(EditingTest, TaggedRecordsAreShownAloneUntilTheTagsAreCleared) {
+TEST_F(EditingTest, ShowsOnlyTaggedRecordsUntilTheTagsAreCleared) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Tag Records") || IsEnabled("Clear All Tags"));
   Document_SetSelection(Text(), 2, 0, 2, 0);
@@ -113,7 +113,7 @@ TEST_F(EditingTest, TaggedRecordsAreShownAloneUntilTheTagsAreCleared) {
   EXPECT_FALSE(IsEnabled("Save"));
 }
 
-TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
+TEST_F(EditingTest, CopyRequiresASelectionAndTheUserRight) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Copy"));
   Document_SetSelection(Text(), 1, 4, 1, 10);
@@ -127,7 +127,7 @@ TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
   EXPECT_FALSE(IsEnabled("Copy"));
 }
 
-TEST_F(EditingTest, WhatAReadOnlyInfobaseRefusesIsMarkedAsAChange) {
+TEST_F(EditingTest, CommandsThatAReadOnlyInfobaseDisablesAreMarkedAsChanges) {
   StartOnBook();
   Document_SetSelection(Text(), 1, 0, 1, 3);
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
@@ -146,7 +146,7 @@ TEST_F(EditingTest, WhatAReadOnlyInfobaseRefusesIsMarkedAsAChange) {
   }
 }
 
-TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
+TEST_F(EditingTest, InSyncFoldersTheUserConfirmsBeforeTheFirstChange) {
   constexpr int32_t kQuestion = 10095;
   std::filesystem::create_directory("server");
   MakeBook("server/book.tav");
@@ -168,7 +168,7 @@ TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
   EXPECT_TRUE(TavView_Query(View(), "quinces", kAdvancedQuery));
 }
 
-TEST_F(EditingTest, TypingOnDoesNotAnswerWhetherSomebodyElseEdits) {
+TEST_F(EditingTest, ContinuedTypingDoesNotConfirmEditing) {
   constexpr int32_t kQuestion = 10095, kPause = 500;
   StartOnBook();
   GetViewRecord().editing = EditingState::kMustConfirm;
@@ -186,7 +186,7 @@ TEST_F(EditingTest, TypingOnDoesNotAnswerWhetherSomebodyElseEdits) {
   Type("q");
 }
 
-TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {
+TEST_F(EditingTest, InSyncFoldersPopupsAndDialogsNeedConfirmationToo) {
   constexpr int32_t kQuestion = 10095, kBookmarks = 125;
   std::filesystem::create_directory("server");
   MakeBook("server/book.tav");
@@ -238,7 +238,7 @@ TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {
 class SavedElsewhere : public ViewTest, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(AndReplaced, SavedElsewhere, testing::Bool());
 
-TEST_P(SavedElsewhere, ShowsAsSoonAsThatHasEnded) {
+TEST_P(SavedElsewhere, AppearsWhenTheOtherComputerHasFinished) {
   const bool isReplaced = GetParam();
   constexpr uint32_t kLast = 8000, kStep = 20;
   const auto text = [](uint32_t record, const char* word) {

@@ -13,7 +13,7 @@ class ExtendedView : public ViewTest {
   static std::vector<int32_t> Heard() { return std::exchange(testExtension.codes, {}); }
 };
 
-TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
+TEST_F(ExtendedView, ExtensionAddsATabAndCanPreventLeavingIt) {
   constexpr int32_t kOwnTab = 7, kOwnId = 70, kOwnPane = 100;
   StartOnBook();
   ZRTAVVIEWMGR& defaults = GetViewDefaults();
@@ -52,7 +52,7 @@ TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
   EXPECT_EQ(TavView_GetActiveView(View()), 0);
 }
 
-TEST_F(ExtendedView, LinksQueriesAndTheFocusAreReportedAndMayBeChanged) {
+TEST_F(ExtendedView, ReportsLinksQueriesAndFocusToExtensions) {
   StartOnBook();
   const ZWND first = View();
   testExtension.handlers[KX_PRE_QUERY] = [](uintptr_t, uintptr_t record) {
@@ -74,7 +74,7 @@ TEST_F(ExtendedView, LinksQueriesAndTheFocusAreReportedAndMayBeChanged) {
   EXPECT_EQ(moved, std::pair(reinterpret_cast<uintptr_t>(first), reinterpret_cast<uintptr_t>(View())));
 }
 
-TEST_F(ExtendedView, EachClosedInfobaseIsReportedOnce) {
+TEST_F(ExtendedView, ReportsEachClosedInfobaseOnce) {
   StartOnBook();
   std::vector<uintptr_t> closed;
   testExtension.handlers[KX_EVENT] = [&](uintptr_t view, uintptr_t event) {

@@ -14,7 +14,7 @@ namespace {
 using namespace std::string_literals;
 using OpeningTest = ViewTest;
 
-TEST_F(OpeningTest, ClonesShareTheInfobaseAndOnlyTheLastOneAsksAboutSaving) {
+TEST_F(OpeningTest, WindowsShareAnInfobaseAndOnlyTheLastOneAsksAboutSaving) {
   StartOnBook({{"TTL", "Garden"}});
   const ZWND first = View();
   EXPECT_EQ(Wnd_GetText(first), "Garden");
@@ -47,7 +47,7 @@ TEST_F(OpeningTest, ClonesShareTheInfobaseAndOnlyTheLastOneAsksAboutSaving) {
   EXPECT_FALSE(HasGroup("Dropped"));
 }
 
-TEST_F(OpeningTest, ACloneShowsThePlaceAlsoWhenTheBookOpensWithAQuery) {
+TEST_F(OpeningTest, NewWindowKeepsThePositionDespiteADefaultQuery) {
   StartOnBook({{"QRY", "leeks"}});
   TavView_ViewRecords(View(), kViewAllRecords);
   Document_SetSelection(Text(), 2, 1, 2, 1);
@@ -55,7 +55,7 @@ TEST_F(OpeningTest, ACloneShowsThePlaceAlsoWhenTheBookOpensWithAQuery) {
   EXPECT_EQ(Document_GetCaretRecord(Text()), 2);
 }
 
-TEST_F(OpeningTest, AnEmptyBookTakesWhatIsTypedWhereverTheKeyboardWasInTheLastOne) {
+TEST_F(OpeningTest, EmptyInfobaseOpensWithTheFocusInTheText) {
   StartOnBook();
   const auto leaveBookFrom = [](const char* pane) {
     TavView_Open("book.tav");
@@ -87,7 +87,7 @@ TEST_F(OpeningTest, AnEmptyBookTakesWhatIsTypedWhereverTheKeyboardWasInTheLastOn
   EXPECT_EQ(Wnd_GetFocus(), GetViewRecord().contents);
 }
 
-TEST_F(OpeningTest, TheKeyboardBeginsWhereItWasInTheLastBookUnlessThatListIsEmpty) {
+TEST_F(OpeningTest, FocusStartsInTheLastPaneUnlessItIsEmpty) {
   StartOnBook();
   MakeBook("asking.tav", {{"QRY", "leeks"}});
   document::SampleInfobase("notes.tav").SetRecords({"Call Miller"});
@@ -137,7 +137,7 @@ TEST_F(OpeningTest, TheKeyboardBeginsWhereItWasInTheLastBookUnlessThatListIsEmpt
   EXPECT_EQ(Wnd_GetFocus(), Text());
 }
 
-TEST_F(OpeningTest, ANewWindowStartsInTheSamePaneAtTheSamePlace) {
+TEST_F(OpeningTest, NewWindowStartsInTheSamePaneAtTheSamePosition) {
   StartOnBook();
   TavView_SetSyncDocumentToContents(View(), true);
   constexpr uint32_t kRoots = 4;
@@ -153,7 +153,7 @@ TEST_F(OpeningTest, ANewWindowStartsInTheSamePaneAtTheSamePlace) {
   }
 }
 
-TEST_F(OpeningTest, AQuestionTellsBooksOfOneTitleApart) {
+TEST_F(OpeningTest, QuestionsDistinguishInfobasesWithTheSameTitle) {
   MakeBook("other.tav", {{"TTL", "Garden"}});
   StartOnBook({{"TTL", "Garden"}});
   ASSERT_TRUE(TavView_Open("other.tav"));
@@ -167,7 +167,7 @@ TEST_F(OpeningTest, AQuestionTellsBooksOfOneTitleApart) {
                                                 HasSubstr("\"Garden\"")));
 }
 
-TEST_F(OpeningTest, AFileThatWasOpenedOutOfTheBookGoesWithItsWindow) {
+TEST_F(OpeningTest, DeletesFilesThatWereOpenedFromAnInfobase) {
   constexpr int32_t kOpenDialog = 150, kOpenButton = 120;
   StartOnBook();
   std::ofstream("letter.txt") << "Dear Sir";
@@ -189,7 +189,7 @@ TEST_F(OpeningTest, AFileThatWasOpenedOutOfTheBookGoesWithItsWindow) {
   EXPECT_FALSE(std::filesystem::exists(copy));
 }
 
-TEST_F(OpeningTest, ABookThatIsOpenIsOpenedWithWhatWasTypedThere) {
+TEST_F(OpeningTest, OpeningAnOpenInfobaseShowsUnsavedText) {
   StartOnBook();
   const ZWND first = View();
   Document_SetSelection(Text(), 2, 0, 2, 0);
@@ -209,13 +209,13 @@ TEST_F(OpeningTest, ABookThatIsOpenIsOpenedWithWhatWasTypedThere) {
   EXPECT_NE(TavView_GetTav(View()), TavView_GetTav(first));
 }
 
-TEST_F(OpeningTest, FifteenWindowsAreEnough) {
+TEST_F(OpeningTest, OpensNoMoreThanFifteenWindows) {
   StartOnBook();
   for (int i = 0; i < 16; ++i) RunCommand("New Window");
   EXPECT_EQ(ViewSite_GetViews().size(), 15);
 }
 
-TEST_F(OpeningTest, AnotherInfobaseReplacesTheOldOneOnlyWhenItOpens) {
+TEST_F(OpeningTest, KeepsTheOldInfobaseIfTheNewOneCannotBeOpened) {
   MakeBook("other.tav", {{"TTL", "Other"}});
   std::ofstream("junk.tav") << "no infobase";
   StartOnBook({{"TTL", "Garden"}});
@@ -233,7 +233,7 @@ TEST_F(OpeningTest, AnotherInfobaseReplacesTheOldOneOnlyWhenItOpens) {
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 1 / 7", "With hits: 0", "Query: "));
 }
 
-TEST_F(OpeningTest, ARefusalNamesTheFileWithoutItsFolderAndSaysWhatToDo) {
+TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
   StartOnBook();
   std::filesystem::create_directory("folder.tav");
   std::ofstream("empty.tav");
@@ -257,7 +257,7 @@ TEST_F(OpeningTest, ARefusalNamesTheFileWithoutItsFolderAndSaysWhatToDo) {
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'book.tav': add 1 = " + currentFolder_ + "/locks"));
 }
 
-TEST_F(OpeningTest, AViewBetweenTwoDiscsTakesNoCommand) {
+TEST_F(OpeningTest, IgnoresCommandsWhileTheDiscIsChanged) {
   StartOnBook();
   const ZWND view = View();
   EXPECT_TRUE(CloseTavsOnDrive(view, currentFolder_ + "x"));
@@ -273,7 +273,7 @@ TEST_F(OpeningTest, AViewBetweenTwoDiscsTakesNoCommand) {
   EXPECT_EQ(GetStatusTexts()[0], "Record: 1 / 7");
 }
 
-TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
+TEST_F(OpeningTest, AsksForThePasswordUntilItIsRightAndRemembersIt) {
   constexpr int32_t kPassPhraseDialog = 10023;
   StartOnBook();
   const tagTAVCREATEOPTIONSA options{.size = sizeof options, .encryption = 2, .passPhrase = "sesame"};
@@ -308,7 +308,7 @@ TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
 
 // A new edition of a book may have a new password, and readers can protect their notes with a password of
 // their own.
-TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer) {
+TEST_F(OpeningTest, AsksForDifferentPasswordsOfShadowAndMaster) {
   StartOnBook();
   const auto change = [](const char* path, const char* before, const char* now) {
     tagTAVOPENOPTIONSA options{.size = sizeof options, .masterDepth = 1, .access = 2};
@@ -397,7 +397,7 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
   EXPECT_FALSE(openAnew("law.tav"));
 }
 
-TEST_F(OpeningTest, DamagedPropertiesGiveTheDefaults) {
+TEST_F(OpeningTest, UsesDefaultsInsteadOfDamagedProperties) {
   StartOnBook(
       {{"FON", "\xF0\0\1\2"s}, {"TPG", "short"}, {"HIT", std::string(30, '\xFF')}, {"QRY", "[field"}});
   EXPECT_FALSE(TavView_GetInfobaseFont(View()));
@@ -415,7 +415,7 @@ TEST_F(OpeningTest, DamagedPropertiesGiveTheDefaults) {
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
 }
 
-TEST_F(OpeningTest, TheTitlePageFitsTheViewAndComesOnce) {
+TEST_F(OpeningTest, TitlePageFitsTheViewAndAppearsOnce) {
   {
     document::SampleInfobase book("book.tav");
     book.AddPicture("Cover", 60000, 30000);
@@ -434,7 +434,7 @@ TEST_F(OpeningTest, TheTitlePageFitsTheViewAndComesOnce) {
   EXPECT_FALSE(GetViewRecord().titlePage);
 }
 
-TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
+TEST_F(OpeningTest, ReconcilesAShadowWhoseMasterHasChanged) {
   StartOnBook();
   const tagTAVCHARA italic{.size = sizeof italic, .mask = TAVCHAR_ITALIC, .italic = 255};
   tagTAVID pen{};
@@ -494,7 +494,7 @@ TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
   EXPECT_TRUE(HasGroup("Mine"));
 }
 
-TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
+TEST_F(OpeningTest, MasterSpecifiesHowShadowsAreReconciled) {
   const auto stored = [](uint32_t kind, uint32_t options) {
     const uint32_t words[] = {kind, options};
     return std::string(reinterpret_cast<const char*>(words), sizeof words);
@@ -532,7 +532,7 @@ TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
   EXPECT_THAT(Wnd_GetText(home), testing::HasSubstr("not reconciled"));
 }
 
-TEST_F(OpeningTest, AnOlderMasterIsTakenOnlyWhenTheUserSaysSo) {
+TEST_F(OpeningTest, AsksBeforeReconcilingWithAnOlderMaster) {
   const uint32_t all[] = {TAVRECONCILE_ALL, TAVRECONCILE_WITH_SHADOW}, nothing[] = {0, 0};
   const auto stored = [](const uint32_t(&words)[2]) {
     return std::string(reinterpret_cast<const char*>(words), sizeof words);

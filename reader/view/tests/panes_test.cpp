@@ -15,7 +15,7 @@ uikit::Key ViewsKey() {
   return {uikit::KeyRoot::kUser, "Software\\Brixa\\4\\Brevio\\TavView"};
 }
 
-TEST_F(PanesTest, StartWithTheDefaultsInEffect) {
+TEST_F(PanesTest, StartsWithTheDefaultSettings) {
   StartOnBook();
   const tagTAVVIEW& view = GetViewRecord();
   EXPECT_THAT(GetPaintedTexts(view.tabCtl),
@@ -36,7 +36,7 @@ TEST_F(PanesTest, StartWithTheDefaultsInEffect) {
   EXPECT_TRUE(Wnd_IsEnabled(QueryBox()));
 }
 
-TEST_F(PanesTest, EveryCommandHasItsTextsAndSurvivesWithoutAView) {
+TEST_F(PanesTest, AllCommandsHaveTextsAndWorkWithoutAView) {
   StartOnBook();
   RunCommand("Close");
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
@@ -50,7 +50,7 @@ TEST_F(PanesTest, EveryCommandHasItsTextsAndSurvivesWithoutAView) {
   }
 }
 
-TEST_F(PanesTest, EveryPictureIsThereAndLooksDifferent) {
+TEST_F(PanesTest, AllCommandsHaveDifferentIcons) {
   StartOnBook();
   std::map<std::vector<uint32_t>, std::string> seen;
   std::set<std::pair<uint32_t, int32_t>> cells;
@@ -67,7 +67,7 @@ TEST_F(PanesTest, EveryPictureIsThereAndLooksDifferent) {
   EXPECT_GT(seen.size(), 100);
 }
 
-TEST_F(PanesTest, TheFocusWalksThroughPanesAndTabs) {
+TEST_F(PanesTest, MovesTheFocusThroughPanesAndTabs) {
   StartOnBook();
   const tagTAVVIEW& view = GetViewRecord();
   const struct {
@@ -123,7 +123,7 @@ TEST_F(PanesTest, ContentsAndTextFollowEachOther) {
   EXPECT_EQ(Wnd_GetFocus(), Text());
 }
 
-TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
+TEST_F(PanesTest, KeepsLayoutPreferencesAndQueriesAfterARestart) {
   StartOnBook();
   RunTypedQuery("red");
   const ZPOINT splitter{Wnd_GetRect(GetViewRecord().document).left - 3, 200};
@@ -153,7 +153,7 @@ TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
   EXPECT_EQ(ViewsKey().GetSubkey("Brevio\\1").Read("ViewName"), "");
 }
 
-TEST_F(PanesTest, ALaterWindowHasEveryOptionAsItWasSetLastInAnyWindow) {
+TEST_F(PanesTest, NewWindowsUseTheOptionsThatWereSetLast) {
   StartOnBook();
   const ZWND first = View(), second = TavView_Clone(first);
   TurnWheel(Text(), {50, 50}, kWheelNotch, kCtrlModifier);
@@ -174,7 +174,7 @@ TEST_F(PanesTest, ALaterWindowHasEveryOptionAsItWasSetLastInAnyWindow) {
   }
 }
 
-TEST_F(PanesTest, APaneThatWasDraggedShutOpensWithTheNextBook) {
+TEST_F(PanesTest, PaneThatWasDraggedShutReappearsInTheNextWindow) {
   StartOnBook();
   const ZRECT text = Wnd_GetRect(Text()), hits = Wnd_GetRect(GetViewRecord().hitList);
   Drag(View(), {text.left + 20, hits.top - 4}, {text.left + 20, 900});
@@ -183,7 +183,7 @@ TEST_F(PanesTest, APaneThatWasDraggedShutOpensWithTheNextBook) {
   EXPECT_EQ(Wnd_GetRect(GetViewRecord().hitList), hits);
 }
 
-TEST_F(PanesTest, TheRulerStandsOverTheText) {
+TEST_F(PanesTest, RulerIsAlignedWithTheText) {
   StartOnBook();
   TavView_ShowRuler(View(), true);
   TavView_SetZoom(View(), 50);
@@ -193,7 +193,7 @@ TEST_F(PanesTest, TheRulerStandsOverTheText) {
               testing::Contains(HasSubstr(" " + std::to_string(left) + ",")));
 }
 
-TEST_F(PanesTest, DamagedSettingsAreNotRead) {
+TEST_F(PanesTest, IgnoresDamagedSettings) {
   const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
   const auto read = [&] {
     return TavViewMgr_Read(key, "Views", [](std::string_view name) { return name == "Maps.dll"; });
@@ -229,7 +229,7 @@ TEST_F(PanesTest, DamagedSettingsAreNotRead) {
   }
 }
 
-TEST_F(PanesTest, WhatAnotherReaderHasStoredMeanwhileStays) {
+TEST_F(PanesTest, KeepsSettingsThatAnotherReaderHasStored) {
   const uikit::Key key(uikit::KeyRoot::kUser, shell::kReaderKey);
   StartOnBook();
   Restart();  // writes the settings to the file
@@ -248,7 +248,7 @@ TEST_F(PanesTest, WhatAnotherReaderHasStoredMeanwhileStays) {
   EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
 }
 
-TEST_F(PanesTest, WildPreferencesDoNoHarm) {
+TEST_F(PanesTest, ExtremePreferencesCauseNoErrors) {
   StartOnBook();
   for (const int64_t number : {INT32_MIN, INT32_MAX}) {
     shell::Brevio_CleanupInstance();
@@ -263,7 +263,7 @@ TEST_F(PanesTest, WildPreferencesDoNoHarm) {
   }
 }
 
-TEST_F(PanesTest, HitListColumnsAreChosenAndKeptWithTheInfobase) {
+TEST_F(PanesTest, StoresHitListColumnsInTheInfobase) {
   enum { kWords = 100, kUp = 159, kAdd = 161, kChosen = 186, kAvailable = 187 };
   StartOnBook();
   ExpectDialog(kSheetDialog, [](ZWND sheet) {
@@ -294,7 +294,7 @@ TEST_F(PanesTest, HitListColumnsAreChosenAndKeptWithTheInfobase) {
   EXPECT_THAT(GetPaintedTexts(GetViewRecord().hitList), testing::Contains(HasSubstr("Miller")));
 }
 
-TEST_F(PanesTest, TheObjectZoomsInStepsWithinItsLimits) {
+TEST_F(PanesTest, ZoomsObjectsInStepsUpToTheLimit) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Zoom In"));
   RunCommand("View Object");

@@ -48,7 +48,7 @@ std::string StoredText() {
   return all;
 }
 
-TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
+TEST_F(QueriesTest, RunsTypedQueriesAndMovesBetweenHits) {
   StartOnBook();
   RunTypedQuery("[Level Part:fruit]");
   EXPECT_EQ(TavView_GetLastQuery(View())->type, kQueryCheckedBranches);
@@ -70,7 +70,7 @@ TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
   EXPECT_FALSE(IsEnabled("Clear Query"));
 }
 
-TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
+TEST_F(QueriesTest, RunsOneQueryPerEnterAndNoneOnLosingFocus) {
   StartOnBook();
   RunTypedQuery("red");
   RunTypedQuery("pears");
@@ -92,7 +92,7 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   EXPECT_EQ(GetStatusTexts()[2], "Query: red");
 }
 
-TEST_F(QueriesTest, TheKeyboardLeavesAHitListThatBecomesEmptyButNotTheBox) {
+TEST_F(QueriesTest, FocusLeavesAnEmptyHitListButNotTheQueryBox) {
   StartOnBook();
   const auto askInVain = [] { ExpectMessageBox(), RunTypedQuery("nothing"); };
   const auto clear = [] { RunCommand("Clear Query"); };
@@ -109,7 +109,7 @@ TEST_F(QueriesTest, TheKeyboardLeavesAHitListThatBecomesEmptyButNotTheBox) {
   }
 }
 
-TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
+TEST_F(QueriesTest, LastActionDecidesWhereTypedLettersGo) {
   tagTAVID yellow{};
   {
     document::SampleInfobase book("book.tav");
@@ -229,7 +229,7 @@ TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
   EXPECT_NE(StoredText(), text);
 }
 
-TEST_F(QueriesTest, AHalfTypedQuestionStaysWhileTheUserLooksSomethingUp) {
+TEST_F(QueriesTest, KeepsAHalfTypedQueryWhileTheUserReads) {
   StartOnBook();
   RunTypedQuery("red");
   Idle();
@@ -245,7 +245,7 @@ TEST_F(QueriesTest, AHalfTypedQuestionStaysWhileTheUserLooksSomethingUp) {
   EXPECT_EQ(GetStatusTexts()[2], "Query: green pears");
 }
 
-TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
+TEST_F(QueriesTest, QueryBoxShowsTheQueryOfTheActiveWindow) {
   MakeBook("other.tav");
   StartOnBook();
   const ZWND first = View();
@@ -268,7 +268,7 @@ TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
   EXPECT_EQ(*TavView_GetLastQuery(first), (Query{"red", kQueryCheckedBranches | kNaturalQuery}));
 }
 
-TEST_F(QueriesTest, TheBoxesOfAllToolbarsListTheSameQueries) {
+TEST_F(QueriesTest, AllQueryBoxesListTheSameQueries) {
   StartOnBook();
   const ZWND first = QueryBox(), second = TavView_ToolBarProc(CMDCONTROL_CREATE, msg::kCmdQueryTool, 0);
   Wnd_SetId(second, 0);
@@ -279,7 +279,7 @@ TEST_F(QueriesTest, TheBoxesOfAllToolbarsListTheSameQueries) {
   EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "pears");
 }
 
-TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
+TEST_F(QueriesTest, RejectsInvalidQueriesAndShowsAllRecordsIfThereAreNoHits) {
   StartOnBook();
   TavView_SetViewAfterQuery(View(), kAfterQueryRecordsWithHits);
   RunTypedQuery("red");
@@ -308,7 +308,7 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   EXPECT_TRUE(TavView_Query(View(), longQuery, kAdvancedQuery)) << uikit::Brevio_GetError();
 }
 
-TEST_F(QueriesTest, ALongOneCanBeCancelledAndTheOldAnswerStays) {
+TEST_F(QueriesTest, CancelingALongQueryKeepsThePreviousHits) {
   StartOnBook();
   RunTypedQuery("red");
   AllowDialog(uikit::kProgressDialog);
@@ -324,7 +324,7 @@ TEST_F(QueriesTest, ALongOneCanBeCancelledAndTheOldAnswerStays) {
   EXPECT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
 }
 
-TEST_F(QueriesTest, AQuestionInTheHelpIsAnsweredInTheWholeText) {
+TEST_F(QueriesTest, QueriesInTheHelpSearchAllTopics) {
   {
     document::SampleInfobase book("book.tav");
     book.AddGroup("Reader-1");
@@ -341,7 +341,7 @@ TEST_F(QueriesTest, AQuestionInTheHelpIsAnsweredInTheWholeText) {
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 3 / 3", "With hits: 1 / 1", "Query: print"));
 }
 
-TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
+TEST_F(QueriesTest, QueryBoxSearchesOnlyCheckedBranches) {
   StartOnBook();
   RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 1, true));
   ExpectMessageBox();
@@ -360,7 +360,7 @@ TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
 }
 
-TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) {
+TEST_F(QueriesTest, TypedTextIsAQuestionEvenIfAnAdvancedQueryHasTheSameWords) {
   StartOnBook();
   const auto type = [] { return TavView_GetLastQuery(View())->type; };
   const auto kinds = [] { return std::pair(QueryTool_GetEntryKind(0), QueryTool_GetEntryKind(1)); };
@@ -391,7 +391,7 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   EXPECT_TRUE(type() & kNaturalQuery);
 }
 
-TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {
+TEST_F(QueriesTest, StatusBarSaysIfOnlyTheBestHitsAreShown) {
   {
     document::SampleInfobase book("long.tav");
     std::vector<std::string> records(50, "a rose");
@@ -410,7 +410,7 @@ TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {
   }
 }
 
-TEST_F(QueriesTest, ATextThatIsTooLongForTheBoxIsCutWithAWord) {
+TEST_F(QueriesTest, ReportsThatPastedTextWasTruncated) {
   document::SampleInfobase("long.tav").SetRecords({std::string(4100, 'x')});
   Start("long.tav");
   Document_SetSelection(Text(), 0, 0, 0, DOCUMENT_END);
@@ -424,7 +424,7 @@ TEST_F(QueriesTest, ATextThatIsTooLongForTheBoxIsCutWithAWord) {
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf).size(), 4095u);
 }
 
-TEST_F(QueriesTest, ASelectionIsAskedWithoutItsOperators) {
+TEST_F(QueriesTest, QuerySelectionIgnoresOperatorsInTheText) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Query Selection"));
   Document_SetSelection(Text(), 3, 0, 3, DOCUMENT_END);
@@ -433,7 +433,7 @@ TEST_F(QueriesTest, ASelectionIsAskedWithoutItsOperators) {
   EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 1");
 }
 
-TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
+TEST_F(QueriesTest, ViewShowsTheQueriesOfTheDialogs) {
   enum { kAdvancedDialog = 101, kNaturalDialog = 103, kApplyToAll = 159 };
   MakeBook("other.tav");
   StartOnBook();
@@ -449,7 +449,7 @@ TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 7 / 7", "With hits: 1 / 1", "Query: who grows leeks"));
 }
 
-TEST_F(QueriesTest, ADialogBeginsWithTheQuestionOnTheScreen) {
+TEST_F(QueriesTest, QueryDialogStartsWithTheCurrentQuery) {
   constexpr int32_t kAdvancedDialog = 101, kQueryField = 100;
   StartOnBook();
   TavView_SetShowCurrentQuery(View(), true);
@@ -465,7 +465,7 @@ TEST_F(QueriesTest, ADialogBeginsWithTheQuestionOnTheScreen) {
   EXPECT_EQ(shown, "red");
 }
 
-TEST_F(QueriesTest, AQueryOfAllInfobasesTellsWhichHaveHitsWhenThisOneHasNone) {
+TEST_F(QueriesTest, QueryInAllInfobasesReportsWhichOthersHaveHits) {
   constexpr int32_t kAdvancedDialog = 101, kApplyToAll = 159;
   document::SampleInfobase("other.tav").SetRecords({"figs"});
   StartOnBook();
@@ -478,7 +478,7 @@ TEST_F(QueriesTest, AQueryOfAllInfobasesTellsWhichHaveHitsWhenThisOneHasNone) {
                                                 "Other open infobases have hits:\n.*book.*")));
 }
 
-TEST_F(QueriesTest, AQueryOfAllInfobasesLeavesNoFormerHitsWhereItsFieldIsMissing) {
+TEST_F(QueriesTest, QueryInAllInfobasesClearsOldHitsWhereAFieldIsMissing) {
   constexpr int32_t kAdvancedDialog = 101, kApplyToAll = 159;
   document::SampleInfobase("other.tav").SetRecords({"red figs"});
   StartOnBook();
@@ -498,7 +498,7 @@ TEST_F(QueriesTest, AQueryOfAllInfobasesLeavesNoFormerHitsWhereItsFieldIsMissing
   EXPECT_EQ(GetQueryText(other), "red");
 }
 
-TEST_F(QueriesTest, HitsOutsideTheRecordsThatTheTextShowsBringAllRecordsBack) {
+TEST_F(QueriesTest, ShowsAllRecordsIfTheHitsWouldBeHidden) {
   StartOnBook();
   RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 1, true));
   RunCommand("Checked Branches");
@@ -510,7 +510,7 @@ TEST_F(QueriesTest, HitsOutsideTheRecordsThatTheTextShowsBringAllRecordsBack) {
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 4 / 7", "With hits: 1", testing::_));
 }
 
-TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
+TEST_F(QueriesTest, GoBackRestoresTheViewAfterInfobaseHelp) {
   {
     document::SampleInfobase book("book.tav");
     book.AddGroup("Help");
@@ -526,7 +526,7 @@ TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
   EXPECT_EQ(HitList_GetCurrentRecord(GetViewRecord().hitList), 1);
 }
 
-TEST_F(QueriesTest, FromAQueryWithoutHitsGoBackLeadsToTheOneBefore) {
+TEST_F(QueriesTest, GoBackAfterAQueryWithoutHitsRestoresThePreviousOne) {
   StartOnBook();
   RunTypedQuery("pears");
   RunTypedQuery("red");
@@ -543,7 +543,7 @@ TEST_F(QueriesTest, FromAQueryWithoutHitsGoBackLeadsToTheOneBefore) {
   EXPECT_FALSE(IsEnabled("Go Forward"));
 }
 
-TEST_F(QueriesTest, GoBackShowsThePlaceAlsoWhenTheFieldThatWasAskedForIsGone) {
+TEST_F(QueriesTest, GoBackShowsThePositionEvenIfTheQueriedFieldWasDeleted) {
   StartOnBook();
   RunTypedQuery("[Field Author: miller]");
   RunTypedQuery("red");
@@ -554,7 +554,7 @@ TEST_F(QueriesTest, GoBackShowsThePlaceAlsoWhenTheFieldThatWasAskedForIsGone) {
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 7 / 7", "With hits: 2", "Query: red"));
 }
 
-TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {
+TEST_F(QueriesTest, RecentQueriesContainEachQueryOnce) {
   const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
   const uikit::Key stored = key.GetSubkey("Query Tool");
   stored.Write("Maximum Queries", "4");
@@ -573,7 +573,7 @@ TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {
               ElementsAre(Query{"five"}, Query{"four"}, Query{"one, two", kNaturalQuery}, Query{"three"}));
 }
 
-TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
+TEST_F(ViewTest, RunsTemplatesPartitionHitsAndInfobaseHelp) {
   StartOnBook();
   tagTAV* const book = TavView_GetTav(View());
   EXPECT_FALSE(IsEnabled("Query Template 1") || IsEnabled("Infobase"));

@@ -26,7 +26,7 @@ struct Step : tagKXBACKTRACKNODE {
   std::function<int32_t()> action;
 };
 
-TEST(BackTrack, WalksAsTwoStacksDo) {
+TEST(BackTrack, BehavesLikeTwoStacks) {
   struct Plain {
     int number;
     bool back, forward;
@@ -66,7 +66,7 @@ TEST(BackTrack, WalksAsTwoStacksDo) {
   EXPECT_EQ(Step::alive, 0);
 }
 
-TEST(BackTrack, AnEntryOutlivesItsOwnDropping) {
+TEST(BackTrack, KeepsAnEntryUntilItsFunctionReturns) {
   BackTrack list;
   list.Add(new Step(false, true, [&] {
     list.Add(new Step(true, true, [] { return 0; }));
@@ -77,7 +77,7 @@ TEST(BackTrack, AnEntryOutlivesItsOwnDropping) {
   EXPECT_TRUE(list.CanGoBack());
 }
 
-TEST(History, KeepsTheNewestHundredAndWhatIsShownBecomesTheNewest) {
+TEST(History, KeepsTheLatestHundredEntriesAndMovesUsedOnesToTheEnd) {
   static int freed;
   std::vector<tagKXHISTORYNODEA> nodes(kMaxTrailLength + 1,
                                        {sizeof(tagKXHISTORYNODEA), [](tagKXHISTORYNODEA*) { ++freed; },

@@ -120,7 +120,7 @@ class Files : public DeskTest {
   tagTAVVIEW* view_ = nullptr;
 };
 
-TEST_F(Files, ImportGoesBehindTheRecordAtTheCaretOrBeforeAll) {
+TEST_F(Files, ImportsAfterTheCurrentRecordOrAtTheStart) {
   std::ofstream("in.txt") << "new\n";
   Run(kImport, kText, "in.txt");
   Document_SetSelection(view_->document, 3, 1, 3, 1);
@@ -130,7 +130,7 @@ TEST_F(Files, ImportGoesBehindTheRecordAtTheCaretOrBeforeAll) {
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
 }
 
-TEST_F(Files, UndoTakesBackOnlyWhatFollowsAnImport) {
+TEST_F(Files, UndoAppliesOnlyToChangesAfterAnImport) {
   std::ofstream("in.txt") << "new\n";
   const auto canUndo = [&] { return Document_CanUndo(view_->document) != 0; };
   Document_SetSelection(view_->document, 4, 0, 4, 0);
@@ -144,7 +144,7 @@ TEST_F(Files, UndoTakesBackOnlyWhatFollowsAnImport) {
   EXPECT_THAT(Exported(), ElementsAre("Trees", "Oaks", "acorn", "Ashes", "old", "key", "new"));
 }
 
-TEST_F(Files, WhatIsImportedNextFollows) {
+TEST_F(Files, InsertsTheNextImportAfterThePreviousOne) {
   for (const char* name : {"b", "a", "c"}) {
     std::ofstream file(std::string(name) + ".txt");
     for (int line = 1; line <= 60; ++line) file << name << line << "\n\n";
@@ -161,7 +161,7 @@ TEST_F(Files, WhatIsImportedNextFollows) {
   EXPECT_EQ(import("c.txt"), std::tuple(1u, 60u, 3u));  // after the record with the hit
 }
 
-TEST_F(Files, AnImportedDocumentIsAChapterOfItsOwnUnlessItStandsInsideOne) {
+TEST_F(Files, ImportedDocumentBecomesAChapterUnlessItIsInsertedInOne) {
   std::ofstream("in.rtf") << R"({\rtf1{\stylesheet{\s1\outlinelevel0 Judgement;}{\s2\outlinelevel1 Reason;}})"
                           << R"(\pard\s1\outlinelevel0 A\par\pard\s2\outlinelevel1 B\par\pard c\par})";
   // Returns the levels of all headings above the record and of the record itself, such as "Part/Chapter/".
@@ -192,7 +192,7 @@ TEST_F(Files, AnImportedDocumentIsAChapterOfItsOwnUnlessItStandsInsideOne) {
   EXPECT_EQ(above(6), "Part/Chapter/");
 }
 
-TEST_F(Files, TheFileDecidesWhichFilterReadsIt) {
+TEST_F(Files, DetectsTheImportFilterFromTheFile) {
   std::ofstream("in.tmf") << "<VI:Brixa,TMF,4.4><RD>new";
   Run(kImport, "", "in.tmf");
   EXPECT_THAT(Exported(), testing::Contains("new"));
@@ -202,7 +202,7 @@ TEST_F(Files, TheFileDecidesWhichFilterReadsIt) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("None of the filters")));
 }
 
-TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
+TEST_F(Files, EmptyImportAddsNoRecord) {
   std::ofstream("empty.txt").flush();
   std::ofstream("bad.tav") << "no infobase";
   ExpectMessageBox();
@@ -217,7 +217,7 @@ TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
   EXPECT_TRUE(Document_GetUpdate(view_->document));
 }
 
-TEST_F(Files, AnImportAsksForThePasswordOfAnInfobase) {
+TEST_F(Files, ImportAsksForThePasswordOfAnInfobase) {
   {
     document::SampleInfobase locked("locked.tav");
     locked.SetRecords({"secret"});
@@ -233,7 +233,7 @@ TEST_F(Files, AnImportAsksForThePasswordOfAnInfobase) {
   EXPECT_THAT(Exported(), testing::Contains("secret"));
 }
 
-TEST_F(Files, WhatHasArrivedBeforeAFailureStaysAndIsNamed) {
+TEST_F(Files, FailedImportKeepsAndReportsCompletedRecords) {
   std::ofstream("in.txt") << "whole\n" << std::string(1, '\0') << "lost\n";
   ExpectMessageBox();
   Run(kImport, kText, "in.txt");
@@ -241,7 +241,7 @@ TEST_F(Files, WhatHasArrivedBeforeAFailureStaysAndIsNamed) {
   EXPECT_THAT(Exported(), testing::Contains("whole"));
 }
 
-TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
+TEST_F(Files, ReportsWhatAFilterLeavesOut) {
   std::ofstream flat("in.tmf");
   for (int i = 0; i < 8; ++i) flat << "<RD>seed <JU:nowhere>\n";
   flat << "<RD>seed <OB:nothing>\n";
@@ -261,7 +261,7 @@ TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
               testing::AllOf(HasSubstr("\"in.tmf\" has brought along"), HasSubstr("/words.tmf")));
 }
 
-TEST_F(Files, CancelKeepsWhatHasBeenImportedAndTheFileThatAnExportWouldReplace) {
+TEST_F(Files, CancelKeepsImportedRecordsAndExistingExportFile) {
   constexpr uint32_t kLines = 50000;
   std::ofstream flat("in.tmf");
   for (uint32_t i = 0; i < kLines; ++i) flat << "<RD>seed\n";
@@ -291,7 +291,7 @@ TEST_F(Files, ExportOffersTheCheckedBranchesFirst) {
   EXPECT_EQ(Document_GetViewRecords(view_->document), DOCUMENT_VIEW_ALL);
 }
 
-TEST_F(Files, ExportTakesTheChosenRangeAndLeavesTheViewAsItWas) {
+TEST_F(Files, ExportsTheChosenRangeWithoutChangingTheView) {
   Document_SetSelection(view_->document, 1, 2, 2, 1);
   EXPECT_THAT(Exported(), ElementsAre("Oaks", "acorn"));
 
@@ -313,7 +313,7 @@ TEST_F(Files, ExportTakesTheChosenRangeAndLeavesTheViewAsItWas) {
   }
 }
 
-TEST_F(Files, AnExportHasTheFormatThatItsNameTells) {
+TEST_F(Files, FileNameDeterminesTheExportFormat) {
   for (const char* name : {"case.doc", "REPORT.DOC"}) {
     Run(kExport, kFlat, name);
     EXPECT_THAT(WordsOf(name), testing::Contains(testing::StartsWith("{\\rtf1")));
@@ -326,7 +326,7 @@ TEST_F(Files, AnExportHasTheFormatThatItsNameTells) {
   }
 }
 
-TEST_F(Files, ExportSparesAnOpenInfobase) {
+TEST_F(Files, ExportDoesNotOverwriteAnOpenInfobase) {
   std::filesystem::create_symlink("book.tav", "same.txt");
   const auto size = std::filesystem::file_size("book.tav");
   ExpectMessageBox("Yes");
@@ -336,7 +336,7 @@ TEST_F(Files, ExportSparesAnOpenInfobase) {
   EXPECT_EQ(std::filesystem::file_size("book.tav"), size);
 }
 
-TEST_F(Files, ExportAsksBeforeItReplacesWhatOthersHaveMadeBesideIt) {
+TEST_F(Files, ExportAsksBeforeReplacingOtherFilesInTheFolder) {
   std::ofstream("out.DEF") << "mine";
   ExpectMessageBox("No");
   Run(kExport, kFlat, "out");
@@ -350,7 +350,7 @@ TEST_F(Files, ExportAsksBeforeItReplacesWhatOthersHaveMadeBesideIt) {
   EXPECT_EQ(GetMessageBoxTexts().size(), 2u) << "it is ours now";
 }
 
-TEST_F(Files, ExportSaysThatTheCopyOfAProtectedInfobaseIsOpen) {
+TEST_F(Files, ExportWarnsThatTheCopyIsNotProtected) {
   ASSERT_EQ(Tav_ChangePassPhraseA(view_->infobase.get(), "", "sesame"), 0);
   Run(kExport, kText, "out");
   ExpectMessageBox("Cancel");
@@ -367,7 +367,7 @@ TEST_F(Files, ExportSaysThatTheCopyOfAProtectedInfobaseIsOpen) {
   EXPECT_THAT(GetMessageBoxTexts(), testing::Each(HasSubstr("without a password")));
 }
 
-TEST_F(Files, AShortcutOpensItsInfobase) {
+TEST_F(Files, ShortcutOpensItsInfobase) {
   ExpectFileDialog(Here("short"));
   Command(kCreateShortcut);
   std::ifstream file("short.tvl");

@@ -43,7 +43,7 @@ class Discs : public LinkTest {
   bool hasMedia_ = false;
 };
 
-TEST_F(Discs, TheReaderLetsGoOfTheDiscAndAsksForTheOtherOneAlsoOnTheWayBack) {
+TEST_F(Discs, ReleasesTheDiscAndAsksForTheOtherOne) {
   Insert("one.tav");
   Start(std::string(kDrive) + "/one.tav");
   RunCommand("New Window");
@@ -65,7 +65,7 @@ TEST_F(Discs, TheReaderLetsGoOfTheDiscAndAsksForTheOtherOneAlsoOnTheWayBack) {
   EXPECT_EQ(DescribePosition(), "one 4");
 }
 
-TEST_F(Discs, ChangesOnAStickAreAskedAboutOnce) {
+TEST_F(Discs, AsksOnceAboutChangesOnAUsbDrive) {
   ASSERT_EQ(mount("tmpfs", kDrive, "tmpfs", 0, nullptr), 0);
   std::filesystem::copy("one.tav", kDrive);
   Start(std::string(kDrive) + "/one.tav");

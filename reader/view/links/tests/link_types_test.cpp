@@ -79,7 +79,7 @@ class LinkTypes : public LinkTest {
   }
 };
 
-TEST_F(LinkTypes, AreFollowedAndTakenBack) {
+TEST_F(LinkTypes, CanBeFollowedAndUndone) {
   const std::vector<Case> cases = MakeCases();
   Start("shelf/one.tav");
   for (const bool recycle : {true, false}) {
@@ -100,7 +100,7 @@ TEST_F(LinkTypes, AreFollowedAndTakenBack) {
   }
 }
 
-TEST_F(LinkTypes, LeadFromOnePictureInThePaneToAnother) {
+TEST_F(LinkTypes, LeadFromOnePictureToAnother) {
   tagTAVID map{}, plan{}, shown{};
   {
     Book one("one.tav");
@@ -122,7 +122,7 @@ TEST_F(LinkTypes, LeadFromOnePictureInThePaneToAnother) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("Jump link cannot be followed")));
 }
 
-TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
+TEST_F(LinkTypes, ShowAMessageIfTheirDataIsTruncated) {
   const std::vector<Case> cases = MakeCases();
   Start("shelf/one.tav");
   for (const Case& test : cases) {
@@ -153,7 +153,7 @@ TEST_F(LinkTypes, CutAtAnyByteGiveAMessageAndLeaveTheViewAsItWas) {
   }
 }
 
-TEST_F(LinkTypes, ThatLeadNowhereSaySo) {
+TEST_F(LinkTypes, ReportMissingTargets) {
   { Book one("one.tav"), two("two.tav"); }
   Start("one.tav");
   const tagTAVID gone{.serial = 999};
@@ -185,7 +185,7 @@ TEST_F(LinkTypes, ThatLeadNowhereSaySo) {
   EXPECT_EQ(DescribePosition(), "two 1");
 }
 
-TEST_F(LinkTypes, IntoAnotherBookAskOnceAboutSavingAndOnlyWhenTheViewIsReused) {
+TEST_F(LinkTypes, AskOnceAboutSavingBeforeTheViewIsReused) {
   { Book one("one.tav"), two("two.tav"); }
   Start("one.tav");
   Frame_SetRecycleView(true);
@@ -203,7 +203,7 @@ TEST_F(LinkTypes, IntoAnotherBookAskOnceAboutSavingAndOnlyWhenTheViewIsReused) {
 
 using HostileBook = LinkTest;
 
-TEST_F(HostileBook, StartsAndUnpacksNothingWhileItIsOpenedAndSearched) {
+TEST_F(HostileBook, CannotStartProgramsWhenItIsOpenedOrSearched) {
   {
     Book book("trap.tav");
     const std::string bait = "{field Popup}bait{/field Popup}";
@@ -236,7 +236,7 @@ TEST_F(HostileBook, StartsAndUnpacksNothingWhileItIsOpenedAndSearched) {
   EXPECT_EQ(ViewSite_GetViews().size(), 1);
 }
 
-TEST_F(HostileBook, AnEndNoteThatFindsItselfComesToAnEnd) {
+TEST_F(HostileBook, CannotOpenEndlessPopups) {
   {
     Book book("trap.tav");
     Link link({.type = LinkType::kEndNote, .query = EncodeQuery("bait")});
@@ -253,7 +253,7 @@ TEST_F(HostileBook, AnEndNoteThatFindsItselfComesToAnEnd) {
   EXPECT_FALSE(Popup_GetHwnd());
 }
 
-TEST_F(HostileBook, StartsOnlyWhatTheUserHasSeenAndAllowed) {
+TEST_F(HostileBook, StartsProgramsOnlyAfterConfirmation) {
   { Book book("trap.tav"); }
   Start("trap.tav");
   ExpectDialog(kProgramQuestion, [](ZWND dialog) {
@@ -282,7 +282,7 @@ TEST_F(HostileBook, StartsOnlyWhatTheUserHasSeenAndAllowed) {
   EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("\"Fly\""));
 }
 
-TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
+TEST_F(HostileBook, FilesAreOpenedInSeparateFolders) {
   tagTAVID id{};
   const auto publish = [&](const std::string& name, const std::string& content, uint64_t time) {
     fs::remove(name + ".tav");
@@ -330,7 +330,7 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   }
 }
 
-TEST_F(HostileBook, WhatIsOpenedOutOfAProtectedOneGoesWithItsWindow) {
+TEST_F(HostileBook, FilesFromAProtectedInfobaseAreDeletedOnClosing) {
   constexpr int32_t kPassPhraseDialog = 10023;
   tagTAVID id{};
   {

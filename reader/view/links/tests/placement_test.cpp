@@ -5,7 +5,7 @@
 namespace reader {
 namespace {
 
-TEST(PopupPlace, IsAtTheLinkAndOnItsScreen) {
+TEST(PopupPlace, IsNextToTheLinkAndWithinTheScreen) {
   constexpr ZRECT kLeftScreen{-1000, 0, 0, 800};
   const struct {
     ZSIZE wanted;

@@ -87,7 +87,7 @@ class Popups : public LinkTest {
   }
 };
 
-TEST_F(Popups, NestAndAJumpFromWithinClosesThemAll) {
+TEST_F(Popups, OpenOnTopOfEachOtherAndCloseOnAJump) {
   {
     Book book("a.tav");
     const Link jump({.type = LinkType::kJump, .id = book.names["d3"]});
@@ -120,7 +120,7 @@ TEST_F(Popups, NestAndAJumpFromWithinClosesThemAll) {
   EXPECT_FALSE(Popup_GetHwnd());
 }
 
-TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
+TEST_F(Popups, AreSavedInTheirOwnLinkEvenIfTheCaretHasMoved) {
   { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second"), PopupWith("third")}); }
   Start("a.tav");
   ClickAt(Text(), kLinks, 7);
@@ -147,7 +147,7 @@ TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
   EXPECT_EQ(GetShownText(PopupText()), "the second");
 }
 
-TEST_F(Popups, ANoteFindsItsParagraphAgainWhateverAnotherUserDoesToTheRecord) {
+TEST_F(Popups, SavesANoteAlthoughAnotherUserHasChangedTheRecord) {
   { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second")}, TXR_NOTE); }
   Start("a.tav");
   OpenNote(kLinks, 6, "second");
@@ -171,7 +171,7 @@ TEST_F(Popups, ANoteFindsItsParagraphAgainWhateverAnotherUserDoesToTheRecord) {
   EXPECT_THAT(GetShownText(Text()), HasSubstr("my first"));
 }
 
-TEST_F(Popups, ANewLinkGoesOnlyToTheWordsThatItWasMadeFor) {
+TEST_F(Popups, SetsANewLinkOnTheWordsThatWereSelected) {
   { Book("a.tav").AddLinks({PopupWith("first")}); }
   Start("a.tav");
   const auto make = [](uint32_t from, uint32_t to) {
@@ -187,7 +187,7 @@ TEST_F(Popups, ANewLinkGoesOnlyToTheWordsThatItWasMadeFor) {
   EXPECT_EQ(Document_GetLinkSize(Text()) != 0, true);
 }
 
-TEST_F(Popups, OfPicturesChangeNoLinkOfTheText) {
+TEST_F(Popups, OfPicturesDoNotChangeLinksInTheText) {
   tagTAVID gloss{};
   {
     Book book("a.tav");
@@ -213,7 +213,7 @@ TEST_F(Popups, OfPicturesChangeNoLinkOfTheText) {
   EXPECT_EQ(GetShownText(PopupText()), "meaning");
 }
 
-TEST_F(Popups, ANamedOneThatAnotherUserHasSavedMeanwhileIsReplacedOnlyAfterAQuestion) {
+TEST_F(Popups, AskBeforeReplacingANamedPopupThatAnotherUserHasSaved) {
   tagTAVID gloss{};
   {
     Book book("a.tav");
@@ -244,7 +244,7 @@ TEST_F(Popups, ANamedOneThatAnotherUserHasSavedMeanwhileIsReplacedOnlyAfterAQues
   EXPECT_EQ(stored(), "my old");
 }
 
-TEST_F(Popups, NamedOnesAndEndNotesAreEditedWhereTheirTextLies) {
+TEST_F(Popups, SaveNamedPopupsAndEndNotesInTheOriginalText) {
   tagTAVID gloss{};
   {
     Book book("a.tav");

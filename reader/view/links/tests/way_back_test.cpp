@@ -158,7 +158,7 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
   std::map<ZWND, Lists> lists_;
 };
 
-TEST_P(Walk, AlwaysArrivesInTheRightBook) {
+TEST_P(Walk, AlwaysShowsTheRightInfobase) {
   { Book a("a.tav"), b("b.tav"), c("c.tav"); }
   Start("a.tav");
   Frame_SetRecycleView(GetParam());
@@ -170,7 +170,7 @@ TEST_P(Walk, AlwaysArrivesInTheRightBook) {
 }
 INSTANTIATE_TEST_SUITE_P(Recycling, Walk, testing::Bool());
 
-TEST_F(WayBack, TheHistoryListsItsPlacesAndSaysWhenOneIsGone) {
+TEST_F(WayBack, HistoryListsPositionsAndReportsDeletedOnes) {
   { Book book("a.tav"); }
   Start("a.tav");
   tagTAVID id{};
@@ -199,7 +199,7 @@ TEST_F(WayBack, TheHistoryListsItsPlacesAndSaysWhenOneIsGone) {
   EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("cannot be shown again"));
 }
 
-TEST_F(WayBack, GoToTakesOnlyWhatExistsAndCancelKeepsTheRecordsShown) {
+TEST_F(WayBack, GoToAcceptsOnlyExistingPositionsAndCancelChangesNothing) {
   { Book book("a.tav"); }
   Start("a.tav");
   FollowLink({{.type = LinkType::kQuery, .query = EncodeQuery("word4"), .showsOnlyHits = true}});
@@ -230,7 +230,7 @@ TEST_F(WayBack, GoToTakesOnlyWhatExistsAndCancelKeepsTheRecordsShown) {
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
 }
 
-TEST_F(WayBack, GoToListsNoPlacesThatOnlyProgramsCanTellApart) {
+TEST_F(WayBack, GoToHidesGeneratedDestinationNames) {
   {
     Book book("a.tav");
     for (const char* name :
@@ -248,7 +248,7 @@ TEST_F(WayBack, GoToListsNoPlacesThatOnlyProgramsCanTellApart) {
   RunCommand("Go To");
 }
 
-TEST_F(WayBack, LeadsThroughEditionsAndCopiesWithOneNameByTheirFiles) {
+TEST_F(WayBack, DistinguishesEditionsAndCopiesWithTheSameName) {
   for (const char* folder : {"2023", "2024", "copy"}) std::filesystem::create_directory(folder);
   { Book old("2023/law.tav"), current("2024/law.tav"); }
   std::filesystem::copy("2023/law.tav", "copy");
@@ -284,7 +284,7 @@ TEST_F(WayBack, LeadsThroughEditionsAndCopiesWithOneNameByTheirFiles) {
   }
 }
 
-TEST_F(WayBack, ForwardLeadsToWhereTheUserHadReadOnTo) {
+TEST_F(WayBack, GoForwardReturnsToTheLastPosition) {
   { Book book("a.tav"); }
   Start("a.tav");
   GoToRecord(2);
@@ -295,7 +295,7 @@ TEST_F(WayBack, ForwardLeadsToWhereTheUserHadReadOnTo) {
   EXPECT_EQ(DescribePosition(), "a 4");
 }
 
-TEST_F(WayBack, TheKeyboardReachesLinksAndFollowsThem) {
+TEST_F(WayBack, FollowsLinksWithTheKeyboard) {
   {
     Book book("a.tav");
     book.AddLinks({{{.type = LinkType::kJump, .id = book.names["d2"]}}});
