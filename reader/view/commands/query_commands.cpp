@@ -72,7 +72,7 @@ const char* ComponentOrUsual(const std::string& name) {
   return name.empty() ? nullptr : name.c_str();
 }
 
-// If the user has chosen this option, the dialog starts with the current query of the view.
+// Copies the current query of the view to the dialog if the user's preferences ask for that.
 void BeginWithCurrentQuery(const tagTAVVIEW* view, const tagQUERYDLGA& dialog) {
   if (!TavView_GetShowCurrentQuery(view->window) || !view->lastQuery) return;
   const std::string& text = view->lastQuery->text;

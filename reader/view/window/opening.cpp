@@ -338,7 +338,8 @@ ZWND TavView_Clone(ZWND window) {
   TavView_SetActiveView(clone, tab);
   if (const tagTAVVIEW* view = TavView_GetRecord(clone)) {
     const ZWND control = GetPaneControl(view->tabs[tab], pane);
-    // If the text follows the selection in the contents, it would otherwise jump to the first heading.
+    // Select the same heading as in the source window. Otherwise, the first heading would be selected, and
+    // the text may be set to follow the selection.
     if (control == view->contents) TavView_ShowInContents(clone, heading);
     TavView_SetActiveCtl(clone, tab, control);
   }
