@@ -37,7 +37,7 @@ class HelpClientTest : public platform::TestFolder {
 
   // Waits until the test server has written `count` lines to the file "heard". The server writes a command
   // there only after receiving it.
-  static std::vector<std::string> Heard(size_t count) {
+  static std::vector<std::string> WaitForLines(size_t count) {
     std::vector<std::string> lines;
     for (int tries = 0; lines.size() < count && tries < 3000; ++tries, usleep(10'000)) {
       lines.clear();
@@ -57,10 +57,10 @@ TEST_F(HelpClientTest, StartsAnotherReaderIfTheFirstHasExited) {
   });
   EXPECT_TRUE(HelpEx("one"));
   BrixaHelp("other.tav", false, "two");
-  Heard(3);
+  WaitForLines(3);
   KillServer();
   EXPECT_TRUE(HelpEx("three"));
-  EXPECT_THAT(Heard(5),
+  EXPECT_THAT(WaitForLines(5),
               ElementsAre(kStart, "[Help(\"BrixaHlp.TAV|TRUE|one\")]", "[Help(\"other.tav|FALSE|two\")]",
                           kStart, "[Help(\"BrixaHlp.TAV|TRUE|three\")]"));
 }
@@ -72,7 +72,7 @@ TEST_F(HelpClientTest, GivesUpIfTheReaderExitsOrDoesNotRespond) {
   setenv("HELP_SERVER", "deaf", 1);
   EXPECT_TRUE(HelpEx("two"));
   EXPECT_FALSE(HelpEx("three"));
-  EXPECT_THAT(Heard(3), ElementsAre(kStart, kStart, "[Help(\"BrixaHlp.TAV|TRUE|two\")]"));
+  EXPECT_THAT(WaitForLines(3), ElementsAre(kStart, kStart, "[Help(\"BrixaHlp.TAV|TRUE|two\")]"));
 }
 
 }  // namespace

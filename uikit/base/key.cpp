@@ -68,7 +68,7 @@ class KeyStore {
 
 namespace {
 
-SettingsKey Below(SettingsKey key, std::string step) {
+SettingsKey AppendStep(SettingsKey key, std::string step) {
   key.push_back(std::move(step));
   return key;
 }
@@ -79,13 +79,13 @@ std::string ValueStep(std::string_view name) {
 
 // One key, seen through one of the three roots in KeyRoot. A "step" is the stored name of a subkey or value,
 // including its prefix.
-class Place {
+class KeyView {
  public:
-  Place(KeyStore* store, KeyRoot view, SettingsKey key)
+  KeyView(KeyStore* store, KeyRoot view, SettingsKey key)
       : store_(store ? *store : direct_),
         own_(view == KeyRoot::kMachine ? SettingsRoot::kMachine : SettingsRoot::kUser),
         key_(std::move(key)),
-        layered_(view == KeyRoot::kBoth && !IsBelowMark()) {}
+        layered_(view == KeyRoot::kBoth && !IsBelowDeletedKey()) {}
 
   bool Exists() const {
     return key_.empty() || store_.Has(own_, key_) || (layered_ && store_.Has(SettingsRoot::kMachine, key_));
@@ -93,15 +93,16 @@ class Place {
 
   std::optional<std::string> ReadDefault() const {
     std::optional<std::string> text = store_.Read(own_, key_);
-    if (text.value_or("").empty() && ShowsMachines(ValueStep(""))) {
+    if (text.value_or("").empty() && IsInstalledEntryVisible(ValueStep(""))) {
       if (auto machines = store_.Read(SettingsRoot::kMachine, key_)) text = machines;
     }
     return !text && Exists() ? "" : text;
   }
 
   std::optional<std::string> Read(const std::string& step) const {
-    if (auto text = store_.Read(own_, Below(key_, step))) return text;
-    return ShowsMachines(step) ? store_.Read(SettingsRoot::kMachine, Below(key_, step)) : std::nullopt;
+    if (auto text = store_.Read(own_, AppendStep(key_, step))) return text;
+    return IsInstalledEntryVisible(step) ? store_.Read(SettingsRoot::kMachine, AppendStep(key_, step))
+                                         : std::nullopt;
   }
 
   // Returns the named values or the subkeys, without the prefixes under which they are stored.
@@ -116,7 +117,7 @@ class Place {
     for (const auto& [step, text] : store_.List(own_, key_)) add(step, text);
     if (layered_) {
       for (const auto& [step, text] : store_.List(SettingsRoot::kMachine, key_)) {
-        if (ShowsMachines(step)) add(step, text);
+        if (IsInstalledEntryVisible(step)) add(step, text);
       }
     }
     std::vector<KeyValue> list;
@@ -130,34 +131,38 @@ class Place {
     if (key_.empty()) return false;
     std::vector<SettingsChange> changes = {{key_, std::string(text)}};
     if (text.empty() && layered_ && !store_.Read(SettingsRoot::kMachine, key_).value_or("").empty()) {
-      changes.push_back({MarkOf(ValueStep("")), ""});
+      changes.push_back({MakeDeletedMark(ValueStep("")), ""});
     }
     return store_.Change(own_, changes);
   }
 
   bool Write(const std::string& step, std::string_view text) {
-    return store_.Change(own_, {{Below(key_, step), std::string(text)}});
+    return store_.Change(own_, {{AppendStep(key_, step), std::string(text)}});
   }
 
   bool Delete(const std::string& step) {
-    const SettingsKey entry = Below(key_, step);
-    const bool machines = ShowsMachines(step) && store_.Has(SettingsRoot::kMachine, entry);
+    const SettingsKey entry = AppendStep(key_, step);
+    const bool machines = IsInstalledEntryVisible(step) && store_.Has(SettingsRoot::kMachine, entry);
     if (!machines && !store_.Has(own_, entry)) return false;
     std::vector<SettingsChange> changes = {{entry, std::nullopt}};
-    if (machines) changes.push_back({MarkOf(step), ""});
+    if (machines) changes.push_back({MakeDeletedMark(step), ""});
     // Without this empty entry, the key would cease to exist together with its last subkey or value.
     if (!key_.empty() && !store_.Read(own_, key_)) changes.push_back({key_, ""});
     return store_.Change(own_, changes);
   }
 
  private:
-  SettingsKey MarkOf(const std::string& step) const { return Below(key_, common::kDeletedPrefix + step); }
-  bool ShowsMachines(const std::string& step) const { return layered_ && !store_.Read(own_, MarkOf(step)); }
+  SettingsKey MakeDeletedMark(const std::string& step) const {
+    return AppendStep(key_, common::kDeletedPrefix + step);
+  }
+  bool IsInstalledEntryVisible(const std::string& step) const {
+    return layered_ && !store_.Read(own_, MakeDeletedMark(step));
+  }
 
-  bool IsBelowMark() const {
+  bool IsBelowDeletedKey() const {
     SettingsKey above;
     for (const std::string& step : key_) {
-      if (store_.Read(own_, Below(above, common::kDeletedPrefix + step))) return true;
+      if (store_.Read(own_, AppendStep(above, common::kDeletedPrefix + step))) return true;
       above.push_back(step);
     }
     return false;
@@ -170,8 +175,8 @@ class Place {
   bool layered_;  // true if entries of the installation are visible unless the user's settings override them
 };
 
-Place PlaceOf(const Key& key, const std::shared_ptr<KeyStore>& store) {
-  return Place(store.get(), key.Root(), common::MakeOptionKey(key.Path()));
+KeyView MakeKeyView(const Key& key, const std::shared_ptr<KeyStore>& store) {
+  return KeyView(store.get(), key.Root(), common::MakeOptionKey(key.Path()));
 }
 
 }  // namespace
@@ -192,7 +197,7 @@ Key Key::InBatch(const KeyBatch& batch) const {
 }
 
 bool Key::Exists() const {
-  return PlaceOf(*this, store_).Exists();
+  return MakeKeyView(*this, store_).Exists();
 }
 
 std::optional<Key> Key::Open(std::string_view path) const {
@@ -210,12 +215,12 @@ bool Key::Delete(std::string_view path) const {
   SettingsKey parent = common::MakeOptionKey(GetSubkey(path).path_);
   const std::string step = parent.back();
   parent.pop_back();
-  return Place(store_.get(), root_, parent).Delete(step);
+  return KeyView(store_.get(), root_, parent).Delete(step);
 }
 
 std::optional<std::string> Key::Read(std::string_view name) const {
-  const Place place = PlaceOf(*this, store_);
-  return name.empty() ? place.ReadDefault() : place.Read(ValueStep(name));
+  const KeyView keyView = MakeKeyView(*this, store_);
+  return name.empty() ? keyView.ReadDefault() : keyView.Read(ValueStep(name));
 }
 
 std::optional<int64_t> Key::ReadNumber(std::string_view name) const {
@@ -227,8 +232,8 @@ std::optional<int64_t> Key::ReadNumber(std::string_view name) const {
 }
 
 bool Key::Write(std::string_view name, std::string_view text) const {
-  Place place = PlaceOf(*this, store_);
-  return name.empty() ? place.WriteDefault(text) : place.Write(ValueStep(name), text);
+  KeyView keyView = MakeKeyView(*this, store_);
+  return name.empty() ? keyView.WriteDefault(text) : keyView.Write(ValueStep(name), text);
 }
 
 bool Key::WriteNumber(std::string_view name, int64_t number) const {
@@ -236,18 +241,18 @@ bool Key::WriteNumber(std::string_view name, int64_t number) const {
 }
 
 bool Key::DeleteValue(std::string_view name) const {
-  Place place = PlaceOf(*this, store_);
-  return name.empty() ? place.Exists() && place.WriteDefault("") : place.Delete(ValueStep(name));
+  KeyView keyView = MakeKeyView(*this, store_);
+  return name.empty() ? keyView.Exists() && keyView.WriteDefault("") : keyView.Delete(ValueStep(name));
 }
 
 std::vector<std::string> Key::Subkeys() const {
   std::vector<std::string> names;
-  for (KeyValue& entry : PlaceOf(*this, store_).List(false)) names.push_back(std::move(entry.name));
+  for (KeyValue& entry : MakeKeyView(*this, store_).List(false)) names.push_back(std::move(entry.name));
   return names;
 }
 
 std::vector<KeyValue> Key::Values() const {
-  return PlaceOf(*this, store_).List(true);
+  return MakeKeyView(*this, store_).List(true);
 }
 
 KeyBatch::KeyBatch() : store_(std::make_shared<KeyStore>(true)) {}

@@ -23,12 +23,12 @@ struct Axis {
 constexpr Axis kAcross{RULE::kLeft, RULE::kRight, RULE::kWidth};
 constexpr Axis kDown{RULE::kTop, RULE::kBottom, RULE::kHeight};
 
-bool Centers(const RULE& rule) {
+bool IsCentering(const RULE& rule) {
   return rule.kind == RULE::kCenterVertically || rule.kind == RULE::kCenterHorizontally;
 }
 
 const Axis& AxisOf(const RULE& rule) {
-  if (Centers(rule)) return rule.kind == RULE::kCenterVertically ? kDown : kAcross;
+  if (IsCentering(rule)) return rule.kind == RULE::kCenterVertically ? kDown : kAcross;
   return rule.metric == RULE::kTop || rule.metric == RULE::kBottom || rule.metric == RULE::kHeight ? kDown
                                                                                                    : kAcross;
 }
@@ -65,7 +65,8 @@ class Solver {
   std::optional<Children> Run() {
     std::list<RULE> waiting(rules_.begin(), rules_.end());
     for (const RULE& rule : rules_) MarkUnknowns(rule);
-    while (waiting.remove_if([&](const RULE& rule) { return Centers(rule) ? Center(rule) : Apply(rule); })) {
+    while (
+        waiting.remove_if([&](const RULE& rule) { return IsCentering(rule) ? Center(rule) : Apply(rule); })) {
     }
     if (!waiting.empty()) return std::nullopt;
     return std::move(children_);
@@ -75,7 +76,7 @@ class Solver {
   std::vector<int32_t> Targets(const RULE& rule) const {
     std::vector<int32_t> ids;
     for (const auto& [id, child] : children_) {
-      if (id != RULE::kDialog && id >= rule.id && id <= (Centers(rule) ? rule.lastId : rule.id))
+      if (id != RULE::kDialog && id >= rule.id && id <= (IsCentering(rule) ? rule.lastId : rule.id))
         ids.push_back(id);
     }
     return ids;
@@ -135,7 +136,7 @@ class Solver {
       return false;
     std::vector<RULE> ownRules;
     std::ranges::copy_if(rules_, std::back_inserter(ownRules), [&](const RULE& own) {
-      return !Centers(own) && own.id >= rule.id && own.id <= rule.lastId &&
+      return !IsCentering(own) && own.id >= rule.id && own.id <= rule.lastId &&
              (own.metric == axis.near || own.metric == axis.far);
     });
     const std::optional<Children> spaced = Solver(ownRules, children_, baseUnits_).Run();
@@ -160,7 +161,7 @@ class Solver {
   ZSIZE baseUnits_;
 };
 
-ZRECT PlaceIn(ZWND dialog, ZWND control) {
+ZRECT GetRectIn(ZWND dialog, ZWND control) {
   const ZRECT onScreen = desk::Wnd_GetScreenRect(control);
   return ZRECT::FromPositionAndSize(desk::Wnd_FromScreen(dialog, onScreen.TopLeft()), onScreen.Size());
 }
@@ -191,7 +192,7 @@ std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, con
 bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
   const std::vector<int> ids = desk::Dlg_ControlIds(dialog);
   ControlRects places{{RULE::kDialog, desk::Wnd_GetClientRect(dialog)}};
-  for (const int id : ids) places[id] = PlaceIn(dialog, desk::Dlg_GetControl(dialog, id));
+  for (const int id : ids) places[id] = GetRectIn(dialog, desk::Dlg_GetControl(dialog, id));
   const std::optional<LayoutSolution> solution =
       Layout_ApplyRules(rules, places, desk::Dlg_BaseUnits(dialog));
   if (!solution || ids.empty()) return false;
@@ -202,7 +203,7 @@ bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
     const auto placed = solution->rects.find(id);
     if (placed == solution->rects.end()) continue;
     const ZWND control = desk::Dlg_GetControl(dialog, id);
-    const ZPOINT toParent = desk::Wnd_GetRect(control).TopLeft() - PlaceIn(dialog, control).TopLeft();
+    const ZPOINT toParent = desk::Wnd_GetRect(control).TopLeft() - GetRectIn(dialog, control).TopLeft();
     desk::Wnd_Move(control, placed->second.Moved(toParent.x, toParent.y));
   }
   constexpr const char* kNames[kMetrics] = {"left", "top", "right", "bottom", "width", "height"};

@@ -17,17 +17,17 @@ class CPasswordDlg : public CZRDialog {
                std::string_view file)
       : CZRDialog(module, number, parent),
         buffer_(buffer),
-        most_(std::min(size - 1, kLongestField)),
+        maxLength_(std::min(size - 1, kLongestField)),
         name_(platform::GetFileName(file)) {}
 
  protected:
   bool UpdateData(bool save) override {
     if (save) {
-      buffer_[desk::Dlg_Text(Window(), kPhrase).copy(buffer_, most_)] = '\0';
+      buffer_[desk::Dlg_Text(Window(), kPhrase).copy(buffer_, maxLength_)] = '\0';
     } else {
       if (!name_.empty())
         desk::Dlg_SetText(Window(), desk::kSelf, name_ + " - " + desk::Dlg_Text(Window(), desk::kSelf));
-      desk::Dlg_SetMaxLength(Window(), kPhrase, static_cast<int>(most_));
+      desk::Dlg_SetMaxLength(Window(), kPhrase, static_cast<int>(maxLength_));
       desk::Dlg_Show(Window(), kWrong, *buffer_ != '\0');
       desk::Dlg_Show(Window(), kShadowHint,
                      *buffer_ != '\0' && common::ToAsciiLower(name_).ends_with(".sdw"));
@@ -40,7 +40,7 @@ class CPasswordDlg : public CZRDialog {
 
  private:
   char* buffer_;
-  size_t most_;
+  size_t maxLength_;
   std::string name_;
 };
 

@@ -11,7 +11,7 @@ namespace {
 using common::MulDiv;
 
 constexpr int32_t kThousand = 1000;
-constexpr int32_t kLeastRoomPerBar = 16;
+constexpr int32_t kMinSpacePerBar = 16;
 
 // The two edges of a rectangle that limit the movement of a bar. Horizontal bars move between top and bottom,
 // vertical ones between left and right.
@@ -96,7 +96,7 @@ ZRECT SplitTree::GetLayoutArea(ZRECT requestedArea) const {
     const Axis axis = AxisOf(orientation);
     const auto bars = static_cast<int32_t>(std::ranges::count(splits_, orientation, &Node::orientation));
     requestedArea.*axis.end =
-        std::max(requestedArea.*axis.end, requestedArea.*axis.start + bars * kLeastRoomPerBar);
+        std::max(requestedArea.*axis.end, requestedArea.*axis.start + bars * kMinSpacePerBar);
   }
   return requestedArea;
 }
@@ -116,9 +116,10 @@ void SplitTree::LayOutSplit(int32_t split, int32_t pane, const Region& region, W
   const Node& node = splits_[split];
   const Axis axis = AxisOf(node.orientation);
   const int32_t line = walk->area.*axis.start + MulDiv(node.position, axis.Extent(walk->area), kWhole);
-  const int32_t least = region.inner.*axis.start + GetBarSpace(node.first, node.orientation);
-  const int32_t most = region.inner.*axis.end - GetBarSpace(node.second, node.orientation) - kBarThickness;
-  const int32_t start = std::max(least, std::min(line - kBarThickness / 2, most)),
+  const int32_t minStart = region.inner.*axis.start + GetBarSpace(node.first, node.orientation);
+  const int32_t maxStart =
+      region.inner.*axis.end - GetBarSpace(node.second, node.orientation) - kBarThickness;
+  const int32_t start = std::max(minStart, std::min(line - kBarThickness / 2, maxStart)),
                 end = start + kBarThickness;
 
   walk->layout.bars[split] = {node.orientation, axis.WithEnd(axis.WithStart(region.outer, start), end)};

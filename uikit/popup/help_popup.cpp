@@ -40,7 +40,7 @@ class Popup : public QLabel {
   }
 
   // Places the popup below the left edge of the control, but always on the screen.
-  void PlaceBeside(const ZRECT& anchor, const ZRECT& screen) {
+  void PlaceNextTo(const ZRECT& anchor, const ZRECT& screen) {
     constexpr int kGap = 4;
     move(std::max(screen.left, std::min(anchor.left - width() / 2, screen.right - width())),
          std::max(screen.top, std::min(anchor.bottom + kGap, screen.bottom - height())));
@@ -62,7 +62,7 @@ int ZRHelp_TXRProc(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
   return 1;
 }
 
-std::string BesideProgram(const std::string& locator) {
+std::string FindNextToProgram(const std::string& locator) {
   if (locator.find('/') != std::string::npos) return locator;
   const std::filesystem::path folder = std::filesystem::path(platform::GetProgramPath()).parent_path();
   const std::string found = platform::FindFileAnyCase(folder, locator);
@@ -92,7 +92,7 @@ bool CZRHelp::ShowTopic(ZWND anchor, std::string_view query) {
   if (shown.isEmpty()) return Fail(kCannotShow, query);
 
   auto* popup = new Popup(desk::Wnd_Widget(anchor), shown);
-  popup->PlaceBeside(desk::Wnd_GetScreenRect(anchor), desk::Desk_WorkAreaOf(anchor));
+  popup->PlaceNextTo(desk::Wnd_GetScreenRect(anchor), desk::Desk_WorkAreaOf(anchor));
   popup->show();
   window_ = desk::Wnd_FromWidget(popup);
   return true;
@@ -113,7 +113,7 @@ bool CZRHelp::Find(std::string_view query) {
   TAV_INIT(options);
   options.access = 1;  // open for reading only
   options.fixedAccess = 1;
-  if (Tav_OpenInfobaseA(session_, BesideProgram(locator_).c_str(), &options, &infobase_) != TAV_OK) {
+  if (Tav_OpenInfobaseA(session_, FindNextToProgram(locator_).c_str(), &options, &infobase_) != TAV_OK) {
     infobase_ = nullptr;
     return Fail("Unable to open the help infobase.\r\n%s", Tav_GetErrorA());
   }

@@ -17,9 +17,9 @@ namespace {
 using namespace desk;
 
 constexpr int kStatusText = 133, kProgressBar = 134;
-constexpr std::chrono::milliseconds kBetweenEvents(30), kMostUntilShown(300);
+constexpr std::chrono::milliseconds kBetweenEvents(30), kMaxWaitUntilVisible(300);
 
-int alive = 0;
+int progressCount = 0;
 
 Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form,
                bool takesInput) {
@@ -30,8 +30,8 @@ Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_vi
 // Gives a new dialog up to 300 ms to appear. It and the windows below it can paint only after the window
 // system has asked for it, and the operation that follows may not process events for seconds. If the user
 // cancels in the meantime, `dialog` becomes null.
-void AwaitScreen(const ZWND& dialog, bool takesInput) {
-  const auto end = std::chrono::steady_clock::now() + kMostUntilShown;
+void WaitUntilVisible(const ZWND& dialog, bool takesInput) {
+  const auto end = std::chrono::steady_clock::now() + kMaxWaitUntilVisible;
   while (dialog && !Wnd_GetWidgetAs<QWidget>(dialog)->windowHandle()->isExposed() &&
          std::chrono::steady_clock::now() < end)
     Loop_PumpWindow(takesInput ? dialog : nullptr, 5);
@@ -41,12 +41,12 @@ void AwaitScreen(const ZWND& dialog, bool takesInput) {
 }  // namespace
 
 tagPROGRESSBAR::tagPROGRESSBAR() {
-  ++alive;
+  ++progressCount;
 }
 
 tagPROGRESSBAR::~tagPROGRESSBAR() {
   Close();
-  if (--alive == 0) Loop_RequestIdle();  // starts idle processing that was postponed while progress was shown
+  if (--progressCount == 0) Loop_RequestIdle();  // continue postponed idle processing
 }
 
 bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title,
@@ -88,7 +88,7 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   if (form == kProgressInStatusBarNoCancel) waitCursor_ = std::make_unique<WaitCursor>();
   Wnd_Show(dialog_);
   Wnd_Raise(dialog_);
-  if (!statusBar) AwaitScreen(dialog_, takesInput_);
+  if (!statusBar) WaitUntilVisible(dialog_, takesInput_);
   if (dialog_) Wnd_PaintNow(dialog_);
   nextEventsTime_ = std::chrono::steady_clock::now() + kBetweenEvents;
   return true;
@@ -159,7 +159,7 @@ int TavFlt_ProgressStatus(void* progress, uint32_t percent, uint32_t, const char
 }
 
 bool IsProgressRunning() {
-  return alive > 0;
+  return progressCount > 0;
 }
 
 }  // namespace uikit

@@ -28,7 +28,7 @@ constexpr intptr_t kSeparator = -1;
 
 // Divides the width among the columns. The relevance column gets half of an equal share, and the other
 // columns divide the rest equally.
-void ShareOutWidth(std::vector<tagHITLISTCOLUMN>& columns, int32_t width) {
+void DistributeWidth(std::vector<tagHITLISTCOLUMN>& columns, int32_t width) {
   const auto count = static_cast<int32_t>(columns.size());
   const bool hasRelevance =
       std::ranges::count(columns, HITLIST_COLUMN_RELEVANCE, &tagHITLISTCOLUMN::kind) > 0;
@@ -47,9 +47,9 @@ class CHitListLayout : public uikit::CZRPage {
 
  protected:
   void OnInitDialog() override {
-    Offer(String(msg::kHeading), HITLIST_COLUMN_HEADING);
-    Offer(String(msg::kRelevance), HITLIST_COLUMN_RELEVANCE);
-    Offer(String(msg::kPartition), HITLIST_COLUMN_PARTITION);
+    AddAvailableColumn(String(msg::kHeading), HITLIST_COLUMN_HEADING);
+    AddAvailableColumn(String(msg::kRelevance), HITLIST_COLUMN_RELEVANCE);
+    AddAvailableColumn(String(msg::kPartition), HITLIST_COLUMN_PARTITION);
     if (!EnumerateFields()) ErrorMessageBox(msg::kCannotListFields, kIconWarning, {Tav_GetErrorA()});
     std::vector<tagHITLISTCOLUMN> shown(HitList_GetColumns(hitList_, 0, nullptr));
     HitList_GetColumns(hitList_, static_cast<uint32_t>(shown.size()), shown.data());
@@ -87,7 +87,7 @@ class CHitListLayout : public uikit::CZRPage {
       chosen.push_back(columns_[List_Data(Window(), kChosen, i)]);
     // The hit list has no width until it has been shown in a tab. Use the width of its parent window then.
     const int32_t width = Wnd_GetClientRect(hitList_).Width();
-    ShareOutWidth(chosen, width > 0 ? width : Wnd_GetClientRect(Wnd_GetParent(hitList_)).Width());
+    DistributeWidth(chosen, width > 0 ? width : Wnd_GetClientRect(Wnd_GetParent(hitList_)).Width());
     if (HitList_SetColumns(hitList_, static_cast<uint32_t>(chosen.size()), chosen.data()) == ZRCTRL_OK)
       return true;
     ErrorMessageBox("%s", kIconWarning, {ZrCtrl_GetErrorA()});
@@ -97,7 +97,7 @@ class CHitListLayout : public uikit::CZRPage {
  private:
   int Words() const { return std::clamp(Dlg_Int(Window(), kWords).value_or(0), 0, kMaxKwic); }
 
-  void Offer(const char* name, uint32_t kind, const tagTAVID& field = {}) {
+  void AddAvailableColumn(const char* name, uint32_t kind, const tagTAVID& field = {}) {
     List_Add(Window(), kAvailable, name, std::ssize(columns_));
     columns_.push_back({sizeof(tagHITLISTCOLUMN), 0, kind, field});
   }
@@ -116,7 +116,7 @@ class CHitListLayout : public uikit::CZRPage {
         List_Enable(Window(), kAvailable,
                     List_Add(Window(), kAvailable, std::string(kSeparatorLength, '-'), kSeparator), false);
       }
-      Offer(name, HITLIST_COLUMN_FIELD, field);
+      AddAvailableColumn(name, HITLIST_COLUMN_FIELD, field);
     }
     Tav_DestroyIterator(fields);
     return result == TAV_END_OF_DATA;

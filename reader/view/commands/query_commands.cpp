@@ -68,12 +68,12 @@ bool HasHit(int32_t (*inDocument)(ZWND document), bool (*underPopup)(ZWND popup)
   return view && (inDocument(view->activeDocument) || (Popup_GetHwnd() && underPopup(Popup_GetHwnd())));
 }
 
-const char* ComponentOrUsual(const std::string& name) {
+const char* ComponentOrDefault(const std::string& name) {
   return name.empty() ? nullptr : name.c_str();
 }
 
 // Copies the current query of the view to the dialog if the user's preferences ask for that.
-void BeginWithCurrentQuery(const tagTAVVIEW* view, const tagQUERYDLGA& dialog) {
+void CopyCurrentQueryToDialog(const tagTAVVIEW* view, const tagQUERYDLGA& dialog) {
   if (!TavView_GetShowCurrentQuery(view->window) || !view->lastQuery) return;
   const std::string& text = view->lastQuery->text;
   if (text.size() < dialog.querySize) dialog.query[text.copy(dialog.query, text.size())] = '\0';
@@ -149,8 +149,8 @@ EXECUTE_PROC(TavView_DoNaturalQuery) {
   if (!PrepareQueryDialog(view, &dialog, &buffer)) return 0;
   dialog.flags = QUERYDLG_CHECKED_BRANCHES;
   dialog.history = view->naturalHistory.get();
-  dialog.component = ComponentOrUsual(view->naturalComponent);
-  BeginWithCurrentQuery(view, dialog);
+  dialog.component = ComponentOrDefault(view->naturalComponent);
+  CopyCurrentQueryToDialog(view, dialog);
   const int32_t result = NaturalQuery_DialogExA(view->window, &dialog);
   if (result == ZRCTRL_CANCELLED) return 1;
   return ControlSucceeded(result) &&
@@ -165,8 +165,8 @@ EXECUTE_PROC(TavView_DoAdvancedQuery) {
   std::string buffer;
   if (!PrepareQueryDialog(view, &dialog, &buffer)) return 0;
   dialog.history = view->advancedHistory.get();
-  dialog.component = ComponentOrUsual(view->advancedComponent);
-  BeginWithCurrentQuery(view, dialog);
+  dialog.component = ComponentOrDefault(view->advancedComponent);
+  CopyCurrentQueryToDialog(view, dialog);
   dialog.width = Frame_GetQueryDialogSize().width;
   dialog.height = Frame_GetQueryDialogSize().height;
   const int32_t result = Query_DialogExA(Frame_GetWindow(), &dialog);

@@ -17,7 +17,7 @@ namespace {
 
 using namespace msg;
 
-constexpr int32_t kMostClones = 15;
+constexpr int32_t kMaxWindowsOfInfobase = 15;
 
 EXECUTE_PROC(TavView_DoReconcile) {
   tagTAVVIEW* view = TavView_GetActive();
@@ -106,14 +106,14 @@ EXECUTE_PROC(TavView_DoRefresh) {
 
 EXECUTE_PROC(TavView_DoNewWindow) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  if (!view || TavView_GetTavRefCount(view) >= kMostClones) return 1;
+  if (!view || TavView_GetTavRefCount(view) >= kMaxWindowsOfInfobase) return 1;
   return TavView_FlushDocuments(view) &&
          (TavView_Clone(view->window) || uikit::Brevio_Fail(msg::kCannotOpenWindow));
 }
 
 UPDATE_PROC(TavView_DoNewWindowUI) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  return view && TavView_GetTavRefCount(view) < kMostClones;
+  return view && TavView_GetTavRefCount(view) < kMaxWindowsOfInfobase;
 }
 
 constexpr uikit::CommandRow NumberedTemplate(const char* name, int32_t number, const char* badge) {

@@ -139,7 +139,7 @@ bool IsProtected(tagTAV* infobase) {
 }
 
 // Warns that the exported copy won't be protected. Returns whether the user wants to continue.
-bool AgreesToOpenCopy(ZWND window) {
+bool ConfirmUnprotectedCopy(ZWND window) {
   return desk::Dlg_MessageBox(window, FastString(msg::kCopyIsNotProtected), FastString(msg::kExport),
                               desk::kBoxOkCancel | desk::kIconWarning) == desk::kIdOk;
 }
@@ -202,7 +202,7 @@ EXECUTE_PROC(TavView_DoExport) {
   if (!confirmed || !(view = TavView_GetRecord(window))) return 1;
   const bool losesProtection =
       tools->keys[choice.typeIndex] == "Infobase" && IsProtected(view->infobase.get());
-  if (losesProtection && (!AgreesToOpenCopy(window) || !(view = TavView_GetRecord(window)))) return 1;
+  if (losesProtection && (!ConfirmUnprotectedCopy(window) || !(view = TavView_GetRecord(window)))) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(choice.path));
   const FilterErrorLog errors(tools->session.get());
   if (!ExportFile(*view, *tools, choice)) return 0;

@@ -20,16 +20,16 @@ std::string DescriptionOf(tagTAVPAGE* page) {
   return description;
 }
 
-void Complain(uint32_t text) {
+void ShowPrintError(uint32_t text) {
   Dlg_MessageBox(nullptr, uikit::FastString(text), uikit::FastString(msg::kError));
 }
 
 // The print dialog has its own tree for checking branches, but stores the check marks in the view's binder
 // pages. While this object exists, the view's own check marks are removed, and the contents and text panes
 // aren't repainted. The destructor restores the check marks.
-class LentPages {
+class CheckMarkRemover {
  public:
-  explicit LentPages(const tagTAVVIEW& view) : description_(DescriptionOf(view.contentsPage)) {
+  explicit CheckMarkRemover(const tagTAVVIEW& view) : description_(DescriptionOf(view.contentsPage)) {
     const WaitCursor waiting;
     info_.contents = view.contents;
     info_.page = view.contentsPage;
@@ -42,12 +42,13 @@ class LentPages {
     Freeze(true);
     Contents_SetShowSelection(view.contents, 0);
     isSaved_ = Contents_SaveToc(&info_);
-    isSaved_ ? void(Contents_SetAllCheckedBranches(view.contents, 0)) : Complain(msg::kCannotSaveContents);
+    isSaved_ ? void(Contents_SetAllCheckedBranches(view.contents, 0))
+             : ShowPrintError(msg::kCannotSaveContents);
   }
 
-  ~LentPages() {
+  ~CheckMarkRemover() {
     const WaitCursor waiting;
-    if (isSaved_ && !Contents_RestoreToc(&info_)) Complain(msg::kCannotRestoreContents);
+    if (isSaved_ && !Contents_RestoreToc(&info_)) ShowPrintError(msg::kCannotRestoreContents);
     free(info_.expanded);
     free(info_.checked);
     if (hasPlace_) Document_SetViewPos(info_.document, &place_);
@@ -56,8 +57,8 @@ class LentPages {
     Freeze(false);
   }
 
-  LentPages(const LentPages&) = delete;
-  LentPages& operator=(const LentPages&) = delete;
+  CheckMarkRemover(const CheckMarkRemover&) = delete;
+  CheckMarkRemover& operator=(const CheckMarkRemover&) = delete;
 
  private:
   void Freeze(bool frozen) const {
@@ -73,21 +74,21 @@ class LentPages {
 // Here, the print dialog starts with the check marks of the view. The destructor undoes the user's changes to
 // them. It also restores the scroll position of the text, which changes if the text pane shows only the
 // checked branches.
-class KeptChecks {
+class CheckMarkRestorer {
  public:
-  explicit KeptChecks(const tagTAVVIEW& view)
+  explicit CheckMarkRestorer(const tagTAVVIEW& view)
       : info_{.contents = view.contents, .page = view.contentsPage, .document = view.document} {
     hasPlace_ = Document_GetViewPos(info_.document, &place_) == 0;
-    if (!Contents_SaveChecks(&info_)) Complain(msg::kCannotSaveContents);
+    if (!Contents_SaveChecks(&info_)) ShowPrintError(msg::kCannotSaveContents);
   }
-  ~KeptChecks() {
-    if (info_.changes && !Contents_RestoreChecks(&info_)) Complain(msg::kCannotRestoreContents);
+  ~CheckMarkRestorer() {
+    if (info_.changes && !Contents_RestoreChecks(&info_)) ShowPrintError(msg::kCannotRestoreContents);
     free(info_.checked);
     if (hasPlace_) Document_SetViewPos(info_.document, &place_);
   }
 
-  KeptChecks(const KeptChecks&) = delete;
-  KeptChecks& operator=(const KeptChecks&) = delete;
+  CheckMarkRestorer(const CheckMarkRestorer&) = delete;
+  CheckMarkRestorer& operator=(const CheckMarkRestorer&) = delete;
 
  private:
   tagTocInfo info_;
@@ -109,10 +110,10 @@ EXECUTE_PROC(TavView_DoPrint) {
   const bool keepsChecks =
       options.reserved != 0 || Document_GetViewRecords(view->document) == DOCUMENT_VIEW_CHECKED;
   if (keepsChecks) {
-    const KeptChecks kept(*view);
+    const CheckMarkRestorer restorer(*view);
     PrintDocumentDialog(*view, options);
   } else {
-    const LentPages lent(*view);
+    const CheckMarkRemover remover(*view);
     PrintDocumentDialog(*view, options);
   }
   Contents_Refresh(contents);

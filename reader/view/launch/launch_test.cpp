@@ -25,11 +25,11 @@ class Launches : public platform::TestFolder {
     fs::permissions(path, fs::perms::owner_all);
   }
 
-  static std::string Told(const LaunchTarget& launch) {
+  static std::string DescribeTarget(const LaunchTarget& launch) {
     constexpr const char* kKinds[] = {"refused", "missing", "program", "file", "address", "unusual"};
-    std::string told = kKinds[launch.kind] + (launch.target.empty() ? "" : " " + launch.target);
-    for (const std::string& argument : launch.arguments) told += "|" + argument;
-    return told;
+    std::string description = kKinds[launch.kind] + (launch.target.empty() ? "" : " " + launch.target);
+    for (const std::string& argument : launch.arguments) description += "|" + argument;
+    return description;
   }
 
   const std::string books_ = fs::current_path() / "my \"own\" books";
@@ -53,7 +53,8 @@ TEST_F(Launches, ResolveProgramLinks) {
       {"  ", "refused"},
       {"\"\" x", "refused"},
   };
-  for (const auto& [line, told] : cases) EXPECT_EQ(Told(ResolveProgramLink(line, folders_)), told) << line;
+  for (const auto& [line, description] : cases)
+    EXPECT_EQ(DescribeTarget(ResolveProgramLink(line, folders_)), description) << line;
 }
 
 TEST_F(Launches, ResolveWebLinks) {
@@ -71,8 +72,8 @@ TEST_F(Launches, ResolveWebLinks) {
       {"file:///C:/x/manual.pdf", "file " + books_ + "/manual.pdf"},
       {"file:/none%", "missing /none%"},
   };
-  for (const auto& [address, told] : cases)
-    EXPECT_EQ(Told(ResolveWebLink(address, folders_)), told) << address;
+  for (const auto& [address, description] : cases)
+    EXPECT_EQ(DescribeTarget(ResolveWebLink(address, folders_)), description) << address;
 }
 
 }  // namespace

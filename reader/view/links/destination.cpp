@@ -92,7 +92,7 @@ class Opening {
   Opening(ZWND view, const tagTAVID& id, bool recycle) : view_(view), id_(id), recycle_(recycle) {}
 
   // `found` is a view that already shows the infobase, or null.
-  ZWND Reach(ZWND found, const std::string& locator) {
+  ZWND FindOrOpen(ZWND found, const std::string& locator) {
     const ZWND view = TavView_OpenEx(found, locator);
     return view || result_ != TAV_NOT_FOUND ? view : Seek(locator);
   }
@@ -177,16 +177,16 @@ ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& i
   // First, look for the exact file. Editions of a book often have the same file name, and copies even have
   // the same ID.
   const std::string file = dialogs::FindLinkedInfobase(TavView_GetTav(view), locator);
-  if (file.empty()) return opening.Reach(FindTavView(id, locator), locator);
+  if (file.empty()) return opening.FindOrOpen(FindTavView(id, locator), locator);
   const auto showsFile = [&](ZWND other) {
     return platform::ArePathsEquivalent(PathOf(LocatorOf(other)), file);
   };
-  return opening.Reach(FindView(showsFile), file);
+  return opening.FindOrOpen(FindView(showsFile), file);
 }
 
 ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id) {
   const ZWND found = FindView([&](ZWND other) { return ShowsInfobase(other, id, locator); });
-  return Opening(view, id, Frame_GetRecycleView()).Reach(found, locator);
+  return Opening(view, id, Frame_GetRecycleView()).FindOrOpen(found, locator);
 }
 
 bool ShowsInfobase(ZWND view, const tagTAVID& id, const std::string& locator) {

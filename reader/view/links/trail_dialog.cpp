@@ -63,10 +63,10 @@ class CShowTrailDlg : public uikit::CZRDialog {
     batch.Commit();  // if the size can't be saved, the user needn't be told
   }
 
-  int StoredWidth(int column, int otherwise) const {
+  int StoredWidth(int column, int defaultWidth) const {
     constexpr int64_t kNarrowest = 10, kWidest = 4000;
     const int64_t width = settings_.ReadNumber(kWidthNames[column]).value_or(0);
-    return width >= kNarrowest && width <= kWidest ? static_cast<int>(width) : otherwise;
+    return width >= kNarrowest && width <= kWidest ? static_cast<int>(width) : defaultWidth;
   }
 
   std::vector<std::string> Columns(const char* description) const {

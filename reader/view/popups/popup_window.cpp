@@ -90,7 +90,7 @@ void ShowContextMenu(ZWND window, ZPOINT point) {
 }
 
 // Called when the popup's child windows, including the document, have already been destroyed.
-void Forget(const Popup& popup) {
+void OnPopupDestroyed(const Popup& popup) {
   if (popup->binder) Tav_DestroyBinder(popup->binder);
   std::erase(Popups(), popup);
   Wnd_IgnoreInput(popup->covered, false);
@@ -117,7 +117,7 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       Popup_Close(window);
       break;
     case WM_NCDESTROY:
-      Forget(popup);
+      OnPopupDestroyed(popup);
       break;
     case WM_CONTEXTMENU:
       ShowContextMenu(window, GetPointParam(lparam));

@@ -20,12 +20,12 @@ using uikit::Brevio_Fail;
 using uikit::CheckControlResult;
 using uikit::CheckManagerResult;
 
-dialogs::PopupSize PresentSize(const tagPOPUP& popup) {
+dialogs::PopupSize GetCurrentSize(const tagPOPUP& popup) {
   const ZSIZE size = Wnd_GetClientRect(popup.window).Size();
   return size == popup.openedSize ? popup.storedSize : dialogs::PopupSize::FromPixels(size);
 }
 
-std::optional<std::string> TakeText(tagPOPUP& popup) {
+std::optional<std::string> ReadTextForSaving(tagPOPUP& popup) {
   popup.isUnsaved = true;
   return GetStoredText(popup.document);
 }
@@ -33,7 +33,7 @@ std::optional<std::string> TakeText(tagPOPUP& popup) {
 // Compares the texts, because the user may have undone or deleted all changes.
 bool IsTextChanged(tagPOPUP& popup) {
   if (!popup.isUnsaved && Document_IsRecordDirty(popup.document) != 1) return false;
-  const std::optional<std::string> text = TakeText(popup);
+  const std::optional<std::string> text = ReadTextForSaving(popup);
   return !text || text != popup.openedText;
 }
 
@@ -45,7 +45,7 @@ bool IsSameLink(const tagTAVLINKA& a, const tagTAVLINKA& b) {
 
 // Selects the text that the link belongs to. The view may have been switched to show different records since
 // the popup was opened. In that case, shows all records.
-int32_t SelectWords(const tagPOPUP& popup) {
+int32_t SelectLinkText(const tagPOPUP& popup) {
   const int32_t code = Document_SelectPlace(popup.source, popup.anchor.get());
   if (code != ZRCTRL_NO_DATA || !Document_GetBinderPage(popup.source) ||
       Document_GetViewRecords(popup.source) == DOCUMENT_VIEW_ALL)
@@ -63,7 +63,7 @@ int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
   Document_GetViewPos(popup.source, &place);
   place.anchorRecord = place.caretRecord;
   place.anchorOffset = place.caretOffset;
-  int32_t code = SelectWords(popup);
+  int32_t code = SelectLinkText(popup);
   if (code == ZRCTRL_OK && !popup.style) {
     code = Document_SetNote(popup.source, &link);
     if (code == ZRCTRL_OK) Document_SetViewPos(popup.source, &place);
@@ -82,7 +82,7 @@ int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
 // SetAtSource.
 int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
   common::LinkData data = popup.data;
-  const dialogs::PopupSize size = PresentSize(popup);
+  const dialogs::PopupSize size = GetCurrentSize(popup);
   data.width = size.width;
   data.height = size.height;
   data.text = popup.caption;
@@ -96,7 +96,7 @@ int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
 
 // The text to which the popup belongs no longer exists. Asks the user whether to save the popup's text as a
 // new record instead. If the user cancels, no error is set.
-bool SaveBeside(const tagPOPUP& popup, const std::string& text) {
+bool SaveTextAsRecord(const tagPOPUP& popup, const std::string& text) {
   if (!Document_GetBinderPage(popup.source) || !(TavView_GetSecurity(popup.view) & TAV_RIGHT_WRITE))
     return Brevio_Fail(msg::kTextOfPopupIsGone);
   const int answer = Dlg_MessageBox(popup.window, uikit::FastString(msg::kKeepPopupAsRecord),
@@ -127,10 +127,10 @@ bool PutTextIntoField(const tagPOPUP& popup) {
 }
 
 bool SavePopup(tagPOPUP& popup) {
-  const std::optional<std::string> text = PutTextIntoField(popup) ? TakeText(popup) : std::nullopt;
+  const std::optional<std::string> text = PutTextIntoField(popup) ? ReadTextForSaving(popup) : std::nullopt;
   if (!text) return false;
   const int32_t code = ReplaceLink(popup, *text);
-  return code == ZRCTRL_OK || (code == ZRCTRL_NO_DATA && SaveBeside(popup, *text));
+  return code == ZRCTRL_OK || (code == ZRCTRL_NO_DATA && SaveTextAsRecord(popup, *text));
 }
 
 // Saves the text in the object of the named popup. If the popup is new, also creates the link to it.
@@ -138,9 +138,9 @@ bool SaveNamedPopup(tagPOPUP& popup) {
   const char* kind = GetKindText(popup.kind);
   tagTAV* infobase = TavView_GetTav(popup.view);
   const tagTAVID& object = popup.data.id;
-  const std::optional<std::string> text = TakeText(popup);
+  const std::optional<std::string> text = ReadTextForSaving(popup);
   if (text && dialogs::ReplaceObjectText(popup.window, kind, infobase, object, popup.objectText, *text) &&
-      CheckManagerResult(dialogs::WritePopupSize(infobase, object, PresentSize(popup)))) {
+      CheckManagerResult(dialogs::WritePopupSize(infobase, object, GetCurrentSize(popup)))) {
     const int32_t code = popup.anchor ? SetAtSource(popup, *popup.link) : ZRCTRL_OK;
     if (code == ZRCTRL_NO_DATA)
       Dlg_MessageBox(popup.window, uikit::FastString(msg::kNamedPopupLostItsLink), kind,

@@ -10,11 +10,12 @@ namespace {
 
 using namespace desk;
 
-constexpr int32_t kLeastZoom = 10, kNaturalZoom = 100;
+constexpr int32_t kSmallestZoom = 10, kOriginalZoom = 100;
 
 class CZoomDlg : public uikit::CZRDialog {
  public:
-  CZoomDlg(ZWND owner, int32_t zoom, int32_t most) : CZRDialog(107, owner), zoom_(zoom), most_(most) {}
+  CZoomDlg(ZWND owner, int32_t zoom, int32_t maxZoom)
+      : CZRDialog(107, owner), zoom_(zoom), maxZoom_(maxZoom) {}
 
   int32_t Zoom() const { return zoom_; }
 
@@ -23,7 +24,7 @@ class CZoomDlg : public uikit::CZRDialog {
   static constexpr int32_t kPresets[] = {200, 100, 75};
 
   void OnInitDialog() override {
-    InitSpinner(kPercent, zoom_ ? zoom_ : kNaturalZoom, kLeastZoom, most_, 1, uikit::kUnitPlain);
+    InitSpinner(kPercent, zoom_ ? zoom_ : kOriginalZoom, kSmallestZoom, maxZoom_, 1, uikit::kUnitPlain);
     CheckPreset();
     Dlg_Focus(Window(), kPercent);
     CZRDialog::OnInitDialog();
@@ -38,9 +39,9 @@ class CZoomDlg : public uikit::CZRDialog {
   bool UpdateData(bool save) override {
     if (!save) return true;
     const int32_t typed = Typed();
-    zoom_ = std::max(std::min(typed, most_), kLeastZoom);
+    zoom_ = std::max(std::min(typed, maxZoom_), kSmallestZoom);
     if (zoom_ == typed) return true;
-    ErrorMessageBox(msg::kNumberOutOfRange, kIconStop, {kLeastZoom, most_});
+    ErrorMessageBox(msg::kNumberOutOfRange, kIconStop, {kSmallestZoom, maxZoom_});
     uikit::Length_Set(Window(), kPercent, zoom_);
     CheckPreset();
     Dlg_Focus(Window(), kPercent);
@@ -56,7 +57,7 @@ class CZoomDlg : public uikit::CZRDialog {
     Dlg_SetCheckedRadio(Window(), kFirstPreset, kOther, kFirstPreset + index);
   }
 
-  int32_t zoom_, most_;
+  int32_t zoom_, maxZoom_;
 };
 
 }  // namespace

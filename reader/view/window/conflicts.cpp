@@ -16,13 +16,13 @@ namespace {
 
 using namespace desk;
 
-constexpr size_t kMostQuotedCharacters = 80;
+constexpr size_t kMaxQuotedCharacters = 80;
 
 // true while the question is open. Further conflicts may be reported then, because the dialog processes
 // messages.
 bool isAsking = false;
 
-bool Refuse() {
+bool FailWithControlsError() {
   uikit::Brevio_SetError(ZrCtrl_GetErrorA());
   return false;
 }
@@ -32,16 +32,16 @@ bool HasConflict(ZWND document) {
 }
 
 // If the user cancels, returns false without setting an error message.
-bool SettleConflicts(ZWND document) {
-  for (char words[kMostQuotedCharacters + 2]; Document_GetConflictA(document, words, sizeof words);) {
+bool ResolveConflicts(ZWND document) {
+  for (char words[kMaxQuotedCharacters + 2]; Document_GetConflictA(document, words, sizeof words);) {
     if (std::exchange(isAsking, true)) return uikit::Brevio_SetError({}), false;
     std::string quoted = words;
-    if (quoted.size() > kMostQuotedCharacters) quoted.replace(kMostQuotedCharacters, quoted.npos, "...");
+    if (quoted.size() > kMaxQuotedCharacters) quoted.replace(kMaxQuotedCharacters, quoted.npos, "...");
     const int answer = Dlg_MessageBox(document, uikit::FormatString(msg::kKeepOwnVersion, {quoted}),
                                       uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
     isAsking = false;
     if (answer != kIdYes && answer != kIdNo) return uikit::Brevio_SetError({}), false;
-    if (Document_SettleConflict(document, answer == kIdYes) != ZRCTRL_OK) return Refuse();
+    if (Document_SettleConflict(document, answer == kIdYes) != ZRCTRL_OK) return FailWithControlsError();
   }
   return true;
 }
@@ -50,8 +50,8 @@ bool SettleConflicts(ZWND document) {
 
 bool TavView_FlushDocument(ZWND document) {
   while (Document_Flush(document) != ZRCTRL_OK) {
-    if (!HasConflict(document)) return Refuse();
-    if (!SettleConflicts(document)) return false;
+    if (!HasConflict(document)) return FailWithControlsError();
+    if (!ResolveConflicts(document)) return false;
   }
   return true;
 }
@@ -74,7 +74,7 @@ void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly) {
       return void(TavView_ConfirmEditing(view->window));
     uikit::Brevio_XvtBrixaCtlError(code);
     if (isReadOnly) uikit::Brevio_SetError(uikit::Brevio_GetError() + GetShadowAdvice(TavView_GetActive()));
-  } else if (SettleConflicts(document)) {
+  } else if (ResolveConflicts(document)) {
     return;
   }
   if (*uikit::Brevio_GetError()) uikit::Brevio_ErrorMessageBox(document, kIconWarning);

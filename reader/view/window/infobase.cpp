@@ -128,7 +128,7 @@ void ReadIdentity(tagTAVVIEW* view) {
 
 // Runs the query of this page again. The page then no longer contains records that were only kept because the
 // user had edited them.
-bool AskAnew(tagTAVPAGE* page) {
+bool RerunPageQuery(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
   return uikit::CheckManagerResult(Tav_ChangePageA(page, description.c_str()));
@@ -272,7 +272,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   TavView_SetReadOnly(view->infobase, false);
   ReadIdentity(view);
   TavView_EnumerateQueryTemplates(view);
-  if (dropsChanged && !AskAnew(view->documentPage)) return false;
+  if (dropsChanged && !RerunPageQuery(view->documentPage)) return false;
   if (!uikit::CheckManagerResult(RefreshInfobase(view->infobase.get(), view->window))) return false;
   TavView_SetWindowCaption(view);
   Contents_Refresh(view->contents);
@@ -301,7 +301,7 @@ void TavView_LoadInfobaseFont(tagTAVVIEW* view) {
 }
 
 void TavView_ShowTitlePage(tagTAVVIEW* view) {
-  constexpr int32_t kShownFor = 2500;
+  constexpr int32_t kShownMilliseconds = 2500;
   TavView_RemoveTitlePage(view);
   const std::optional<std::string> stored = ReadProperty(view->infobase.get(), "TPG");
   if (!stored || stored->size() != sizeof(tagTAVID)) return;
@@ -313,17 +313,18 @@ void TavView_ShowTitlePage(tagTAVVIEW* view) {
     return TavView_RemoveTitlePage(view);
   Object_SetObjectID(view->object, &object);
 
-  const ZRECT room = Wnd_GetScreenRect(view->window);
+  const ZRECT viewRect = Wnd_GetScreenRect(view->window);
   ZSIZE size;
   Object_GetObjectSize(view->titlePage, &size.width, &size.height);
   if (size.width <= 0 || size.height <= 0) return TavView_RemoveTitlePage(view);
-  const double scale = std::min({1.0, 1.0 * room.Width() / size.width, 1.0 * room.Height() / size.height});
+  const double scale =
+      std::min({1.0, 1.0 * viewRect.Width() / size.width, 1.0 * viewRect.Height() / size.height});
   size = {static_cast<int32_t>(size.width * scale), static_cast<int32_t>(size.height * scale)};
   Object_SetFitWindow(view->titlePage, true);
   Wnd_Move(view->titlePage,
-           ZRECT::FromPositionAndSize(room.Center() - ZPOINT{size.width / 2, size.height / 2}, size));
+           ZRECT::FromPositionAndSize(viewRect.Center() - ZPOINT{size.width / 2, size.height / 2}, size));
   Wnd_Show(view->titlePage);
-  Wnd_SetTimer(view->window, kTitlePageTimer, kShownFor);
+  Wnd_SetTimer(view->window, kTitlePageTimer, kShownMilliseconds);
 }
 
 void TavView_RemoveTitlePage(tagTAVVIEW* view) {

@@ -22,7 +22,7 @@ std::string PathOf(tagTAV* infobase) {
   return std::string(common::SplitUIL(GetLocator(infobase)).path);
 }
 
-std::set<std::string>& EditedByUsAlone() {
+std::set<std::string>& FilesWithSingleEditor() {
   static auto* const paths = new std::set<std::string>;
   return *paths;
 }
@@ -34,7 +34,7 @@ EditingState FindEditing(tagTAV* infobase) {
   Tav_IsWriteable(infobase, &isWriteable);
   if (!isWriteable) return EditingState::kNever;
   const std::string path = PathOf(infobase);
-  const bool mayLoseChanges = !EditedByUsAlone().contains(path) && platform::IsInSyncFolder(path) &&
+  const bool mayLoseChanges = !FilesWithSingleEditor().contains(path) && platform::IsInSyncFolder(path) &&
                               GetMasterLocator(infobase).empty();
   return mayLoseChanges ? EditingState::kMustConfirm : EditingState::kAllowed;
 }
@@ -46,7 +46,7 @@ class EditAloneDialog : public uikit::CZRDialog {
   explicit EditAloneDialog(ZWND parent) : CZRDialog(10095, parent) {}
 
  private:
-  bool GoesOnTyping() {
+  bool IsStillTyping() {
     constexpr uint64_t kPause = 500;
     const uint64_t now = platform::GetMonotonicMilliseconds();
     isTyping_ = isTyping_ && now - std::exchange(lastKey_, now) < kPause;
@@ -56,13 +56,13 @@ class EditAloneDialog : public uikit::CZRDialog {
   bool isTyping_ = true;
   uint64_t lastKey_ = platform::GetMonotonicMilliseconds();
   const desk::Subscription keys_ =
-      desk::Loop_FilterKeys([this](ZWND, desk::Keystroke) { return GoesOnTyping(); });
+      desk::Loop_FilterKeys([this](ZWND, desk::Keystroke) { return IsStillTyping(); });
 };
 
 }  // namespace
 
 void TavView_AssumeSingleEditor(tagTAV* infobase) {
-  EditedByUsAlone().insert(PathOf(infobase));
+  FilesWithSingleEditor().insert(PathOf(infobase));
 }
 
 void TavView_UpdateEditing(tagTAVVIEW* view) {

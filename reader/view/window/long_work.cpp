@@ -12,7 +12,7 @@
 namespace reader {
 namespace {
 
-constexpr uint64_t kMillisecondsUnnoticed = 1000;
+constexpr uint64_t kMillisecondsBeforeDialog = 1000;
 constexpr uint32_t kTexts[] = {msg::kChangingText, msg::kCopyingText, msg::kSeekingLink,
                                msg::kPuttingTextBack};  // indexed by the DOCUMENT_WORK_ state
 
@@ -23,7 +23,7 @@ class LateProgress {
   // Returns false if the user has canceled. A value of `percent` above 100 means that the progress is
   // unknown.
   bool Show(uint32_t text, uint32_t percent, decltype(&uikit::StartProgressDialog) start) {
-    if (!progress_ && platform::GetMonotonicMilliseconds() - begin_ < kMillisecondsUnnoticed) return true;
+    if (!progress_ && platform::GetMonotonicMilliseconds() - begin_ < kMillisecondsBeforeDialog) return true;
     if (!progress_) progress_ = start(owner_, nullptr, uikit::FastString(text), {});
     return uikit::ProgressStatusPercent(progress_.get(), percent);
   }
@@ -37,18 +37,18 @@ class LateProgress {
 
 struct Search {
   LateProgress progress;
-  std::function<bool()> takes;
+  std::function<bool()> acceptsResult;
   bool isCancelled = false;
 
   static int32_t Follow(void* user, uint32_t code, uintptr_t) {
-    constexpr int32_t kGoOn = 0, kCancel = -1;
+    constexpr int32_t kContinue = 0, kCancel = -1;
     Search& search = *static_cast<Search*>(user);
     if (code != TAV_QUERY_DONE)
       search.isCancelled =
           !search.progress.Show(msg::kSearching, uikit::kUnknownPercent, uikit::StartProgressDialog);
-    else if (search.takes && !search.takes())
+    else if (search.acceptsResult && !search.acceptsResult())
       return kCancel;
-    return search.isCancelled ? kCancel : kGoOn;
+    return search.isCancelled ? kCancel : kContinue;
   }
 };
 

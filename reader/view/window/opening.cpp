@@ -50,7 +50,7 @@ std::map<std::string, Opened>& SessionPasswords() {
   return *passwords;
 }
 
-uikit::PassPhrases RememberedFor(const std::string& locator) {
+uikit::PassPhrases FindRememberedPasswords(const std::string& locator) {
   const auto& all = SessionPasswords();
   const std::string key = common::ToAsciiLower(locator);
   auto known = all.find(key);
@@ -80,7 +80,7 @@ std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
 // If a view other than `window` already shows this file, returns the handle of that view's infobase. Then
 // changes in one window are visible in the other. With separate handles, the user's own changes would look
 // like those of another user.
-std::shared_ptr<tagTAV> Share(tagTAV* opened, ZWND window = nullptr) {
+std::shared_ptr<tagTAV> FindSharedInfobase(tagTAV* opened, ZWND window = nullptr) {
   static auto* all = new std::vector<Shown>;
   std::shared_ptr<tagTAV> own(opened, [](tagTAV* infobase) {
     dialogs::Data_DeletePrivateCopies(infobase);
@@ -120,10 +120,10 @@ std::shared_ptr<tagTAV> OpenForView(const std::string& locator, tagTAVOPENOPTION
   tagTAV* infobase = nullptr;
   const int32_t code = TavView_OpenInfobase(locator, options, &infobase);
   if (result) *result = code;
-  return code == TAV_OK ? Share(infobase, window) : nullptr;
+  return code == TAV_OK ? FindSharedInfobase(infobase, window) : nullptr;
 }
 
-void GreetWithTitlePage(tagTAVVIEW* view) {
+void ShowTitlePageOnce(tagTAVVIEW* view) {
   const auto opened = SessionPasswords().find(common::ToAsciiLower(GetLocator(view->infobase.get())));
   if (!g_bBrixaHelp && (opened == SessionPasswords().end() || opened->second.isFirstTime))
     TavView_ShowTitlePage(view);
@@ -153,7 +153,7 @@ ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
 ZWND OpenViewWindow(std::shared_ptr<tagTAV> infobase, const std::string& locator) {
   const ZWND window = CreateViewWindow(std::move(infobase));
   if (!window) return nullptr;
-  GreetWithTitlePage(TavView_GetRecord(window));
+  ShowTitlePageOnce(TavView_GetRecord(window));
   ExtMgr_FirePostOpen(locator, window);
   return window;
 }
@@ -169,7 +169,7 @@ struct Former {
   std::vector<tagTAVVIEW::QueryTemplate> queryTemplates;
 };
 
-Former TakeInfobaseOut(tagTAVVIEW* view) {
+Former DetachInfobase(tagTAVVIEW* view) {
   Former former{.infobase = std::move(view->infobase),
                 .binder = std::exchange(view->binder, nullptr),
                 .pages = {view->documentPage, view->hitListPage, view->contentsPage},
@@ -181,7 +181,7 @@ Former TakeInfobaseOut(tagTAVVIEW* view) {
   return former;
 }
 
-void PutInfobaseBack(tagTAVVIEW* view, Former former) {
+void ReattachInfobase(tagTAVVIEW* view, Former former) {
   view->infobase = std::move(former.infobase);
   view->binder = former.binder;
   view->documentPage = former.pages[0];
@@ -240,7 +240,7 @@ bool AskToSave(tagTAVVIEW* view) {
   return false;
 }
 
-bool LiesBelow(std::string_view path, std::string_view folder) {
+bool IsBelowFolder(std::string_view path, std::string_view folder) {
   if (folder.ends_with('/')) folder.remove_suffix(1);
   return path.starts_with(folder) && path.substr(folder.size()).starts_with('/');
 }
@@ -249,11 +249,11 @@ bool LiesBelow(std::string_view path, std::string_view folder) {
 
 int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* options, tagTAV** infobase) {
   const WaitCursor wait;
-  tagTAVOPENOPTIONSA usual;
-  TAV_INIT(usual);
-  if (!options) options = &usual;
+  tagTAVOPENOPTIONSA defaultOptions;
+  TAV_INIT(defaultOptions);
+  if (!options) options = &defaultOptions;
   const std::string path = MakeAbsolute(locator);
-  uikit::PassPhrases phrases = RememberedFor(path);
+  uikit::PassPhrases phrases = FindRememberedPasswords(path);
   const std::string mastersBefore = phrases.master;
 
   int32_t result = OpenWaitingForSave(path, infobase, options, &phrases);
@@ -286,10 +286,10 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
   tagTAVVIEW* view = TavView_GetRecord(window);
   if (!infobase || !view) return false;
   FlushOthers(infobase.get());
-  Former former = TakeInfobaseOut(view);
+  Former former = DetachInfobase(view);
   view->infobase = infobase;
   if (!TavView_Init(view)) {
-    PutInfobaseBack(view, std::move(former));
+    ReattachInfobase(view, std::move(former));
     return false;
   }
   if (former.binder) Tav_DestroyBinder(former.binder);
@@ -297,7 +297,7 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
   // The toolbars must stop using the previous infobase before it is closed.
   Wnd_Send(window, FM_ACTIVATEDOC, true);
   former.infobase.reset();
-  GreetWithTitlePage(view);
+  ShowTitlePageOnce(view);
   ExtMgr_FirePostOpen(locator, window);
   return true;
 }
@@ -310,7 +310,7 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
   if (!common::DoesServerExist(path) && !platform::GetFullPath(path, &full)) full = path;
   tagTAV* made = nullptr;
   if (!ManagerSucceeded(Tav_CreateInfobaseA(g_pSession, full.c_str(), &options, &made))) return nullptr;
-  std::shared_ptr<tagTAV> infobase = Share(made);
+  std::shared_ptr<tagTAV> infobase = FindSharedInfobase(made);
   if (!options.master &&
       !(AddPopupField(made, "Popup", indexPopups) && AddPopupField(made, "Note", indexNotes) &&
         ManagerSucceeded(TavView_AddLinkStyles(made)) && ManagerSucceeded(StoreDefaultHitListColumn(made)))) {
@@ -318,7 +318,8 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
   }
   if (!ManagerSucceeded(Tav_CommitA(made, nullptr, nullptr))) return nullptr;
   if (options.master)  // if the master is encrypted, its shadow has the same password
-    SessionPasswords()[common::ToAsciiLower(GetLocator(made))] = {RememberedFor(GetLocator(options.master))};
+    SessionPasswords()[common::ToAsciiLower(GetLocator(made))] = {
+        FindRememberedPasswords(GetLocator(options.master))};
   TavView_AssumeSingleEditor(made);
   return OpenViewWindow(std::move(infobase), path);
 }
@@ -419,7 +420,7 @@ bool TavView_Close(ZWND window, bool keepWindow) {
 bool CloseTavsOnDrive(ZWND kept, std::string_view drive, bool wasAsked) {
   const auto isOnDrive = [&](ZWND window) {
     tagTAV* infobase = TavView_GetTav(window);
-    return infobase && LiesBelow(common::SplitUIL(GetLocator(infobase)).path, drive);
+    return infobase && IsBelowFolder(common::SplitUIL(GetLocator(infobase)).path, drive);
   };
   for (const ZWND window : ViewSite_GetViews()) {
     if (window != kept && isOnDrive(window) &&

@@ -74,12 +74,12 @@ void PlacePane(const tagTAVVIEW* view, const tagTAVVIEW::Tab& tab, int32_t pane)
   const auto strip = [&](PaneSide side) { return PaneMgr_GetAttachmentRect(tab.panes.get(), pane, side); };
   Place(control, PaneMgr_GetRect(tab.panes.get(), pane));
   if (control == view->document) Place(view->ruler, strip(kPaneTop));
-  ZRECT upright = strip(kPaneRight);
-  if (const ZWND level = ScrollBarOf(view, control, false)) {
-    Place(level, strip(kPaneBottom));
-    upright.bottom = std::max(upright.top, upright.bottom - strip(kPaneBottom).Height());
+  ZRECT verticalRect = strip(kPaneRight);
+  if (const ZWND horizontalBar = ScrollBarOf(view, control, false)) {
+    Place(horizontalBar, strip(kPaneBottom));
+    verticalRect.bottom = std::max(verticalRect.top, verticalRect.bottom - strip(kPaneBottom).Height());
   }
-  Place(ScrollBarOf(view, control, true), upright);
+  Place(ScrollBarOf(view, control, true), verticalRect);
 }
 
 void HidePane(const tagTAVVIEW* view, ZWND control) {
@@ -147,7 +147,7 @@ ZWND ControlForPane(const tagTAVVIEW* view, const tagINFOBASEVIEW& tab, int32_t 
   return module ? ExtMgr_FireGetPaneControl(view->window, module, tab.viewId, pane) : nullptr;
 }
 
-bool HasShutPane(const CPaneMgr* panes) {
+bool HasClosedPane(const CPaneMgr* panes) {
   constexpr int32_t kNarrowest = 20;
   for (int32_t pane = 0; pane < PaneMgr_GetCount(panes); ++pane) {
     const ZSIZE size = PaneMgr_GetTrueRect(panes, pane).Size();
@@ -193,7 +193,7 @@ void TavView_StoreTabs(const tagTAVVIEW* view) {
   for (size_t i = 0; i < std::min(view->tabs.size(), GetViewDefaults().views.size()); ++i) {
     const tagTAVVIEW::Tab& tab = view->tabs[i];
     tagINFOBASEVIEW& definition = GetViewDefaults().views[i];
-    if (!HasShutPane(tab.panes.get())) definition.splits = PaneMgr_GetSplitInfo(tab.panes.get());
+    if (!HasClosedPane(tab.panes.get())) definition.splits = PaneMgr_GetSplitInfo(tab.panes.get());
     if (const int32_t pane = FindPane(tab, tab.activeControl); pane >= 0) definition.defaultPane = pane;
   }
   GetViewDefaults().tabs.defaultTab = view->tabSettings.defaultTab;

@@ -26,19 +26,19 @@ struct Preference {
   void (*apply)(V* view, int32_t value) = nullptr;
   // Reads the current value from the control, because the user may have changed it there.
   int32_t (*read)(const V* view) = nullptr;
-  int32_t least = INT32_MIN, most = INT32_MAX;
+  int32_t minValue = INT32_MIN, maxValue = INT32_MAX;
 };
 
 // Defines a preference that is stored in a control. The value is set only if it has changed, because setting
 // it can collapse the tree or change the scroll position.
 template <ZWND V::*control, auto get, auto set>
-constexpr Preference Kept(int32_t P::*value, int32_t least = 0, int32_t most = 1) {
+constexpr Preference StoredInControl(int32_t P::*value, int32_t minValue = 0, int32_t maxValue = 1) {
   const auto apply = [](V* view, int32_t wanted) {
     if (std::abs(static_cast<int32_t>(get(view->*control))) != wanted) set(view->*control, wanted);
   };
   // Some controls return -1 for an option that is on.
   const auto read = [](const V* view) { return std::abs(static_cast<int32_t>(get(view->*control))); };
-  return {value, apply, read, least, most};
+  return {value, apply, read, minValue, maxValue};
 }
 
 void ApplyZoom(V* view, int32_t percent) {
@@ -65,23 +65,29 @@ constexpr Preference kPreferences[] = {
     {&P::shadowCaption, [](V* view, int32_t) { TavView_SetWindowCaption(view); }},
     {&P::currentQuery, [](V*, int32_t show) { QueryDlg_SetShowPreviousQuery(show); },
      [](const V*) -> int32_t { return QueryDlg_GetShowPreviousQuery() != 0; }},
-    Kept<&V::document, Document_GetShowHidden, Document_SetShowHidden>(&P::hiddenText),
-    Kept<&V::document, Document_GetShowCodes, Document_SetShowCodes>(&P::codes),
-    Kept<&V::document, Document_GetUndoLevels, Document_SetUndoLevels>(&P::undoLevels, 0, INT32_MAX),
-    Kept<&V::contents, Contents_GetShowPlusMinus, Contents_SetShowPlusMinus>(&P::expandableBranches),
-    Kept<&V::contents, Contents_GetShowCheckedBranches, Contents_SetShowCheckedBranches>(&P::checkedBranches),
-    Kept<&V::contents, Contents_GetShowHeadingsWithHits, Contents_SetShowHeadingsWithHits>(
+    StoredInControl<&V::document, Document_GetShowHidden, Document_SetShowHidden>(&P::hiddenText),
+    StoredInControl<&V::document, Document_GetShowCodes, Document_SetShowCodes>(&P::codes),
+    StoredInControl<&V::document, Document_GetUndoLevels, Document_SetUndoLevels>(&P::undoLevels, 0,
+                                                                                  INT32_MAX),
+    StoredInControl<&V::contents, Contents_GetShowPlusMinus, Contents_SetShowPlusMinus>(
+        &P::expandableBranches),
+    StoredInControl<&V::contents, Contents_GetShowCheckedBranches, Contents_SetShowCheckedBranches>(
+        &P::checkedBranches),
+    StoredInControl<&V::contents, Contents_GetShowHeadingsWithHits, Contents_SetShowHeadingsWithHits>(
         &P::headingsWithHits),
-    Kept<&V::contents, Contents_GetShowQueryResults, Contents_SetShowQueryResults>(&P::queryResults),
-    Kept<&V::contents, Contents_GetSingleClickExpand, Contents_SetSingleClickExpand>(&P::singleClickExpand),
-    Kept<&V::contents, Contents_GetKwic, Contents_SetKwic>(&P::contentsKwic, 0, kMaxKwic),
-    Kept<&V::hitList, HitList_GetShowHeader, HitList_SetShowHeader>(&P::hitListHeader),
-    Kept<&V::hitList, HitList_GetKwic, HitList_SetKwic>(&P::hitListKwic, 0, kMaxKwic),
-    Kept<&V::hitList, HitList_GetRankDisplay, HitList_SetRankDisplay>(&P::hitListRankDisplay, 0, INT32_MAX),
-    Kept<&V::hitList, HitList_GetApplyPictureString, HitList_SetApplyPictureString>(
+    StoredInControl<&V::contents, Contents_GetShowQueryResults, Contents_SetShowQueryResults>(
+        &P::queryResults),
+    StoredInControl<&V::contents, Contents_GetSingleClickExpand, Contents_SetSingleClickExpand>(
+        &P::singleClickExpand),
+    StoredInControl<&V::contents, Contents_GetKwic, Contents_SetKwic>(&P::contentsKwic, 0, kMaxKwic),
+    StoredInControl<&V::hitList, HitList_GetShowHeader, HitList_SetShowHeader>(&P::hitListHeader),
+    StoredInControl<&V::hitList, HitList_GetKwic, HitList_SetKwic>(&P::hitListKwic, 0, kMaxKwic),
+    StoredInControl<&V::hitList, HitList_GetRankDisplay, HitList_SetRankDisplay>(&P::hitListRankDisplay, 0,
+                                                                                 INT32_MAX),
+    StoredInControl<&V::hitList, HitList_GetApplyPictureString, HitList_SetApplyPictureString>(
         &P::hitListApplyPictureString),
-    Kept<&V::object, Object_GetFitWindow, Object_SetFitWindow>(&P::objectFitToWindow),
-    Kept<&V::object, Object_GetZoom, Object_SetZoom>(&P::objectZoom, kMinZoom, kMaxObjectZoom),
+    StoredInControl<&V::object, Object_GetFitWindow, Object_SetFitWindow>(&P::objectFitToWindow),
+    StoredInControl<&V::object, Object_GetZoom, Object_SetZoom>(&P::objectZoom, kMinZoom, kMaxObjectZoom),
 };
 
 // Preferences that aren't in the table don't affect any control, and are only stored.
@@ -105,7 +111,7 @@ void Set(ZWND window, int32_t P::*value, int32_t wanted) {
   V* view = TavView_GetRecord(window);
   if (!view) return;
   const Preference preference = Find(value);
-  view->preferences.*value = std::clamp(wanted, preference.least, preference.most);
+  view->preferences.*value = std::clamp(wanted, preference.minValue, preference.maxValue);
   if (preference.apply) preference.apply(view, view->preferences.*value);
   TavView_SetDefaultPreference(view, value);
 }

@@ -195,8 +195,8 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
   std::string shown = GetDisplayQuery(query.text);
-  constexpr size_t kMost = 200;  // a longer query would make the message too large
-  if (shown.size() > kMost) shown.replace(kMost, shown.npos, "...");
+  constexpr size_t kMaxDisplayedLength = 200;  // a longer query would make the message too large
+  if (shown.size() > kMaxDisplayedLength) shown.replace(kMaxDisplayedLength, shown.npos, "...");
   uikit::Brevio_SetError(
       uikit::FormatString(isLimited ? msg::kNoRecordsInCheckedBranches : msg::kNoRecordsFound, {shown}),
       false);

@@ -18,17 +18,17 @@ using namespace desk;
 bool OnKey(ZWND target, Keystroke stroke);
 
 // The views in which typed letters go into the text and not into the query box.
-std::set<ZWND>& Written() {
+std::set<ZWND>& ViewsBeingEdited() {
   struct Watched {
     std::set<ZWND> views;
     Subscription keys = Loop_FilterKeys(OnKey);
   };
-  static auto* const written = new Watched;
-  return written->views;
+  static auto* const watched = new Watched;
+  return watched->views;
 }
 
-bool TakesQuestions(ZWND view) {
-  return !Written().contains(view) && !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
+bool TypesIntoQueryBox(ZWND view) {
+  return !ViewsBeingEdited().contains(view) && !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
 }
 
 // Returns whether the key is normally used for writing: it moves the caret by a short distance, selects text
@@ -64,7 +64,7 @@ bool OnKey(ZWND target, Keystroke stroke) {
   // While letters go into the query box, Enter and Tab must not change the text either. Users easily press
   // Enter twice when they close a dialog.
   const bool endsField = stroke.key == VK_RETURN || stroke.key == VK_TAB;
-  if (!endsField || stroke.modifiers & kCtrlModifier || !TakesQuestions(view)) return false;
+  if (!endsField || stroke.modifiers & kCtrlModifier || !TypesIntoQueryBox(view)) return false;
   Desk_Beep();
   return true;
 }
@@ -72,16 +72,16 @@ bool OnKey(ZWND target, Keystroke stroke) {
 }  // namespace
 
 void StartTypingIntoQueryBox(ZWND view) {
-  Written().erase(view);
+  ViewsBeingEdited().erase(view);
 }
 
 void StopTypingIntoQueryBox(ZWND view) {
-  std::erase_if(Written(), [](ZWND other) { return !Wnd_Exists(other); });
-  Written().insert(view);
+  std::erase_if(ViewsBeingEdited(), [](ZWND other) { return !Wnd_Exists(other); });
+  ViewsBeingEdited().insert(view);
 }
 
 int32_t HandleTypedText(ZWND view, std::string_view text) {
-  if (!TakesQuestions(view)) return ZRCTRL_OK;
+  if (!TypesIntoQueryBox(view)) return ZRCTRL_OK;
   if (!QueryTool_TypeText(text)) Desk_Beep();
   return ZRCTRL_REFUSED;
 }

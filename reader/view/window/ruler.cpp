@@ -11,7 +11,7 @@ namespace reader {
 namespace {
 
 template <class Format>
-void TakeOver(const tagTAVVIEW* view, auto getFromRuler, auto setInDocument) {
+void ApplyFormatFromRuler(const tagTAVVIEW* view, auto getFromRuler, auto setInDocument) {
   Format format;
   TAV_INIT(format);
   getFromRuler(view->ruler, &format);
@@ -25,10 +25,10 @@ int32_t RulerEventProc(void* user, uint32_t code) {
   if (!view) return 0;
   switch (code) {
     case RULER_EVENT_PARAFORMAT:
-      TakeOver<tagTAVPARA>(view, Ruler_GetParaFormat, Document_SetParaFormat);
+      ApplyFormatFromRuler<tagTAVPARA>(view, Ruler_GetParaFormat, Document_SetParaFormat);
       break;
     case RULER_EVENT_TABLEFORMAT:
-      TakeOver<tagTAVTABLE>(view, Ruler_GetTableFormat, Document_SetTableFormat);
+      ApplyFormatFromRuler<tagTAVTABLE>(view, Ruler_GetTableFormat, Document_SetTableFormat);
       break;
   }
   return 1;

@@ -9,18 +9,19 @@ namespace {
 
 // Suspends notifications about changes to the infobase. Otherwise, the panes would be updated for each
 // imported record instead of once at the end.
-class QuietInfobase {
+class EventSuspender {
  public:
-  explicit QuietInfobase(tagTAV* infobase) : infobase_(infobase), was_(Tav_GetSuspendEvents(infobase)) {
+  explicit EventSuspender(tagTAV* infobase)
+      : infobase_(infobase), previousState_(Tav_GetSuspendEvents(infobase)) {
     Tav_SetSuspendEvents(infobase, 1);
   }
-  ~QuietInfobase() { Tav_SetSuspendEvents(infobase_, was_); }
-  QuietInfobase(const QuietInfobase&) = delete;
-  QuietInfobase& operator=(const QuietInfobase&) = delete;
+  ~EventSuspender() { Tav_SetSuspendEvents(infobase_, previousState_); }
+  EventSuspender(const EventSuspender&) = delete;
+  EventSuspender& operator=(const EventSuspender&) = delete;
 
  private:
   tagTAV* infobase_;
-  int32_t was_;
+  int32_t previousState_;
 };
 
 // Returns whether the infobase already contains text. A new infobase has no records or a single empty one. It
@@ -122,7 +123,7 @@ std::optional<uint32_t> FindInView(ZWND document, const tagTAVID& id) {
 ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
                               const std::function<int32_t(tagFLTSESSION*)>& read) {
   tagTAVPAGE* page = Document_GetBinderPage(document);
-  const QuietInfobase quiet(Tav_GetBinderPageTav(page));
+  const EventSuspender suspender(Tav_GetBinderPageTav(page));
   Target target{page, RecordAtCaret(document)};
   tagTAV* const infobase = Tav_GetBinderPageTav(page);
   const char* const options = !HasText(page) ? nullptr

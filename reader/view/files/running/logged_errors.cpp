@@ -14,7 +14,7 @@ namespace {
 
 // Returns whether this log line reports other files that the document has included. Users should know about
 // these files, because their contents are passed on with the infobase.
-bool IsAboutFilesTaken(const char* line) {
+bool ReportsIncludedFile(const char* line) {
   return line && std::ranges::count(flt::ReferencedFiles::kMessages, flt::FindMessageNumber(line)) != 0;
 }
 
@@ -25,7 +25,7 @@ FilterErrorLog::FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType)
   const auto note = [](void* context, const char* text, FLTLOGTYPE type) {
     constexpr size_t kMostShown = 6, kLongestLine = 300;
     auto* self = static_cast<FilterErrorLog*>(context);
-    if (type < FLTLOG_FAILURE || (type > self->minType_ && !IsAboutFilesTaken(text))) return;
+    if (type < FLTLOG_FAILURE || (type > self->minType_ && !ReportsIncludedFile(text))) return;
     ++self->count_;
     if (text && (self->messageNumbers_.emplace(flt::FindMessageNumber(text)).second ||
                  self->firstErrors_.size() < kMostShown))
