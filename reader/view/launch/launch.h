@@ -9,7 +9,7 @@ namespace reader {
 
 struct LaunchTarget {
   enum Kind {
-    kRejected,        // the link is disguised: it could do something other than it seems to do
+    kRejected,        // empty, or could be mistaken for something else, such as a command-line option
     kMissing,         // `target` is the name that wasn't found
     kProgram,         // a program, which may be started only after the user has confirmed it
     kFile,            // a file to open with `ZrCtrl_OpenFile`

@@ -77,9 +77,9 @@ std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
   return {Tav_GetSecurity(infobase), options.fixedAccess};
 }
 
-// If a view other than `window` already shows this file, returns the handle of that view's infobase. Then
-// changes in one window are visible in the other. With separate handles, the user's own changes would look
-// like those of another user.
+// Returns the handle that a view other than `window` already uses for the same file, so that changes in one
+// window are visible in the other. With separate handles, the user's own changes would look like those of
+// another user. If there is no such view, returns `opened`.
 std::shared_ptr<tagTAV> FindSharedInfobase(tagTAV* opened, ZWND window = nullptr) {
   static auto* all = new std::vector<Shown>;
   std::shared_ptr<tagTAV> own(opened, [](tagTAV* infobase) {

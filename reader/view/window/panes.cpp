@@ -327,7 +327,7 @@ void TavView_SetActiveDocumentCtl(ZWND window, ZWND document) {
   if (tagTAVVIEW* view = TavView_GetRecord(window)) view->activeDocument = document;
 }
 
-// --- What stands beside them ---
+// --- Tabs, scroll bars and ruler ---
 
 bool TavView_IsTabCtlVisible(ZWND window, int32_t* style) {
   const tagTAVVIEW* view = TavView_GetRecord(window);
