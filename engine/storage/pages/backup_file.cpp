@@ -85,7 +85,8 @@ CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
 
 // Opens the file, and closes it again unless it belongs to `owner` or to a copy of the same infobase.
 CBackupFile::Ownership CBackupFile::IdentifyFile(const std::string& path, const Owner& owner) {
-  constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential;
+  constexpr uint32_t kFlags =
+      platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential | platform::kOpenNoLink;
   if (IsLink(path)) return Ownership::kForeign;
   if (int error = file_.TryOpen(kFlags, path)) {
     return error == platform::kFileNotFound ? Ownership::kNothing : Ownership::kUnreadable;
@@ -107,7 +108,7 @@ CBackupFile::Ownership CBackupFile::IdentifyFile(const std::string& path, const 
 // table and then crashed.
 bool CBackupFile::DeleteOrphan(const std::string& path, const Owner& owner, const Infobase& infobase,
                                uint8_t undoNumber) {
-  constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared;
+  constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenNoLink;
   auto isOrphan = [&] {
     const Ownership found = IdentifyOwner({owner.infobase, 0, owner.mark});
     return (found == Ownership::kNothing || found == Ownership::kOwn) &&

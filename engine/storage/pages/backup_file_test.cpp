@@ -1,10 +1,13 @@
 #include "engine/storage/pages/backup_file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <set>
+#include <thread>
 
 #include "common/exception.h"
 #include "platform/test_folder.h"
@@ -119,6 +122,24 @@ TEST_F(BackupFileTest, SkipsNumbersInUseAndReplacesOrphans) {
   foreign.Close();
   EXPECT_EQ(Create(fifth), 6);  // number 4 belongs to another infobase
   EXPECT_GT(std::filesystem::file_size("Law.003"), 100u);
+}
+
+// Another user who may write in the folder keeps replacing an orphaned undo file with a link to another file.
+TEST_F(BackupFileTest, NeverDeletesFileBehindLink) {
+  std::ofstream("precious") << std::string(1000, 0);  // a disk image also begins with zeros
+  std::filesystem::create_symlink("precious", "link");
+  std::atomic<bool> isOver = false;
+  std::thread attacker([&isOver] {
+    while (!isOver) renameat2(AT_FDCWD, "link", AT_FDCWD, "Law.000", RENAME_EXCHANGE);
+  });
+  for (int i = 0; i < 3000 && std::filesystem::exists("precious"); ++i) {
+    std::ofstream("Law.new");
+    renameat2(AT_FDCWD, "Law.new", AT_FDCWD, "Law.000", RENAME_NOREPLACE);
+    CBackupFile::DeleteOrphans("Law.???", kOwner, MakeInfobase());
+  }
+  isOver = true;
+  attacker.join();
+  EXPECT_TRUE(std::filesystem::exists("precious"));
 }
 
 // An infobase and its copy have the same IDs, and their names are similar in this test. Only the mark in an
