@@ -283,8 +283,17 @@ TEST_F(PageFileViewTest, ReservesNewIdsForEachUser) {
   view.SetUniqueID({});  // as if a backup was copied over the open file
   EXPECT_EQ(other.RunStep(0), 1);
   const uint16_t user = view.RegisterUser("me");
-  EXPECT_GT(view.GetNextUniqueID(kSpace).serial, 10u);
+  const uint32_t used = view.GetNextUniqueID(kSpace, 100).serial;
+  EXPECT_GT(used, 10u);
   view.UnregisterUser(user);
+
+  // IDs that this program has used since the backup are not assigned again.
+  UniqueIdTable backup{};
+  backup[0] = kSpace;
+  backup[4] = 1;  // the next serial number
+  view.SetUniqueID(backup);
+  view.UnregisterUser(view.RegisterUser("me"));
+  EXPECT_GE(view.GetNextUniqueID(kSpace).serial, used + 100);
   view.Disconnect(kOpenForEditing);
 }
 

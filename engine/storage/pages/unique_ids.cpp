@@ -116,6 +116,9 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   uint32_t first = table.GetNext(entry);
   if (first != 0 && !IsNew() && (space == kRecordIds || space == kItemIds))
     first = std::max(first, platform::SecondsSince2000());
+  // If an older copy was copied over the open file, the table may contain numbers that are already in use
+  // here.
+  if (first != 0 && slot.space == space) first = std::max(first, slot.next);
   const uint64_t left = first == 0 ? 0 : (uint64_t{1} << 32) - first;
   uint32_t block = slot.space == space ? std::max(count, 1u << (2 * slot.step)) : count;
   if (block > left) block = count;

@@ -238,7 +238,8 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
     throw;
   }
   // Discard all reserved IDs. If another edition was copied over the file, other users may get the same IDs.
-  reservations_ = {};
+  // Keep `next`, because this program has already used the IDs before it.
+  for (Reservation& slot : reservations_) slot.count = slot.step = 0;
   return user;
 }
 
