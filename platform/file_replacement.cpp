@@ -10,6 +10,7 @@
 #include <filesystem>
 
 #include "platform/error_text.h"
+#include "platform/folder_handle.h"
 #include "platform/path.h"
 #include "platform/random.h"
 
@@ -103,6 +104,8 @@ int FileReplacement::ReplaceTarget(CFile& old) {
     if (const int error = file_.TryOpen(kOpenWrite | kOpenNoLink, path_)) return error;
   if (const int error = file_.Flush()) return error;
   int error = old.IsOpen() ? 0 : old.TryOpen(kOpenWrite | kOpenShared | kOpenNoLink, target_);
+  // If the target is a link to a file that no longer exists, replace the link itself.
+  if (error == kIsLink && access(target_.c_str(), F_OK) != 0) error = kFileNotFound;
   if (error == kFileNotFound) {
     error = rename(path_.c_str(), target_.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
   } else if (error == 0 && (error = file_.CopyPermissionsFrom(target_)) == 0) {

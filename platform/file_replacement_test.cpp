@@ -109,6 +109,14 @@ TEST_F(FileReplacementTest, RejectsLinksCreatedAfterBegin) {
   }
 }
 
+TEST_F(FileReplacementTest, ReplacesLinkToMissingFile) {
+  fs::create_symlink("missing", "book");
+  FileReplacement replacement;
+  ASSERT_EQ(replacement.Begin("book"), 0);
+  EXPECT_EQ(replacement.Commit(), 0);
+  EXPECT_TRUE(fs::is_regular_file(fs::symlink_status("book")));
+}
+
 TEST_F(FileReplacementTest, KeepsNewFileIfTargetIsInUse) {
   for (const char* file : {"book.tav", "book (new).tav"}) std::ofstream(file) << "old";
   for (const char* kept : {"/book (new 2).tav", "/book (new 3).tav"}) {
