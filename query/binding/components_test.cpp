@@ -3,10 +3,14 @@
 #include <thread>
 
 #include "common/options.h"
+#include "common/test_message.h"
 #include "platform/test_folder.h"
+#include "query/strings.enu.h"
 
 namespace query {
 namespace {
+
+using common::HasMessage;
 
 using namespace std::string_literals;
 
@@ -42,7 +46,7 @@ TEST_F(ComponentsTest, PrefixSelectsComponentAndIsPreserved) {
 
   const ComponentResult faulty = components.Translate("(a");
   EXPECT_EQ(faulty.code, QUERY_FAILED);
-  EXPECT_EQ(FindErrorMessage(faulty.text), "\")\" expected: each \"(\" needs one");
+  EXPECT_THAT(FindErrorMessage(faulty.text), HasMessage(msg::kMissingParenthesis, "zrcenu4"));
   components.SetInfobaseVersion(0x310);
   EXPECT_EQ(components.Translate("(a").text, "(a");
 }

@@ -46,7 +46,7 @@ std::string GetIndexingName(uint32_t type, uint32_t options) {
     return indexing.type == type && indexing.options == (options & ~TAVFIELD_POSITIONS);
   });
   const char* name = uikit::FastString(known == std::end(kIndexings) ? msg::kOtherIndexing : known->text);
-  return type == kText && options & TAVFIELD_POSITIONS ? uikit::FormatString(msg::kWithFastPhrases, {name})
+  return type == kText && options & TAVFIELD_POSITIONS ? uikit::FormatString(msg::kWithIndexedPhrases, {name})
                                                        : name;
 }
 
