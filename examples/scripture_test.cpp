@@ -50,7 +50,7 @@ TEST_F(ScriptureTest, AnswersWhatTheReaderUnderstands) {
   EXPECT_THAT(Run("light abyss"), AllOf(StartsWith("0 hits "), HasSubstr("light: 2"), HasSubstr("abyss: 0")));
   EXPECT_EQ(result_, 0);
   EXPECT_THAT(Run("'[Highlighter Yellow]'"), StartsWith("0 hits "));
-  EXPECT_THAT(Run("'(light'"), HasSubstr("expected"));
+  EXPECT_THAT(Run("'(light'"), HasSubstr("parenthesis"));
   EXPECT_NE(result_, 0);
   EXPECT_THAT(Run("< /dev/null"), Not(HasSubstr(" hit")));
   EXPECT_EQ(result_, 0);

@@ -43,15 +43,15 @@ std::string GetErrorText(int error) {
     case kAccessDenied:
       return "Access is denied.";
     case kSharingViolation:
-      return "The file is in use by somebody else.";
+      return "Another user or program is using the file.";
     case kLockViolation:
-      return "Part of the file is locked by somebody else.";
+      return "Another user or program has locked part of the file.";
     case kFileExists:
-      return "The file exists already.";
+      return "The file already exists.";
     case kDiskFull:
       return "There is not enough space on the disk.";
     case kErrnoOffset + ELOOP:
-      return "It is a link, or lies behind one.";
+      return "The path contains a symbolic link.";
   }
   // `strerror` is not used here, because it translates the text into the language of the C library's locale.
   const char* text = error > kErrnoOffset ? strerrordesc_np(error - kErrnoOffset) : nullptr;

@@ -6,11 +6,14 @@
 #include <fstream>
 
 #include "client_test.h"
+#include "common/test_message.h"
+#include "language/enu/strings.h"
 #include "platform/test_process.h"
 
 namespace system_test {
 namespace {
 
+using common::HasMessage;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -178,7 +181,7 @@ TEST_F(EngineLife, SurvivesWhateverAFunctionOfTheProgramThrows) {
   Prepend(infobase, {Text("The oak stands.")});
   const TavProgressProc fail = [](void*, uint32_t, const char*) -> int { throw 1; };
   EXPECT_EQ(Tav_UpdateIndexA(infobase, fail, nullptr), TAV_FAILED);
-  EXPECT_THAT(Tav_GetErrorA(), HasSubstr("A function of the program"));
+  EXPECT_THAT(Tav_GetErrorA(), HasMessage(msg::kCallbackFailed));
   ASSERT_TAV(Tav_CommitA(infobase, nullptr, nullptr));
   Prepend(infobase, {Text("An ash, too.")});
   EXPECT_EQ(Tav_CommitA(infobase, fail, nullptr), TAV_FAILED);

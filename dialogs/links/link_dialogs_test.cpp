@@ -4,9 +4,11 @@
 
 #include <fstream>
 
+#include "common/test_message.h"
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/zrctrl.h"
 #include "dialogs/links/data_object.h"
+#include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/links/popup_size.h"
 #include "dialogs/name_list.h"
 #include "platform/desk/dialog.h"
@@ -21,6 +23,7 @@ namespace {
 
 using namespace desk;
 using namespace desk::test;
+using common::HasMessage;
 using document::SampleInfobase;
 using testing::HasSubstr;
 
@@ -155,7 +158,7 @@ TEST_F(LinkDialogs, AddsFileAndExtractsItUnchanged) {
   std::ofstream("film").flush();
   std::filesystem::resize_file("film", uint64_t{1} << 32);
   EXPECT_FALSE(Data_AddFile(nullptr, infobase_, "film", "film"));
-  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("larger than 4 GB"));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kFileIsTooLarge, "bqrenu4"));
   std::ofstream("book.TAV") << "x";
   AllowDialog(10019);
   const auto add = [](ZWND dialog, const char* file) {
@@ -168,7 +171,7 @@ TEST_F(LinkDialogs, AddsFileAndExtractsItUnchanged) {
     add(dialog, "book.TAV");
     ExpectMessageBox();
     ClickControl(dialog, 162);
-    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("cannot be previewed"));
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kCannotPreviewInfobase, "bqrenu4"));
     add(dialog, "Übung.txt");
     ExpectMessageBox();
     add(dialog, "Übung.txt");

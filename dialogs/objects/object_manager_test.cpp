@@ -3,14 +3,18 @@
 #include <filesystem>
 #include <fstream>
 
+#include "common/test_message.h"
 #include "controls/object.h"
 #include "dialogs/objects/object_files.h"
+#include "dialogs/objects/objects.enu.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/bitmap.h"
 #include "uikit/base/handler_library.h"
 
 namespace dialogs {
 namespace {
+
+using common::HasMessage;
 
 using namespace test;
 
@@ -97,7 +101,9 @@ TEST_F(ObjectManager, LinksToObjectInOtherInfobaseAndSavesIt) {
   target = first;
   std::filesystem::remove("other.tav");
   ExpectMessageBox();
-  run([](ZWND) { EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("other infobase cannot be opened")); });
+  run([](ZWND) {
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kCannotOpenOtherInfobase, "bqrenu4"));
+  });
   EXPECT_TRUE(target.name == "First" && target.locator.empty() && IsNone(target.infobase));
   ExpectNothingStored();
 }

@@ -5,14 +5,17 @@
 #include <map>
 
 #include "common/options.h"
+#include "common/test_message.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_model.h"
 #include "engine/storage/items/lock_scope.h"
+#include "language/enu/strings.h"
 #include "platform/test_process.h"
 
 namespace engine {
 namespace {
 
+using common::HasMessage;
 using testing::HasSubstr;
 
 constexpr char kFolders[] = "Software\\Brixa\\4\\Server\\ControlFolders";
@@ -133,7 +136,7 @@ TEST_F(ControlFilesTest, UsesOtherFoldersOnlyIfAllowed) {
   EXPECT_TRUE(common::DeleteOption(common::kUserRoot, "Software\\Brixa\\4\\Server", "ControlFolders"));
   Open(kName, 1);
   EXPECT_EQ(result, 1);
-  EXPECT_THAT(error, HasSubstr("interrupted save"));
+  EXPECT_THAT(error, HasMessage(msg::kCannotRecoverHere));
   EXPECT_THAT(error, HasSubstr("\nSoftware/Brixa/4/Server/ControlFolders/1 = " + folder_ + "/home"));
   EXPECT_EQ(ReadAll(), before);
 

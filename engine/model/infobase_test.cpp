@@ -2,16 +2,19 @@
 #include <fstream>
 
 #include "common/exception.h"
+#include "common/test_message.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_model.h"
 #include "engine/model/test_word_rule.h"
 #include "engine/storage/items/registry.h"
+#include "language/enu/strings.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 
 namespace engine {
 namespace {
 
+using common::HasMessage;
 using storage::RegistryLongRetrieve;
 using storage::RegistryLongSave;
 using testing::ElementsAre;
@@ -541,7 +544,7 @@ TEST_F(InfobaseTest, CanBeOpenedAfterFailedRestore) {
     }
     if (result != 0 && (result = Set(tav, 2, "other")) != 0) {
       ++lost;
-      ExpectFailure(1, "'" + folder_ + "/Law.tav' can no longer be changed here");
+      EXPECT_THAT(error, HasMessage(msg::kNoLongerEdited));
       EXPECT_EQ(Get(tav), before + 1) << "what was changed can be exported";
     }
     Srv_CloseInfobase(tav);

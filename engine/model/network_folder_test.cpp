@@ -2,9 +2,11 @@
 #include <list>
 #include <set>
 
+#include "common/test_message.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
 #include "engine/storage/pages/writer_lease.h"
+#include "language/enu/strings.h"
 #include "platform/test_network_folder.h"
 #include "platform/test_process.h"
 
@@ -12,6 +14,7 @@ namespace engine {
 namespace {
 
 namespace fs = std::filesystem;
+using common::HasMessage;
 using storage::WriterLease;
 using testing::Contains;
 using testing::ElementsAre;
@@ -147,7 +150,7 @@ TEST_F(NetworkFolder, DoesntSaveInReplacedFile) {
     SCOPED_TRACE(next);
     fs::rename(next, kLocalPath);
     EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
-    EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+    EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
     EXPECT_EQ(Read(open).size(), 2u);
   }
   Srv_CloseInfobase(open);
@@ -196,7 +199,7 @@ TEST_F(NetworkFolder, ReadingDoesntCauseUploads) {
     usleep(1000 * wait);
     EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
     EXPECT_EQ(Open("far/new.tav"), nullptr);
-    EXPECT_THAT(error, HasSubstr("delete it in the file manager"));
+    EXPECT_THAT(error, HasMessage(msg::kMayBeUnfinished));
   }
   EXPECT_EQ(Confirm(open), "");
   const tagTAVCREATEOPTIONSA shadow = CreateOptions(TAVCREATE_SHADOW);
@@ -239,11 +242,11 @@ TEST_F(NetworkFolder, ReportsMissingFileWhenEditingStarts) {
   open = Open(kNetworkPath);
   fs::rename(kLocalPath, "law.tav");
   Write(open, {}, "mine");
-  EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+  EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
   EXPECT_THAT(Read(open), ElementsAre("first"));
   std::ofstream(kLocalPath) << "404 Not Found";
   Write(open, {}, "mine");
-  EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+  EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
   fs::rename("law.tav", kLocalPath);
   Write(open, {}, "mine");
   EXPECT_EQ(result, 0) << error;
@@ -254,7 +257,7 @@ TEST_F(NetworkFolder, ReportsMissingFileWhenEditingStarts) {
 
 TEST_F(NetworkFolder, ReportsErrorIfFileIsReplacedDuringSave) {
   for (const auto& [name, message] :
-       {std::pair(kLocalPath, "was removed or replaced"), {kNetworkPath, "Export what you have changed"}}) {
+       {std::pair(kLocalPath, msg::kRemovedOrReplaced), {kNetworkPath, msg::kNoLongerEdited}}) {
     fs::copy_file(kLocalPath, "edition.tav");
     open = Open(name);
     Write(open, {}, "mine");
@@ -264,7 +267,7 @@ TEST_F(NetworkFolder, ReportsErrorIfFileIsReplacedDuringSave) {
       return 1;
     };
     EXPECT_NE(Srv_Commit(open, come, nullptr, &version, error), 0);
-    EXPECT_THAT(error, HasSubstr(message));
+    EXPECT_THAT(error, HasMessage(message));
     EXPECT_EQ(Read(open).size(), 2u);
     Srv_CloseInfobase(open);
     open = Open(kLocalPath);
@@ -328,11 +331,11 @@ TEST_F(NetworkFolder, DoesntDamageDriveThatWasReconnected) {
   EXPECT_EQ(addBookmark("first"), 0) << error;
   unplug();
   EXPECT_NE(addBookmark("second"), 0);
-  EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+  EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
   plugIn("content");
   for (const char* bookmark : {"third", "fourth"}) {
     EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
-    EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+    EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
     EXPECT_NE(addBookmark(bookmark), 0);
   }
   Srv_CloseInfobase(open);
@@ -367,7 +370,7 @@ TEST_F(NetworkFolder, ShowsUnsavedChangesAfterDriveWasReconnected) {
     EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
     EXPECT_THAT(Read(open), ElementsAre("unsaved", "first"));
     EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
-    EXPECT_THAT(error, HasSubstr("xport what you have changed"));
+    EXPECT_THAT(error, testing::AnyOf(HasMessage(msg::kRemovedOrReplaced), HasMessage(msg::kNoLongerEdited)));
     Srv_CloseInfobase(open);
     open = Open("stick/law.tav");
     EXPECT_THAT(Read(open), ElementsAre("first"));
@@ -472,7 +475,7 @@ TEST_F(NetworkFolder, UnreachableServerDoesntAffectOthers) {
   Commit(there);
   EXPECT_EQ(Read(there).size(), 3u);
   EXPECT_NE(Srv_Commit(away, nullptr, nullptr, &version, error), 0);
-  EXPECT_THAT(error, HasSubstr("can't be reached"));
+  EXPECT_THAT(error, HasMessage(msg::kUnreachable));
   network->SetReachable(true);
   Commit(away);
   EXPECT_EQ(Read(away).size(), 2u);
@@ -505,7 +508,7 @@ TEST_F(NetworkFolder, LeavesNoEditorIfConnectionIsLost) {
   open = Open(kNetworkPath);
   network->SetReachable(false);
   Write(open, {}, "never there");
-  EXPECT_THAT(error, HasSubstr("can't be reached"));
+  EXPECT_THAT(error, HasMessage(msg::kUnreachable));
   for (const bool isClosed : {false, true}) {
     network->SetReachable(true);
     Write(open, {}, "given up");
@@ -529,7 +532,7 @@ TEST_F(NetworkFolder, KeepsChangesIfServerIsLostDuringSave) {
     return 1;
   };
   EXPECT_NE(Srv_Commit(open, goAway, &*network, &version, error), 0);
-  EXPECT_THAT(error, HasSubstr("can't be reached"));
+  EXPECT_THAT(error, HasMessage(msg::kUnreachable));
   network->SetReachable(true);
   EXPECT_EQ(Read(open).size(), 2u);
   Commit(open);

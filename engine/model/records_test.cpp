@@ -1,11 +1,14 @@
 #include <random>
 
+#include "common/test_message.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 namespace {
 
+using common::HasMessage;
 using storage::CTumbler;
 using testing::HasSubstr;
 
@@ -37,7 +40,7 @@ TEST_F(RecordsTest, AreNotSavedInDeletedFile) {
   std::filesystem::remove("Law.tav");
   uint32_t version;
   EXPECT_NE(Srv_Commit(tav, nullptr, nullptr, &version, error), 0);
-  EXPECT_THAT(error, HasSubstr("removed or replaced"));
+  EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
   Write(tav, first, "third");
   EXPECT_THAT(GetTexts(tav), testing::ElementsAre("second", "third"));  // the texts can still be exported
 }

@@ -1,14 +1,17 @@
 // An infobase is renamed, or its file is replaced, while somebody is editing it.
 #include <fstream>
 
+#include "common/test_message.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
+#include "language/enu/strings.h"
 #include "platform/test_process.h"
 
 namespace engine {
 namespace {
 
 namespace fs = std::filesystem;
+using common::HasMessage;
 using testing::HasSubstr;
 
 struct Event {
@@ -107,9 +110,9 @@ class RenamedFile : public RecordsTest {
   // Returns 1 if the last call has succeeded, or 0 if its message says that the file was removed or replaced.
   int GetOutcome() {
     if (result == 0) return 1;
-    for (const char* gone : {"removed or replaced", "replaced by another infobase"})
-      if (std::string(error).find(gone) != std::string::npos) return 0;
-    if (std::string(error).find("If the infobase was renamed") != std::string::npos) return kEditedByOthers;
+    for (const uint32_t gone : {msg::kRemovedOrReplaced, msg::kReplacedByAnother})
+      if (common::ContainsMessage(error, gone)) return 0;
+    if (common::ContainsMessage(error, msg::kMissingLockFile)) return kEditedByOthers;
     fprintf(stderr, "%s\n", error);
     return -1;
   }
@@ -289,7 +292,7 @@ TEST_F(RenamedFile, IsRestoredEvenIfBackupHasOldName) {
       const bool isMoved = std::string(now).starts_with("archive");
       if (isMoved) {
         EXPECT_EQ(OpenFile(now), -1);
-        EXPECT_THAT(error, HasSubstr("lies in its former folder, and its name ends in '.000'"));
+        EXPECT_THAT(error, AllOf(HasMessage(msg::kMissingBackup), HasSubstr("'.000'")));
         fs::rename("shelf/law.000", "archive/law.000");
       }
       EXPECT_THAT(TextsOf(now), testing::ElementsAre(std::string(9000, 'x'), "second", "third"));
@@ -318,7 +321,7 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersUseOverwrittenInfobase) {
     EXPECT_EQ(Edit(0, "mine"), 1);
     fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
     EXPECT_EQ(Save(), 0);
-    EXPECT_THAT(error, HasSubstr("export what you have changed"));
+    EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
     EXPECT_EQ(TextsOf("shelf/law.tav"), texts);
     Close();
     tagSRVTAV* now = Open("shelf/law.tav");
@@ -364,7 +367,7 @@ TEST_F(RenamedFile, ShowsEditionThatWasCopiedOverIt) {
       fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
       if (edition == kWithOtherKey) {
         EXPECT_EQ(readAll(tav), 1);
-        EXPECT_THAT(error, HasSubstr("Close it and open it again."));
+        EXPECT_THAT(error, HasMessage(msg::kReplacedByAnother));
         Srv_CloseInfobase(tav);
         tav = Open("shelf/law.tav", 1, phrase);
       }
@@ -381,7 +384,7 @@ TEST_F(RenamedFile, ShadowCanBeSavedAfterMasterWasRestored) {
   fs::copy("master.tav", "copy");
   fs::copy("new.tav", "master.tav", fs::copy_options::overwrite_existing);
   EXPECT_NE(Srv_RefreshInfobase(open, &version, error), 0);
-  EXPECT_THAT(error, HasSubstr("put it back and save again"));
+  EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
   fs::copy("copy", "master.tav", fs::copy_options::overwrite_existing);
   EXPECT_EQ(Save(), 1);
   Close();

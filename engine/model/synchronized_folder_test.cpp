@@ -2,12 +2,15 @@
 // with complete new ones.
 #include <fstream>
 
+#include "common/test_message.h"
 #include "engine/model/test_records.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 namespace {
 
 namespace fs = std::filesystem;
+using common::HasMessage;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -89,7 +92,7 @@ TEST_F(SynchronizedFolder, RefreshReportsReplacedFile) {
   replace(kLocalPath);
   for (tagSRVTAV* tav : {read, notes}) {
     EXPECT_NE(Srv_RefreshInfobase(tav, &version, error), 0);
-    EXPECT_THAT(error, HasSubstr("Close it and open it again"));
+    EXPECT_THAT(error, HasMessage(msg::kReplacedByAnother));
   }
   Write(notes, {}, "imported");
   EXPECT_EQ(Srv_RefreshInfobase(notes, &version, error), 0) << error;
@@ -100,7 +103,7 @@ TEST_F(SynchronizedFolder, RefreshReportsReplacedFile) {
   Write(edited, {}, "second");
   replace(kLocalPath);
   EXPECT_NE(Srv_RefreshInfobase(edited, &version, error), 0);
-  EXPECT_THAT(error, HasSubstr("export what you have changed"));
+  EXPECT_THAT(error, HasMessage(msg::kRemovedOrReplaced));
   EXPECT_THAT(GetTexts(edited), ElementsAre("second", "first"));
 }
 

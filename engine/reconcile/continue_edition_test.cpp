@@ -3,12 +3,15 @@
 
 #include <random>
 
+#include "common/test_message.h"
 #include "engine/reconcile/test_shadow.h"
 #include "engine/reconcile/text_copy.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 namespace {
 
+using common::HasMessage;
 using testing::ElementsAre;
 
 class ContinueEditionTest : public ShadowTest {
@@ -89,7 +92,7 @@ TEST_F(ContinueEditionTest, NotesFollowTheirParagraphs) {
                {"Elms are new."},
                {"Oaks grow old."},
                {"Ash is hard and heavy wood."}});
-  EXPECT_EQ(message, "5 of 6 records continue those of the master.");
+  EXPECT_THAT(message, testing::AllOf(HasMessage(msg::kRecordsContinue), testing::StartsWith("5 of 6 ")));
   ASSERT_TRUE(shadow->infobase->IsReconcileNeeded());
   Reconcile(0, 0);
   ASSERT_EQ(result, 0) << error;
@@ -151,7 +154,7 @@ TEST_F(ContinueEditionTest, RecognizesBookWithChangesEverywhere) {
   }
   PublishNext({{"Something else"}});
   EXPECT_TRUE(isWarning) << message;
-  EXPECT_THAT(message, testing::HasSubstr("Check that the master is the edition before"));
+  EXPECT_THAT(message, HasMessage(msg::kFewRecordsContinue));
 }
 
 TEST_F(ContinueEditionTest, RecognizesPicturesWithoutText) {

@@ -1,13 +1,16 @@
 // Tests which data pages return for records.
 #include <numeric>
 
+#include "common/test_message.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/security_set.h"
 #include "engine/retrieval/test_pages.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 namespace {
 
+using common::HasMessage;
 using testing::ElementsAre;
 
 using PageTest = PagesTest;
@@ -69,7 +72,7 @@ TEST_F(PageTest, DistinguishesHeadingsFromOtherRecords) {
   EXPECT_THAT(Read(pages[0]), ElementsAre("#35=1 ", "#35=1 ", "#35=0 "));
   EXPECT_EQ(result, 0) << error;
 
-  const auto noHeading = testing::StartsWith("The record is not a heading");
+  const auto noHeading = HasMessage(msg::kNotAHeading);
   uint32_t first, count;
   EXPECT_EQ(Srv_AddChildren(pages[0], 1, 0, &version, error), TAV_FAILED);
   EXPECT_THAT(error, noHeading);

@@ -108,7 +108,7 @@ TEST_F(QueryBuilderTest, ReportsErrorsAndTheirPositions) {
       {"[group,A.0.0.0]", "Invalid group ID at position 7"},
       {"[field,Count:many]", "'many' is not a whole number"},
       {"[field,Count:3 \\many]", "'many' is not a whole number"},
-      {"[field,Day:[and:[>=:May] 12, 1999]]", "'May' is not a date. A date with blanks"},
+      {"[field,Day:[and:[>=:May] 12, 1999]]", "'May' is not a date"},
       {"[field,Day:[<:*/3/1999]]", "Wildcards cannot be used in compare operator"},
       {"[field,Name:[<:a*]]", "Wildcards cannot be used in compare operator"},
       {"[field,Count:[windowprox,3:1 2]]", "Proximity operator may not be used in non-text"},

@@ -9,6 +9,8 @@
 #include <map>
 #include <sstream>
 
+#include "common/test_message.h"
+#include "handlers/strings.enu.h"
 #include "platform/bitmap.h"
 #include "platform/cursor.h"
 #include "platform/desk/clipboard.h"
@@ -21,6 +23,7 @@
 
 namespace {
 
+using common::HasMessage;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using namespace std::string_literals;
@@ -445,7 +448,7 @@ TEST_F(Handlers, FailuresCreateNoObjectAndKeepExistingFiles) {
               kObjFileNotWritten);
   }
   std::ofstream("bad.bmp") << "BM" << std::string(60, 'x');
-  EXPECT_THAT(Import("Bitmap", "bad.bmp"), HasSubstr("not a bitmap"));
+  EXPECT_THAT(Import("Bitmap", "bad.bmp"), HasMessage(msg::kNoBitmapFile, "objenu4"));
 
   std::ofstream("old.ps") << "%!PS-Adobe-2.0";
   ASSERT_EQ(Import("Picture", "old.ps"), "");
@@ -455,7 +458,7 @@ TEST_F(Handlers, FailuresCreateNoObjectAndKeepExistingFiles) {
 
   uikit::Key(uikit::KeyRoot::kMachine, "Software\\Brixa\\Graphics Filters\\Import\\PNG")
       .Write("Path", "zrwmf4");
-  EXPECT_THAT(Import("Bitmap", "half.png"), HasSubstr("not a graphics filter"));
+  EXPECT_THAT(Import("Bitmap", "half.png"), HasMessage(msg::kNoFilterLibrary, "objenu4"));
 }
 
 TEST_F(Handlers, ConversionReportsThreeSteps) {

@@ -1,6 +1,8 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "common/test_message.h"
+#include "language/enu/strings.h"
 #include "workflow_fixture.h"
 
 namespace reader::test {
@@ -38,7 +40,8 @@ class Editions : public WorkflowTest {
     EXPECT_TRUE(BuildProject({"edition.atp", "--step", "Create", master.empty() ? "" : "{Options:Master=1}"}))
         << Get(log);
     const std::string said = Get(log);
-    const size_t end = said.find(" records continue those of the master");
+    const std::string message = common::ReadEnglishText("tavenu4", msg::kRecordsContinue);
+    const size_t end = said.find(message.substr(message.rfind('!') + 1));
     Counts counts{};
     if (end != said.npos) {
       const size_t start = said.find_last_not_of("0123456789", said.rfind(" of ", end) - 1) + 1;

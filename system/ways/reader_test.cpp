@@ -3,6 +3,8 @@
 
 #include <QDialog>
 
+#include "common/test_message.h"
+#include "language/enu/strings.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/toolkit.h"
 #include "platform/test_process.h"
@@ -13,6 +15,7 @@ namespace reader::test {
 namespace {
 
 namespace fs = std::filesystem;
+using common::HasMessage;
 using testing::AllOf;
 using testing::Not;
 
@@ -239,8 +242,7 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   const auto buildNext = [] {
     fs::rename("garden.tav", "last.tav");
     ASSERT_TRUE(BuildProject({"garden.atp", "--step", "Create", "{Options:Master=1}"})) << Get("garden.log");
-    EXPECT_THAT(Get("garden.log"),
-                AllOf(HasSubstr("records continue those of the master"), HasSubstr("Warnings: 0")));
+    EXPECT_THAT(Get("garden.log"), AllOf(HasMessage(msg::kRecordsContinue), HasSubstr("Warnings: 0")));
   };
   Replace("garden.atp", "/N garden.tav\n", "/N garden.tav\n/M last.tav\n");
   Replace("garden.atp", "/F RTF\nletter.rtf\n/F WP5x\nbill.wp\n", "/F WP5x\nbill.wp\n/F RTF\nletter.rtf\n");

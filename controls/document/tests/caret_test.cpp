@@ -1,9 +1,13 @@
 // Tests keyboard and mouse input, and the functions that describe the selection.
+#include "common/test_message.h"
 #include "controls/document/tests/document_test.h"
+#include "controls/errors/strings.enu.h"
 #include "platform/desk/testing/announcements.h"
 
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 struct Stroke {
   uint32_t key;
@@ -137,7 +141,7 @@ TEST_F(Keys, MoveAndSelectInTables) {
   EXPECT_EQ(Document_GetTableWidths(window_, values, 3), 1);
   Document_SetReadOnly(window_, 1);
   EXPECT_EQ(Document_GetCellMergeRight(window_), 1);
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "This text is read-only.");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kTextIsReadOnly, "zrcenu4"));
 }
 
 // Tests windows of many heights, so that their edges cut through tables at all positions. Some tables have

@@ -3,6 +3,8 @@
 #include <fstream>
 
 #include "common/link_data.h"
+#include "common/test_message.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/tests/editing_test.h"
 #include "controls/queries.h"
 #include "handlers/hypergraphic/links/link_records.h"
@@ -11,6 +13,8 @@
 
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 using namespace std::string_literals;
 
@@ -92,7 +96,7 @@ TEST_F(ClipboardTest, PlainTextUsesCharacterSetsOfFonts) {
   Offer(CF_TEXT, "\u0434\r\n1\n2\u4E2D");
   SetCaret(0, 7);
   EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED);
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "Characters that cannot be stored here were left out.");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kCharactersLeftOut, "zrcenu4"));
   EXPECT_THAT(GetStoredTexts()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
 }
 
@@ -153,7 +157,7 @@ TEST_F(ClipboardTest, PastesTextWithoutEndOfRecordIfLevelsDoNotMatch) {
     return Document_Paste(window_, 0, 1);
   };
   EXPECT_EQ(paste(1, 1), ZRCTRL_FAILED);
-  EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("levels of the two infobases do not match"));
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kLevelsDoNotMatch, "zrcenu4"));
   EXPECT_EQ(paste(0, 4), 0) << ZrCtrl_GetErrorA();
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
   EXPECT_THAT(DescribeTexts(ReadPageRecords(target.page)), ElementsAre("Oaksz|"));

@@ -2,8 +2,13 @@
 
 #include <fstream>
 
+#include "common/test_message.h"
+#include "controls/errors/strings.enu.h"
+
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoRestoresIds) {
   ShowRecords({"one", "two"});
@@ -133,7 +138,7 @@ TEST_F(EditingTest, FailedCommandsChangeNothing) {
   Document_SetReadOnly(window_, 1);
   EXPECT_NE(Document_Cut(window_), 0);
   EXPECT_NE(Document_SetHighlighter(window_, nullptr), 0);
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "This text is read-only.");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kTextIsReadOnly, "zrcenu4"));
   EXPECT_EQ(DescribeCaret(), "0:0-0:1");
   EXPECT_FALSE(Document_CanUndo(window_));
   EXPECT_EQ(DescribeStoredRecords(), first);

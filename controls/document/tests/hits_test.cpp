@@ -1,8 +1,12 @@
 // Tests commands that go to search hits, links, destinations and bookmarks.
+#include "common/test_message.h"
 #include "controls/document/tests/document_test.h"
+#include "controls/document/view/strings.enu.h"
 
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 class Hits : public DocumentTest {
  protected:
@@ -28,7 +32,7 @@ TEST_F(Hits, AreVisitedInBothDirections) {
   records[70] = "see {popup a big cat}this{/link}{p}{note my big cat}and this";
   ShowRecords(records);
   EXPECT_EQ(Document_FirstHit(window_), 1);
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further hits.");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kNoMoreHits, "zrcenu4"));
   Sample().RunQuery("[orderedprox,0:big cat]");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit),
               ElementsAre("3:0", "3:12", "3:22", "50:2", "70:4", "70:9"));
@@ -208,7 +212,7 @@ TEST_F(Hits, FindsDistantLinksUnlessCanceled) {
   EXPECT_EQ(DescribeCaret(), "2:1");
   EXPECT_THAT(Walk(Document_NextLink), ElementsAre("70:2"));
   EXPECT_THAT(Walk(Document_PrevLink), ElementsAre("0:1"));
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further links.");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kNoMoreLinks, "zrcenu4"));
 }
 
 TEST_F(Hits, EveryLinkIsReachedInBothDirections) {

@@ -1,8 +1,12 @@
 // Tests how the document window follows changes that are made outside of it.
+#include "common/test_message.h"
 #include "controls/document/tests/editing_test.h"
+#include "controls/document/view/strings.enu.h"
 
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 using PageChanges = DocumentTest;
 
@@ -81,7 +85,7 @@ TEST_F(PageChanges, EmptyPageShowsOneEmptyRecord) {
   ShowRecords(MakeNumberedRecords(2));
   Sample().Remove(1);
   Sample().Remove(0);
-  EXPECT_THAT(GetVisibleTexts(), ElementsAre("Type here, or import files."));
+  EXPECT_THAT(GetVisibleTexts(), ElementsAre(HasMessage(msg::kTypeHere, "zrcenu4")));
   simulated.rights = TAV_RIGHT_COPY;
   EXPECT_THAT(GetVisibleTexts(), IsEmpty());
   simulated = {};

@@ -3,11 +3,15 @@
 #include <fstream>
 
 #include "common/link_data.h"
+#include "common/test_message.h"
+#include "controls/document/printing/strings.enu.h"
 #include "controls/document/tests/document_test.h"
 #include "controls/document_editing.h"
 
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 class Printing : public DocumentTest {
  protected:
@@ -167,7 +171,7 @@ TEST_F(Printing, StopsIfCanceledOrTextChanges) {
   for (const auto& disturb : disturbances) {
     onProgress_ = [&](uint32_t) { return disturb(), true; };
     EXPECT_EQ(PrintOn(paper.GetSurface()), ZRCTRL_FAILED);
-    EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("changed meanwhile"));
+    EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kRecordsHaveChanged, "zrcenu4"));
   }
 }
 

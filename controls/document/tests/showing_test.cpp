@@ -1,8 +1,12 @@
 // Tests what the document window paints.
+#include "common/test_message.h"
 #include "controls/document/tests/document_test.h"
+#include "controls/document/view/strings.enu.h"
 
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 using Showing = DocumentTest;
 
@@ -139,7 +143,7 @@ TEST_F(Showing, ShowsErrorInsteadOfDamagedRecord) {
   ShowRecords({"before", spans, "after"});
   const Texts shown = GetVisibleTexts();
   EXPECT_EQ(shown.front(), "before");
-  EXPECT_THAT(shown[1], HasSubstr("This record cannot be shown"));
+  EXPECT_THAT(common::ReadEnglishText("zrcenu4", msg::kTooManyMergedCells), testing::StartsWith(shown[1]));
   EXPECT_EQ(shown.back(), "after");
 }
 

@@ -4,6 +4,8 @@
 #include <QAccessible>
 #include <filesystem>
 
+#include "common/test_message.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/tests/editing_test.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/toolkit.h"
@@ -11,6 +13,8 @@
 
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 class LongWorkTest : public EditingTest {
  protected:
@@ -318,7 +322,7 @@ TEST_F(LongWorkTest, UndoWithDamagedTemporaryFileChangesNothing) {
   }
   ASSERT_GT(files, 0);
   EXPECT_EQ(Document_Undo(window_), ZRCTRL_FAILED);
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "Text that is kept in a temporary file could not be read.");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kCannotReadKeptText, "zrcenu4"));
   EXPECT_EQ(DescribeStoredRecords(), before);
 }
 

@@ -1,10 +1,14 @@
 // Tests when changed records are written to the infobase, and what happens if that fails.
+#include "common/test_message.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/tests/editing_test.h"
 #include "platform/desk/loop.h"
 #include "platform/test_process.h"
 
 namespace document {
 namespace {
+
+using common::HasMessage;
 
 class WritingBackTest : public EditingTest {
  protected:
@@ -473,7 +477,7 @@ TEST_F(WritingBackTest, EmptyPageGetsFirstRecordAndCheckedBranchesAreNotJoined) 
   ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
   SetCaret(1, 0);
   EXPECT_NE(Document_Delete(window_, 1, 0), 0);
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "Records can't be joined here.");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kCannotJoinRecords, "zrcenu4"));
 }
 
 TEST_F(WritingBackTest, TagsNeedNoRightAndClearingThemKeepsViewAndText) {

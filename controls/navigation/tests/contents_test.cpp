@@ -1,5 +1,7 @@
 #include <QScreen>
 
+#include "common/test_message.h"
+#include "controls/errors/strings.enu.h"
 #include "controls/navigation/tests/navigation_test.h"
 #include "platform/desk/toolkit.h"
 
@@ -12,6 +14,8 @@ uint32_t Tav_GetSecurity(tagTAV*) {
 
 namespace controls {
 namespace {
+
+using common::HasMessage;
 
 class ContentsTest : public NavigationTest {
  protected:
@@ -305,7 +309,7 @@ TEST_F(ContentsTest, PrintsWithHeaderAndFooter) {
   grantedRights ^= TAV_RIGHT_PRINT;
   EXPECT_EQ(Contents_Print(window_, paper.GetSurface(), 1, 0, 4, nullptr, nullptr), ZRCTRL_FAILED);
   grantedRights ^= TAV_RIGHT_PRINT;
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "You may not print this infobase.");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kNoRightToPrint, "zrcenu4"));
   EXPECT_THAT(paper.Lines(), ElementsAre());
   const tagPAGEMARGINS huge = {0, 9000, 0, 9000};
   Contents_SetPageMargins(window_, &huge);

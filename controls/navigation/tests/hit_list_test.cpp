@@ -1,7 +1,11 @@
+#include "common/test_message.h"
+#include "controls/navigation/strings.enu.h"
 #include "controls/navigation/tests/navigation_test.h"
 
 namespace controls {
 namespace {
+
+using common::HasMessage;
 
 class HitListTest : public NavigationTest {
  protected:
@@ -161,7 +165,7 @@ TEST_F(HitListTest, ReportsScrollRangeToHost) {
 
 TEST_F(HitListTest, ExplainsItsPurposeWithoutHits) {
   book_.RunQuery("");
-  EXPECT_THAT(GetPaintedLines(), ElementsAre("What a search finds is listed here."));
+  EXPECT_THAT(GetPaintedLines(), ElementsAre(HasMessage(msg::kEmptyHitList, "zrcenu4")));
   book_.RunQuery("oak");
   EXPECT_EQ(GetPaintedLines().size(), 3u);
 }

@@ -1,6 +1,8 @@
 #include <filesystem>
 #include <random>
 
+#include "common/test_message.h"
+#include "controls/embedded/strings.enu.h"
 #include "controls/object_pane/tests/pane_test.h"
 #include "controls/ole.h"
 #include "platform/desk/clipboard.h"
@@ -11,6 +13,8 @@
 
 namespace controls {
 namespace {
+
+using common::HasMessage;
 
 constexpr int32_t kOpenDialog = 150, kOpenButton = 120;
 
@@ -60,30 +64,30 @@ TEST_F(EmbeddedTest, ShowsAllStoredFormats) {
   EXPECT_EQ(ShowAndDescribe(BeginEmbeddedObject("Package", MakePackageData("C:\\x\\\xE4.txt", ""))),
             "\xE4.txt");
 
-  const std::string damaged = "The embedded object could not be loaded. It is damaged.";
+  const auto damaged = HasMessage(msg::kObjectIsDamaged, "zrcenu4");
   Properties incomplete = MakeOleProperties();
   incomplete.erase("ICONIC");
-  EXPECT_EQ(ShowAndDescribe(drawing, incomplete), damaged);
-  EXPECT_EQ(ShowAndDescribe(drawing, {}), damaged);
-  EXPECT_EQ(ShowAndDescribe(drawing, MakeOleProperties(2)), damaged);
+  EXPECT_THAT(ShowAndDescribe(drawing, incomplete), damaged);
+  EXPECT_THAT(ShowAndDescribe(drawing, {}), damaged);
+  EXPECT_THAT(ShowAndDescribe(drawing, MakeOleProperties(2)), damaged);
   sample_->SetRecords({"An object left open would keep this from being saved."});
 }
 
 TEST_F(EmbeddedTest, OpensOnlyPackagedFiles) {
   Properties picture = MakeOleProperties();
   picture["STATIC"] = "\1";
-  const std::tuple<std::string, Properties, const char*> kCases[] = {
-      {BeginEmbeddedObject("Draw", "data"), MakeOleProperties(), "on this computer"},
-      {BeginLinkedObject("Package", "/bin/sh"), MakeOleProperties(), "on this computer"},
+  const std::tuple<std::string, Properties, uint32_t> kCases[] = {
+      {BeginEmbeddedObject("Draw", "data"), MakeOleProperties(), msg::kObjectCannotBeOpened},
+      {BeginLinkedObject("Package", "/bin/sh"), MakeOleProperties(), msg::kObjectCannotBeOpened},
       {BeginEmbeddedObject("Package", MakePackageData("a.txt", "/bin/sh", 1)), MakeOleProperties(),
-       "on this computer"},
-      {BeginEmbeddedObject("Package", MakePackageData("a.txt", "text")), picture, "only a picture"},
-      {MetafilePicture(), MakeOleProperties(), "only a picture"}};
+       msg::kObjectCannotBeOpened},
+      {BeginEmbeddedObject("Package", MakePackageData("a.txt", "text")), picture, msg::kObjectIsOnlyPicture},
+      {MetafilePicture(), MakeOleProperties(), msg::kObjectIsOnlyPicture}};
   for (const auto& [bytes, properties, text] : kCases) {
     ASSERT_EQ(ShowObject(Store(bytes, properties)), 0);
     EXPECT_THAT(GetVerbs(), IsEmpty());
     EXPECT_EQ(Object_ExecuteVerb(window_, 0), ZRCTRL_FAILED);
-    EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr(text));
+    EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(text, "zrcenu4"));
   }
 
   platform::ProgramRecorder programs;

@@ -1,7 +1,11 @@
+#include "common/test_message.h"
+#include "controls/object_pane/strings.enu.h"
 #include "controls/object_pane/tests/pane_test.h"
 
 namespace controls {
 namespace {
+
+using common::HasMessage;
 
 class ObjectWindowTest : public PaneTest {
  protected:
@@ -91,7 +95,9 @@ TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
 
 TEST_F(ObjectWindowTest, NotifiesHostAndHandler) {
   ASSERT_EQ(ShowObject({}), 0);
-  EXPECT_THAT(GetPaintedTexts(window_), Contains("6,34 shown here."));
+  const std::string lastLine = GetPaintedTexts(window_).back();  // after its position
+  EXPECT_THAT(common::ReadEnglishText("zrcenu4", msg::kEmptyObjectPane),
+              testing::EndsWith(lastLine.substr(lastLine.find(' ') + 1)));
   sample_->AddPicture("sun", 0, 1440);
   ASSERT_EQ(ShowObject(sample_->names.at("sun")), 0);
   Object_SetZoom(window_, 300);  // has no effect, because the handler of this object rejects other sizes
@@ -123,7 +129,7 @@ TEST_F(ObjectWindowTest, NotifiesHostAndHandler) {
 }
 
 TEST_F(ObjectWindowTest, PrintsAtNaturalSizeAndKeepsZoom) {
-  EXPECT_EQ(Print(), "There is no object to print.");
+  EXPECT_THAT(Print(), HasMessage(msg::kNoObjectToPrint, "zrcenu4"));
   ShowObject(Store("rubbish"));
   EXPECT_THAT(Print(), HasSubstr("damaged"));
 

@@ -2,9 +2,13 @@
 #include <gmock/gmock.h>
 
 #include "common/locator.h"
+#include "common/test_message.h"
+#include "controls/queries/strings.enu.h"
 #include "controls/query_dialogs/testing/query_test_base.h"
 
 namespace {
+
+using common::HasMessage;
 
 // While this is true, a search doesn't end until it is canceled.
 bool searchesAreSlow = false;
@@ -125,9 +129,10 @@ TEST_F(QueryTest, AcceptsOnlyValidQueriesWithHits) {
       Press(VK_RETURN);
     }
     EXPECT_THAT(GetMessageBoxTexts(),
-                testing::ElementsAre("No records were found.",
-                                     testing::StartsWith("No records were found.\n\nWord expected"),
-                                     "The query is too long, or cannot be stored."));
+                testing::ElementsAre(
+                    HasMessage(msg::kNoRecordsFound, "zrcenu4"),
+                    testing::AllOf(HasMessage(msg::kNoRecordsFound, "zrcenu4"), testing::HasSubstr("\n\n")),
+                    HasMessage(msg::kQueryTooLong, "zrcenu4")));
     TypeInto(dialog, kFirstField, "oak or elm");
     Press(VK_HOME), Press(VK_DELETE), Press(VK_RETURN);
   });
@@ -154,9 +159,8 @@ TEST_F(QueryTest, ReportsIfOnlyCheckedBranchesWereSearched) {
     Press(VK_ESCAPE);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
-  EXPECT_THAT(GetMessageBoxTexts(),
-              testing::ElementsAre("No records were found.",
-                                   testing::StartsWith("In the branches that are checked")));
+  EXPECT_THAT(GetMessageBoxTexts(), testing::ElementsAre(HasMessage(msg::kNoRecordsFound, "zrcenu4"),
+                                                         HasMessage(msg::kNoRecordsInBranches, "zrcenu4")));
 }
 
 TEST_F(QueryTest, HistoryRestoresTextsAndCheckBoxes) {

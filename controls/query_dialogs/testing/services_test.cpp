@@ -1,7 +1,14 @@
+#include "common/message.h"
+#include "common/test_message.h"
+#include "controls/queries/strings.enu.h"
 #include "controls/query_dialogs/testing/query_test_base.h"
+#include "language/enu/strings.h"
+#include "query/strings.enu.h"
 
 namespace controls {
 namespace {
+
+using common::HasMessage;
 
 using namespace desk::test;
 using namespace std::string_literals;
@@ -16,7 +23,7 @@ TEST_F(QueryTest, TranslatesWholeQueriesOrNone) {
   EXPECT_EQ(Query_TranslateExA("(a", "[server,31]", buffer, 3, 0), 0);
   EXPECT_STREQ(buffer, "(a");
   EXPECT_EQ(Query_TranslateA("(a", buffer, sizeof buffer, 0), QUERY_FAILED);
-  EXPECT_STREQ(ZrCtrl_GetErrorA(), "\")\" expected: each \"(\" needs one");
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kMissingParenthesis, "zrcenu4"));
   EXPECT_EQ(Query_TranslateA("[CQC:none]a b", buffer, 3, 0), QUERY_BUFFER_TOO_SMALL);
   EXPECT_STREQ(buffer, "");
 
@@ -27,26 +34,30 @@ TEST_F(QueryTest, TranslatesWholeQueriesOrNone) {
 }
 
 TEST_F(QueryTest, ExplainsWhyNothingWasFound) {
-  const std::pair<const char*, const char*> kCases[] = {
+  const auto missing = [](uint32_t message, const char* name) {
+    return common::FormatPrintf(common::ReadEnglishText("zrcenu4", message), {name});
+  };
+  const common::Insert may[] = {"May"};
+  const std::pair<const char*, std::string> kCases[] = {
       {"zebra", ""},
       {"[Highlighter Yellow: zebra]", ""},
-      {"[Highlighter Green: ash]", "This infobase has no highlighter 'Green'."},
-      {"[Field Yellow: ash]", "This infobase has no field 'Yellow'."},
-      {"[Field City: zebra] [Field 'a:b']", "This infobase has no field 'a:b'."},
+      {"[Highlighter Green: ash]", missing(msg::kNoSuchHighlighter, "Green")},
+      {"[Field Yellow: ash]", missing(msg::kNoSuchField, "Yellow")},
+      {"[Field City: zebra] [Field 'a:b']", missing(msg::kNoSuchField, "a:b")},
       {"[Group Favourites] zebra", ""},
-      {"[Group Others]", "This infobase has no group 'Others'."},
+      {"[Group Others]", missing(msg::kNoSuchGroup, "Others")},
       {"[Note: oak] or [Highlighter G*]", ""},
       {"'[field,x]' zebra", ""},
       {"oak or [Field Colour: red]", ""},
       {"[Field Date: >= May 12, 1999]",
-       "'May' is not a date. A date with blanks must stand in single quotes, as in 'May 12, 1999'."},
+       common::FormatText(common::ReadEnglishText("tavenu4", msg::kNotADate), may)},
       {"[Field Date: > 'May 12, 1999']", ""},
   };
   for (const auto& [typed, fault] : kCases) {
     ASSERT_EQ(Query_TranslateA(typed, buffer, sizeof buffer, 0), 0);
     Tav_ChangeQueryA(library.binder, buffer, nullptr, nullptr);
     EXPECT_EQ(Query_FindFaultA(library.binder, buffer, sizeof buffer), 0);
-    EXPECT_STREQ(buffer, fault) << typed;
+    EXPECT_EQ(buffer, fault) << typed;
   }
 }
 

@@ -8,6 +8,7 @@
 #include "engine/storage/pages/checksum.h"
 #include "engine/storage/pages/test_infobase.h"
 #include "engine/storage/pages/user_table.h"
+#include "platform/error_text.h"
 
 namespace storage {
 namespace {
@@ -109,7 +110,7 @@ TEST_F(PageFileTest, RejectsFilesThatAreNotInfobases) {
 TEST_F(PageFileTest, DoesNotCreateFileThroughSymbolicLink) {
   std::ofstream("precious") << "keep";
   std::filesystem::create_symlink("precious", kInfobaseName);
-  ExpectError(1, "is a link", [] { Create(); });
+  ExpectError(1, platform::GetErrorText(platform::ErrorFromErrno(ELOOP)), [] { Create(); });
   EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
 }
 

@@ -13,8 +13,10 @@
 #include <thread>
 
 #include "common/exception.h"
+#include "common/test_message.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/pages/test_values.h"
+#include "language/enu/strings.h"
 #include "platform/test_folder.h"
 
 namespace storage {
@@ -111,8 +113,9 @@ void Save(CTransaction& transaction, int me, SaveLog& log) {
 // Reports whether the error says that another machine is editing the infobase, or may have edited it while
 // this one was suspended. If this interrupts a save, only the next call returns this error.
 bool IsEditedElsewhere(const std::exception& error) {
-  const std::string_view text = error.what();
-  return text.find("on another computer") != text.npos || text.find("others have taken it over") != text.npos;
+  constexpr uint32_t kMessages[] = {msg::kEditedElsewhere, msg::kTakenOver, msg::kNoLongerEdited};
+  return std::ranges::any_of(kMessages,
+                             [&](uint32_t id) { return common::ContainsMessage(error.what(), id); });
 }
 
 bool BeginEditing(CPageFileTransaction& transaction) {

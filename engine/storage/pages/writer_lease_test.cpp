@@ -10,8 +10,10 @@
 #include <thread>
 
 #include "common/exception.h"
+#include "common/test_message.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/pages/test_values.h"
+#include "language/enu/strings.h"
 #include "platform/test_folder.h"
 #include "platform/test_network_folder.h"
 #include "platform/test_process.h"
@@ -89,9 +91,10 @@ int Try(const std::function<int()>& run) {
   } catch (const common::CException& error) {
     if (error.GetCode() == 7) return Try(run);  // TAV_CHANGED: another program has saved
     const std::string& text = error.GetText();
-    if (text.find("'Anna' may be editing it on another computer") != std::string::npos) return kRefused;
-    if (text.find("may have been changed on another computer") != std::string::npos) return kTakenOver;
-    if (text.find("Now 'Anna' does.") != std::string::npos) return kHasOtherName;
+    const bool namesEditor = text.find("'Anna'") != std::string::npos;
+    if (namesEditor && common::ContainsMessage(text, msg::kEditedElsewhere)) return kRefused;
+    if (common::ContainsMessage(text, msg::kTakenOver)) return kTakenOver;
+    if (namesEditor && common::ContainsMessage(text, msg::kEditedUnderOtherName)) return kHasOtherName;
     fprintf(stderr, "%s\n", text.c_str());
     return kFailed;
   }

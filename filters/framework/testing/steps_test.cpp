@@ -1,13 +1,17 @@
 #include <algorithm>
 #include <utility>
 
+#include "common/test_message.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/formats.h"
 #include "framework_fixture.h"
+#include "language/enu/strings.h"
 #include "platform/test_process.h"
 
 namespace framework {
 namespace {
+
+using common::HasMessage;
 
 // With this option, the step "Optimize" replaces the infobase by its compact copy even if the copy is larger.
 constexpr char kAlwaysReplace[] = "{Options:Compression=1}";
@@ -86,8 +90,7 @@ TEST_F(StepsTest, CreateWarnsIfFewRecordsMatchMaster) {
   EXPECT_THAT(TakeProblems(), IsEmpty());
   WriteTestFile("other", "RECORD_NEW 'two' RECORD_NEW 'four' RECORD_NEW 'five'");
   EXPECT_EQ(RunStep("Create", "{Options:Master=1}", {{"other"}}, {{"a.tav"}}), 0);
-  EXPECT_THAT(TakeProblems(),
-              testing::Contains(HasSubstr("1 of 3 records continue those of the master.  Fewer than half")));
+  EXPECT_THAT(TakeProblems(), testing::Contains(HasMessage(msg::kFewRecordsContinue)));
 }
 
 TEST_F(StepsTest, ConfirmsShadowTogetherWithMaster) {

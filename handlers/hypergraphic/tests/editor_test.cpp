@@ -3,7 +3,9 @@
 
 #include <cstdarg>
 
+#include "common/test_message.h"
 #include "controls/zrctrl.h"
+#include "handlers/hypergraphic/editor/editor.enu.h"
 #include "handlers/hypergraphic/editor/editor_window.h"
 #include "handlers/hypergraphic/editor/tool_palette.h"
 #include "handlers/hypergraphic/tests/fixture.h"
@@ -12,6 +14,8 @@
 #include "uikit/extension/kx.h"
 
 namespace {
+
+using common::HasMessage;
 
 std::string_view refusedProperty;
 bool isReadOnly = false;
@@ -143,7 +147,7 @@ TEST_F(HypergraphicEditor, DrawsSavesAndFollowsLinksOfAllTypes) {
     Choose(kCmdEditCommand, {10, 30});
     Press(VK_ESCAPE);
   });
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("only in the reader")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoReaderCommands, "objenu4")));
 }
 
 TEST_F(HypergraphicEditor, KeepsChangesOnlyIfUserConfirms) {
@@ -168,7 +172,7 @@ TEST_F(HypergraphicEditor, KeepsChangesOnlyIfUserConfirms) {
       ProcessPendingEvents();
     });
   }
-  EXPECT_EQ(GetMessageBoxTexts().back(), "Save the changes to the links of \"Map 1\"?");
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kAskToSave, "objenu4"));
   EXPECT_EQ(ExportAreas(), second + first);
 }
 
@@ -184,7 +188,7 @@ TEST_F(HypergraphicEditor, SavingConvertsOlderFormatToCurrentOne) {
     ExpectMessageBox();
     Press('S', kCtrlModifier);
     refusedProperty = {};
-    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be saved")));
+    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kCannotSave, "objenu4")));
     EXPECT_EQ(ExportAreas(), before);
     SaveAndClose();
   });
@@ -203,7 +207,7 @@ TEST_F(HypergraphicEditor, FailedSaveKeepsEditorOpenAndDisplayedLinksUnchanged) 
     ExpectMessageBox("Yes");
     ExpectMessageBox();
     Press(VK_ESCAPE);
-    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("could not be saved"));
+    EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kCannotSave, "objenu4"));
     ExpectMessageBox("No");
     Press(VK_ESCAPE);
   });

@@ -4,13 +4,16 @@
 #include <filesystem>
 #include <random>
 
+#include "common/test_message.h"
 #include "handlers/hypergraphic/tests/fixture.h"
+#include "handlers/strings.enu.h"
 #include "platform/metafile_header.h"
 
 namespace handlers::hgx::test {
 namespace {
 
 using namespace std::string_literals;
+using common::HasMessage;
 using std::filesystem::exists;
 
 class Hypergraphics : public HypergraphicTest {
@@ -258,8 +261,8 @@ TEST_F(Hypergraphics, FindsImageFilesAndOverwritesNone) {
   std::ofstream("sub/a.hgx") << "BRIXAHG2<IMG SRC=\"pic.png\">";
   mkfifo("pipe", 0600);
   EXPECT_EQ(Import("BRIXAHG2<IMG SRC=\"gone.gif\">"), "The file \"gone.gif\" could not be opened.");
-  EXPECT_THAT(Import("BRIXAHG2<IMG SRC=\"pipe\">"), HasSubstr("could not be opened"));
-  EXPECT_THAT(Import("BRIXAHG2<IMG SRC=\".keys/map.png\">"), HasSubstr("could not be opened"));
+  EXPECT_THAT(Import("BRIXAHG2<IMG SRC=\"pipe\">"), HasMessage(msg::kCannotOpen, "objenu4"));
+  EXPECT_THAT(Import("BRIXAHG2<IMG SRC=\".keys/map.png\">"), HasMessage(msg::kCannotOpen, "objenu4"));
   EXPECT_EQ(Import("BRIXAHG2"), "The file \"in.hgx\" could not be read.");
   ASSERT_EQ(ImportFile("sub/a.hgx"), "");
 
@@ -278,7 +281,7 @@ TEST_F(Hypergraphics, FindsImageFilesAndOverwritesNone) {
 
   ASSERT_EQ(Import("%!PS-Adobe-2.0"), "");
   EXPECT_FALSE(Show());
-  EXPECT_THAT(library_->ErrorText(), HasSubstr("can be stored, but not shown"));
+  EXPECT_THAT(library_->ErrorText(), HasMessage(msg::kNoImportFilter, "objenu4"));
 }
 
 // Set the environment variable HYPERGRAPHIC_ROUNDS to test more than 20 rounds.

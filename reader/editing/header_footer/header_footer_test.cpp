@@ -1,7 +1,9 @@
 #include "reader/editing/header_footer/header_footer.h"
 
+#include "common/test_message.h"
 #include "controls/document/testing/describe.h"
 #include "reader/editing/commands/commands.enu.h"
+#include "reader/editing/header_footer/header_footer.enu.h"
 #include "reader/editing/sheets/tests/sheet_fixture.h"
 #include "reader/shell/frame.h"
 
@@ -13,6 +15,8 @@ uint32_t Frame_GetKeyCommand(Keystroke stroke) {
 }
 
 namespace {
+
+using common::HasMessage;
 
 class HeaderAndFooter : public SheetTest {
  protected:
@@ -128,7 +132,8 @@ TEST_F(HeaderAndFooter, DoesNotOverwriteUnreadableText) {
     Type("x");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, 162));
   });
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be read"), HasSubstr("read-only")));
+  EXPECT_THAT(GetMessageBoxTexts(),
+              ElementsAre(HasMessage(msg::kCannotReadHeaderOrFooter, "bqrenu4"), HasSubstr("read-only")));
   ExpectNothingStored();
 }
 
@@ -139,7 +144,7 @@ TEST_F(HeaderAndFooter, StaysOpenIfTextCannotBeStored) {
     tagTAVOBJECT* halfMade = nullptr;
     RequireSuccess(
         Tav_CreateObjectA(infobase_, kClass, "Header", TAVOBJECT_REPLACE, nullptr, nullptr, &halfMade));
-    EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("could not be stored"));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasMessage(msg::kCannotStoreHeaderOrFooter, "bqrenu4"));
     RequireSuccess(Tav_CloseObject(halfMade));
   });
   EXPECT_EQ(StoredText("Header"), "Head|");

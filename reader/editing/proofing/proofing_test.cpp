@@ -2,14 +2,19 @@
 #include <filesystem>
 #include <fstream>
 
+#include "common/test_message.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/desk/toolkit.h"
 #include "platform/settings.h"
+#include "reader/editing/proofing/proofing.enu.h"
 #include "reader/editing/proofing/replace_dialog.h"
 #include "reader/editing/proofing/spell_dialog.h"
+#include "uikit/error/current_error.h"
 
 namespace reader {
 namespace {
+
+using common::HasMessage;
 
 using namespace dialogs::test;
 
@@ -49,11 +54,11 @@ TEST_F(Replacing, ReplacesOnlyCurrentHitAndRemembersTexts) {
   Run([&](ZWND dialog) {
     ClickControl(dialog, kIdOk);
     Document_SetReadOnly(document_, true);
-    EXPECT_THAT(GetMessageAfterClick(dialog, kReplace), testing::Not(HasSubstr("end of the text")));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kReplace), testing::Not(HasMessage(msg::kEndOfText, "bqrenu4")));
     Document_SetReadOnly(document_, false);
     Select(0, 0, 0);
     ClickControl(dialog, kIdOk);
-    EXPECT_EQ(GetMessageAfterClick(dialog, kReplaceAll), "The end of the text has been reached. Replaced: 3");
+    EXPECT_EQ(GetMessageAfterClick(dialog, kReplaceAll), uikit::FormatString(msg::kReplacedUpToEnd, {"3"}));
     EXPECT_TRUE(Dlg_IsEnabled(dialog, kIdOk) && !MayReplace(dialog));
   });
   EXPECT_EQ(Text(), "catalog dog|Dog and dog|last dog");
@@ -167,14 +172,14 @@ TEST_F(Spelling, ContinuesWithoutDamagedDictionary) {
   ExpectMessageBox();
   Run([&](ZWND dialog) {
     EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("cannot be opened: /no/such"));
-    EXPECT_THAT(GetMessageAfterClick(dialog, kAdd), HasSubstr("\"Zorp\" cannot be added"));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kAdd), HasMessage(msg::kCannotAddWord, "bqrenu4"));
     ExpectFileDialog(startFolder_ + "/good");
     ClickControl(dialog, kDictionary);
     ExpectFileDialog("/proc/self/fdinfo/bad.dct");
-    EXPECT_THAT(GetMessageAfterClick(dialog, kDictionary), HasSubstr("cannot be opened"));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDictionary), HasMessage(msg::kCannotOpenDictionary, "bqrenu4"));
     std::ofstream("letter.txt") << std::string(100, 'x');
     ExpectFileDialog(startFolder_ + "/letter.txt");
-    EXPECT_THAT(GetMessageAfterClick(dialog, kDictionary), HasSubstr("not a list of words"));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDictionary), HasMessage(msg::kNoWordList, "bqrenu4"));
     ClickControl(dialog, kAdd);
     EXPECT_EQ(Word(dialog), "Quonk");
   });

@@ -2,13 +2,17 @@
 
 #include <random>
 
+#include "common/test_message.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/desk/sheet.h"
 #include "reader/editing/properties/icon.h"
+#include "reader/editing/properties/properties.enu.h"
 #include "reader/editing/style_list/style_list.h"
 
 namespace reader {
 namespace {
+
+using common::HasMessage;
 
 using namespace dialogs::test;
 
@@ -78,7 +82,7 @@ class Properties : public DialogTest {
       TypeInto(dialog, 100, current);
       TypeInto(dialog, 101, newPhrase);
       TypeInto(dialog, 102, "SESAME");
-      EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("differ"));
+      EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasMessage(msg::kPasswordsDiffer, "bqrenu4"));
       Dlg_SetText(dialog, 102, newPhrase);
       ClickControl(dialog, kIdOk);
     });
@@ -150,7 +154,7 @@ TEST_F(Properties, KeepsChangesThatCannotBeStored) {
       [](ZWND page, ZWND sheet) {
         Dlg_SetText(page, kAuthor, "Miller");
         for (int attempt = 0; attempt < 2; ++attempt)
-          EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasSubstr("cannot be stored. "));
+          EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasMessage(msg::kCannotStoreText, "bqrenu4"));
         EXPECT_EQ(Dlg_Text(page, kAuthor), "Miller");
         ClickControl(sheet, kIdCancel);
       },
@@ -164,7 +168,7 @@ TEST_F(Properties, SetsAndRemovesPassword) {
     ClickControl(sheet, kIdApply);
     EXPECT_EQ(Dlg_Text(page, kHasPhrase), "Yes");
     ChangePhrase(page, "wrong", "");
-    EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasSubstr("cannot be changed. "));
+    EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasMessage(msg::kCannotChangePassword, "bqrenu4"));
     ChangePhrase(page, "sesame", "");
     ClickControl(sheet, kIdApply);
     EXPECT_EQ(Dlg_Text(page, kHasPhrase), "No");

@@ -60,7 +60,7 @@ class LinkCommands : public CommandTest {
   }
   static void PickCommand(ZWND dialog, const char* name) {
     Dlg_Focus(dialog, 175);
-    Type("Document");
+    Type("Text");
     List_Select(dialog, 186, List_Find(dialog, 186, name));
   }
 

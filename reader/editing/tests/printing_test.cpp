@@ -3,12 +3,16 @@
 #include <csignal>
 #include <fstream>
 
+#include "common/test_message.h"
 #include "controls/object.h"
 #include "reader/editing/printing/print_job.h"
+#include "reader/editing/printing/printing.enu.h"
 #include "reader/editing/tests/command_fixture.h"
 
 namespace reader::test {
 namespace {
+
+using common::HasMessage;
 
 class Printing : public CommandTest {
  protected:
@@ -193,7 +197,8 @@ TEST_F(Printing, ShowsErrorOnceAndRestoresPanes) {
   TavView_SetPageMargins(View(), {9000, 0, 9000, 0});
   ExpectMessageBox();
   EXPECT_EQ(PrintRange(0, kTagged), "none");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be completed"), HasSubstr("margins")));
+  EXPECT_THAT(GetMessageBoxTexts(),
+              ElementsAre(HasMessage(msg::kCannotCompletePrinting, "bqrenu4"), HasSubstr("margins")));
   EXPECT_EQ(state(), before);
 }
 
@@ -228,7 +233,7 @@ TEST_F(Printing, PageSetupChangesOnlyEditedMargins) {
     ClickControl(dialog, kIdOk);
   });
   RunCommand("Page Setup");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("left and right")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoWidthForText, "bqrenu4")));
   EXPECT_THAT(margins(), ElementsAre(9 * 1440, 1003, 1007, 1009));
   EXPECT_EQ(Print([](ZWND) {}), "Fruit");  // only fits in landscape orientation
 

@@ -4,8 +4,10 @@
 #include "platform/desk/sheet.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/shell/app/reader_fixture.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
+#include "uikit/error/current_error.h"
 
 namespace reader::shell {
 namespace {
@@ -173,7 +175,7 @@ TEST_F(Bars, CustomizedMenusAreSavedAndReset) {
       Tree_Select(page, kTree, item ? Tree_Children(page, kTree, top).at(*item) : top);
       Wnd_Send(page, WM_COMMAND, MakeCommand(kTree, kSelectionChanged));
     };
-    EXPECT_EQ(List_Text(page, kMenus, List_SelectedIndex(page, kMenus)), "Document") << "the one that shows";
+    EXPECT_EQ(List_Text(page, kMenus, List_SelectedIndex(page, kMenus)), "Text") << "the one that shows";
     Choose(page, 101, "Cascade");
     select(1, {});
     EXPECT_FALSE(Dlg_IsEnabled(page, kInsert));
@@ -201,7 +203,7 @@ TEST_F(Bars, KeyIsReassignedToAnotherCommand) {
     Press(VK_F6, kCtrlModifier);
     EXPECT_FALSE(Dlg_IsEnabled(page, kAssign));
     Press('S');
-    EXPECT_EQ(Dlg_Text(page, kTaken), "Now used for: Save");
+    EXPECT_EQ(Dlg_Text(page, kTaken), uikit::FormatString(msg::kKeyUsedFor, {"Save"}));
     ClickControl(page, kAssign);
     Dlg_Focus(page, kNewKey);
     Type("ö");

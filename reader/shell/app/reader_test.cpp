@@ -2,6 +2,7 @@
 #include <future>
 #include <random>
 
+#include "common/test_message.h"
 #include "platform/clock.h"
 #include "platform/conversation.h"
 #include "platform/program.h"
@@ -9,12 +10,15 @@
 #include "reader/shell/app/reader_fixture.h"
 #include "reader/shell/app/registration.h"
 #include "reader/shell/resources/commands.enu.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/commands/commands.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/progress/progress.h"
 
 namespace reader::shell {
 namespace {
+
+using common::HasMessage;
 
 class Reader : public ReaderTest {
  protected:
@@ -156,7 +160,7 @@ TEST_F(Reader, KeysAndButtonsStartOnlyEnabledCommands) {
   EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(Frame_GetWindow(), msg::kCmdPrint)));
   ExpectMessageBox();
   RunCommand(4711);
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("There is no command 4711."));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kUnknownCommandId, "bqrenu4")));
 }
 
 TEST_F(Reader, ExploreShowsTheInfobaseDirectory) {
@@ -232,7 +236,7 @@ TEST_F(Reader, HelpViewerReusesViewAndEndsWithLastClient) {
   first.Close();
   ExpectMessageBox();
   SendCommand(second, "[Help(\"i.tav|FALSE|nothing\")]");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("The help has nothing on this topic."));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoHelpOnTopic, "bqrenu4")));
   EXPECT_FALSE(Quits());
   EXPECT_THAT(TakeLog(), ElementsAre("open h.tav", "query [Group A]", "mode 2", "ask h.tav", "reopen i.tav",
                                      "query nothing"));

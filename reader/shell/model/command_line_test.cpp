@@ -6,7 +6,9 @@
 
 #include "platform/test_folder.h"
 #include "reader/shell/model/external_command.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
 
 namespace reader::shell {
 namespace {
@@ -44,11 +46,11 @@ TEST_F(CommandLine, ParsesNamesQueriesAndParameterFiles) {
        "two words.tav?first;b.tav?\"good -shepherd\" \"x well-known;@c?\"good -shepherd\" \"x well-known;"
        "d.tav?\"good -shepherd\" \"x well-known;e.tav?\"good -shepherd\" \"x well-known;"},
       {{"~", "long"}, "last.tav;"},
-      {{"@self", "b.tav"}, "a.tav;The parameter file \"./self\" names itself."},
-      {{"@empty"}, "The parameter file \"empty\" is empty."},
-      {{"a.tav", "@/dev/zero"}, "a.tav;The parameter file \"/dev/zero\" could not be read."},
+      {{"@self", "b.tav"}, "a.tav;" + uikit::FormatString(msg::kParameterFileNamesItself, {"./self"})},
+      {{"@empty"}, uikit::FormatString(msg::kEmptyParameterFile, {"empty"})},
+      {{"a.tav", "@/dev/zero"}, "a.tav;" + uikit::FormatString(msg::kCannotReadParameterFile, {"/dev/zero"})},
       {{"", "-", "@"}, ""},
-      {{"@"}, "The name of a parameter file must follow \"@\" or \"~\"."},
+      {{"@"}, uikit::FormatString(msg::kParameterFileNotNamed, {})},
   };
   for (const auto& [arguments, expected] : cases) EXPECT_EQ(Describe(CmdLine_Parse(arguments)), expected);
 }

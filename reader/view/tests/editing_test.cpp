@@ -1,5 +1,7 @@
 #include <thread>
 
+#include "common/test_message.h"
+#include "language/enu/strings.h"
 #include "platform/clock.h"
 #include "platform/test_network_folder.h"
 #include "platform/test_process.h"
@@ -272,13 +274,13 @@ TEST_P(SavedElsewhere, AppearsWhenTheOtherComputerHasFinished) {
       if (token == TXR_TEXT) static_cast<std::string*>(user)->append(reinterpret_cast<const char*>(a), b);
       return 1;
     };
-    Document_SetSelection(Text(), record, 0, record, 30);
+    Document_SetSelection(Text(), record, 0, record, 200);
     Document_GetSelectionTxr(Text(), take, &words);
     return words;
   };
   other.StartStep(0);
   uint32_t record = 2 * kStep;
-  while (record < kLast && !shown(record).starts_with("Another computer")) {
+  while (record < kLast && !common::ContainsMessage(shown(record), msg::kSavedElsewhere)) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     record += kStep;
   }

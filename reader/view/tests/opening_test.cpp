@@ -1,15 +1,20 @@
 #include <fstream>
 
+#include "common/test_message.h"
 #include "controls/document_editing.h"
 #include "controls/ole.h"
+#include "language/enu/strings.h"
 #include "platform/desk/sheet.h"
 #include "platform/test_programs.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/window/infobase_errors.h"
 #include "reader/view/window/view_window.h"
 
 namespace reader::test {
 namespace {
+
+using common::HasMessage;
 
 using namespace std::string_literals;
 using OpeningTest = ViewTest;
@@ -240,14 +245,18 @@ TEST_F(OpeningTest, ErrorsNameTheFileAndExplainWhatToDo) {
   std::ofstream("junk.tav") << "no infobase";
   std::ofstream("letter.txt") << "no infobase";
   std::ofstream("letter.docx") << "no infobase";
-  const std::pair<const char*, const char*> cases[] = {
-      {"missing.tav", "look for it"},  {"folder.tav", "is a folder"},  {"empty.tav", "is empty"},
-      {"junk.tav", "not an infobase"}, {"letter.txt", "File, Import"}, {"letter.docx", "as .doc"},
+  const std::pair<const char*, uint32_t> cases[] = {
+      {"missing.tav", msg::kNoSuchFile},      {"folder.tav", msg::kFileIsFolder},
+      {"empty.tav", msg::kInfobaseIsEmpty},   {"junk.tav", 0},
+      {"letter.txt", msg::kFileIsNoInfobase}, {"letter.docx", msg::kFileIsOfficeDocument},
   };
   for (const auto& [name, advice] : cases) {
     EXPECT_FALSE(TavView_Open(currentFolder_ + "/" + name));
     const std::string error = uikit::Brevio_GetError();
-    EXPECT_THAT(error, testing::AllOf(HasSubstr(name), HasSubstr(advice), Not(HasSubstr(currentFolder_))))
+    EXPECT_THAT(error,
+                testing::AllOf(HasSubstr(name),
+                               advice ? HasMessage(advice, "bqrenu4") : HasMessage(msg::kNotAnInfobase),
+                               Not(HasSubstr(currentFolder_))))
         << name;
   }
   EXPECT_FALSE(SetOpenError("law.tav", TAV_FAILED, "'/books/law.tav' is in use"));
@@ -466,7 +475,7 @@ TEST_F(OpeningTest, ReconcilesAShadowWhoseMasterHasChanged) {
     const ZWND page = Sheet_CurrentPage(sheet);
     SavePng(sheet, "reconcile");
     ClickControl(page, 199);
-    EXPECT_THAT(Dlg_Text(page, 133), HasSubstr("are discarded"));
+    EXPECT_THAT(Dlg_Text(page, 133), HasMessage(msg::kRecordsStayUnreconciled + 3, "bqrenu4"));
     ClickControl(sheet, kIdOk);
   });
   ASSERT_TRUE(TavView_Open("mine.sdw"));
@@ -572,7 +581,7 @@ TEST_F(OpeningTest, AsksBeforeReconcilingWithAnOlderMaster) {
       EXPECT_EQ(IsEnabled("Reconcile Shadow"), !asks || *answer == 'N');
       ASSERT_EQ(GetMessageBoxTexts().size(), before + asks);
       if (asks) {
-        EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("somebody has put back an old copy"));
+        EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kMasterIsOlder, "bqrenu4"));
       }
       TavView_Close(View(), false);
       ProcessPendingEvents();

@@ -1,5 +1,6 @@
 #include <dlfcn.h>
 
+#include "common/test_message.h"
 #include "controls/document/testing/describe.h"
 #include "controls/document/text/fragment_builder.h"
 #include "controls/document_editing.h"
@@ -8,12 +9,15 @@
 #include "platform/test_listener.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "uikit/base/help_client.h"
 #include "uikit/progress/progress.h"
 
 namespace {
+
+using common::HasMessage;
 
 bool queriesTakeLong = false;  // true: queries don't finish until they are canceled
 
@@ -286,17 +290,17 @@ TEST_F(QueriesTest, RejectsInvalidQueriesAndShowsAllRecordsIfThereAreNoHits) {
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
   ExpectMessageBox();
   RunTypedQuery("pears [field");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be run")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kCannotRunQuery, "bqrenu4")));
   EXPECT_THAT(GetStatusTexts(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
   // A query dialog may leave an invalid query in the binder.
   RequireSuccess(Tav_ChangeQueryA(GetViewRecord().binder, "[and:red", nullptr, nullptr));
   EXPECT_FALSE(TavView_Query(View(), "red", kAdvancedQuery, false));
-  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasMessage(msg::kCannotRunQuery, "bqrenu4"));
 
   RunTypedQuery("red");
   Press(VK_F3);
   EXPECT_FALSE(TavView_Query(View(), "[Field Colour: red]", kAdvancedQuery));
-  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("no field 'Colour'"));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'Colour'"));
   EXPECT_THAT(GetStatusTexts(), ElementsAre("Record: 2 / 2", "With hits: 2 / 2", "Query: red"));
   EXPECT_EQ(HitList_GetCurrentRecord(GetViewRecord().hitList), 1);
   EXPECT_FALSE(TavView_Query(View(), "no\tthing", kAdvancedQuery));
@@ -346,7 +350,7 @@ TEST_F(QueriesTest, QueryBoxSearchesOnlyCheckedBranches) {
   RequireSuccess(Tav_TagChildren(GetViewRecord().contentsPage, 1, true));
   ExpectMessageBox();
   RunTypedQuery("pears");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(testing::StartsWith("In the branches that are checked")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoRecordsInCheckedBranches, "bqrenu4")));
   RunTypedQuery("red");
   EXPECT_THAT(GetStatusTexts(),
               ElementsAre("Record: 6 / 7", "With hits: 1 / 1", "Query in checked branches: red"));
@@ -406,7 +410,7 @@ TEST_F(QueriesTest, StatusBarSaysIfOnlyTheBestHitsAreShown) {
   for (const std::string more : {"tulips", "rose tulips", "-rose two"}) {
     RunTypedQuery(more);
     EXPECT_THAT(GetStatusTexts(),
-                ElementsAre(testing::_, "With hits: 1 / 50", "Query, only the best 50: " + more));
+                ElementsAre(testing::_, "With hits: 1 / 50", "Query, best 50 records: " + more));
   }
 }
 
@@ -615,7 +619,7 @@ TEST_F(ViewTest, RunsTemplatesPartitionHitsAndInfobaseHelp) {
 
   ExpectMessageBox();
   RunCommand("Infobase");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre("This infobase has no help of its own."));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoInfobaseHelp, "bqrenu4")));
 }
 
 }  // namespace

@@ -1,9 +1,14 @@
+#include "common/test_message.h"
 #include "dialogs/testing/dialog_fixture.h"
+#include "reader/editing/named/named.enu.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "uikit/base/name_walk.h"
+#include "uikit/error/current_error.h"
 
 namespace reader {
 namespace {
+
+using common::HasMessage;
 
 using namespace dialogs::test;
 
@@ -83,7 +88,7 @@ TEST_F(Bookmarks, AskBeforeReplacingBookmarkAtCaret) {
     GetMessageAfterClick(dialog, kDelete, "Yes");
     EXPECT_EQ(Typed(dialog), "");
     Type("Early");
-    EXPECT_EQ(GetMessageAfterClick(dialog, kIdOk), "The bookmark 'Late' is here already. Replace it?");
+    EXPECT_EQ(GetMessageAfterClick(dialog, kIdOk), uikit::FormatString(msg::kReplaceBookmark, {"Late"}));
     GetMessageAfterClick(dialog, kIdOk, "Yes");
   });
   EXPECT_EQ(GetPositions(), "Early:0 ");
@@ -131,7 +136,7 @@ TEST_F(Bookmarks, KeepBookmarkAtCaretIfMovingFails) {
   OpenDialogAt(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
     ExpectMessageBox("Yes");
-    EXPECT_THAT(GetMessageAfterClick(dialog, kMove), HasSubstr("cannot be moved. "));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kMove), HasMessage(msg::kCannotMoveBookmark, "bqrenu4"));
     ClickControl(dialog, kIdCancel);
   });
   EXPECT_EQ(GetPositions(), "Bookmark 1:- Bookmark 2:2 Late:0 ");
@@ -151,9 +156,9 @@ TEST_F(Bookmarks, ShadowCanMoveBookmarkOfMaster) {
 
 TEST_F(Bookmarks, KeepTheirPositionsAfterError) {
   const auto tryBoth = [](ZWND dialog) {
-    EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("cannot be set here. "));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasMessage(msg::kCannotSetBookmark, "bqrenu4"));
     TypeName(dialog, "Late");
-    EXPECT_THAT(GetMessageAfterClick(dialog, kMove), HasSubstr("cannot be set here. "));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kMove), HasMessage(msg::kCannotSetBookmark, "bqrenu4"));
     ClickControl(dialog, kIdCancel);
   };
   RequireSuccess(Tav_LockPageRecords(PageOf(OpenAsOtherUser(2)), 1, 1));

@@ -1,8 +1,10 @@
 // Tests the common features of all dialogs for named items, and the dialogs for highlighters, fields and
 // groups.
+#include "common/test_message.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/desk/sheet.h"
 #include "reader/editing/item_kinds/item_kinds.h"
+#include "reader/editing/named/named.enu.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/stored_style.h"
@@ -10,6 +12,8 @@
 
 namespace reader {
 namespace {
+
+using common::HasMessage;
 
 using namespace dialogs::test;
 
@@ -96,7 +100,7 @@ TEST_P(EveryKind, CanBeAddedRenamedAndDeleted) {
                 HasSubstr("cannot be renamed"));
     RenameTo(dialog, GetNumberedName(3));
     RenameTo(dialog, "Third");
-    EXPECT_THAT(GetMessageAfterClick(dialog, kDelete), HasSubstr("\"Third\"? It vanishes"));
+    EXPECT_THAT(GetMessageAfterClick(dialog, kDelete), HasSubstr("\"Third\""));
     EXPECT_TRUE(Has("Third"));
     GetMessageAfterClick(dialog, kDelete, "Yes");
     ClickControl(dialog, kIdCancel);
@@ -166,7 +170,8 @@ TEST_F(Items, WritesOnlyChangedFormatOfHighlighter) {
   ExpectDialog(135, [&](ZWND dialog) {
     ExpectDialog(kSheetDialog, [](ZWND sheet) {
       ClickControl(Sheet_CurrentPage(sheet), kStrikeout);
-      EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasSubstr("format cannot be changed"));
+      EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk),
+                  HasMessage(msg::kCannotChangeHighlighterFormat, "bqrenu4"));
       ClickControl(sheet, kIdCancel);
     });
     ClickControl(dialog, kFormat);
@@ -266,8 +271,9 @@ TEST_F(Items, HidesAndRejectsFieldsOfNotesAndPopups) {
   const tagTAVID title = book_->names["Title"], place = book_->names["Place"];
   ExpectDialog(132, [&](ZWND dialog) {
     EXPECT_THAT(GetListedNames(dialog), ElementsAre("Author", "Place", "Title"));
-    EXPECT_THAT(EnterRejectedName(dialog, kNew, 133, "POPUP"), HasSubstr("belong to notes"));
-    EXPECT_THAT(EnterRejectedName(dialog, kRename, kRenameDialog, "popup"), HasSubstr("belong to notes"));
+    EXPECT_THAT(EnterRejectedName(dialog, kNew, 133, "POPUP"), HasMessage(msg::kReservedNames, "bqrenu4"));
+    EXPECT_THAT(EnterRejectedName(dialog, kRename, kRenameDialog, "popup"),
+                HasMessage(msg::kReservedNames, "bqrenu4"));
     ClickControl(dialog, kIdOk);
   });
   ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &chosen, std::array{title, place}, 0));
@@ -289,12 +295,12 @@ TEST_F(Items, IndexesNewFieldAccordingToItsType) {
   const struct {
     int type, indexing;
     uint32_t options;
-    const char* shown;
-  } cases[] = {{0, 0, 0x15, "Standard; fast phrases"},
-               {0, 2, 0x10, "Not indexed; fast phrases"},
-               {1, 0, 6, "Standard"},
-               {3, 0, 134, "Standard"},
-               {3, 1, 6, "Two-digit years are 1900 to 1999"}};
+    uint32_t shown;
+  } cases[] = {{0, 0, 0x15, msg::kStandardIndexing},
+               {0, 2, 0x10, msg::kNotIndexed},
+               {1, 0, 6, msg::kStandardIndexing},
+               {3, 0, 134, msg::kStandardIndexing},
+               {3, 1, 6, msg::kTwoDigitYears}};
   for (const auto& field : cases) {
     ExpectDialog(132, [&](ZWND dialog) {
       ExpectDialog(133, [&](ZWND asking) {
@@ -306,7 +312,10 @@ TEST_F(Items, IndexesNewFieldAccordingToItsType) {
         ClickControl(asking, kIdOk);
       });
       ClickControl(dialog, kNew);
-      EXPECT_EQ(Dlg_Text(dialog, 133), field.shown);
+      const std::string shown = Dlg_Text(dialog, 133);
+      EXPECT_THAT(shown, HasMessage(field.shown, "bqrenu4"));
+      EXPECT_EQ(common::ContainsMessage(shown, msg::kWithIndexedPhrases, "bqrenu4"),
+                (field.options & 0x10) != 0);
       ClickControl(dialog, kIdOk);
     });
     ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &chosen, {}, 0));

@@ -1,11 +1,15 @@
+#include "common/test_message.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/desk/sheet.h"
 #include "reader/editing/item_kinds/item_kinds.h"
+#include "reader/editing/named/named.enu.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/style_list/style_list.h"
 
 namespace reader {
 namespace {
+
+using common::HasMessage;
 
 using namespace dialogs::test;
 
@@ -140,7 +144,7 @@ TEST_F(Styles, AppliesLinkStyleToOneWholeLink) {
     const bool applied = Run([&](ZWND dialog) {
       Pick(dialog, "Fresh");
       if (links != unchanged) return ClickControl(dialog, kIdOk);
-      EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasSubstr("goes on one link"));
+      EXPECT_THAT(GetMessageAfterClick(dialog, kIdOk), HasMessage(msg::kLinkStyleNeedsOneLink, "bqrenu4"));
       ClickControl(dialog, kIdCancel);
     });
     EXPECT_EQ(Document_GetAnchorPos(document_), from);

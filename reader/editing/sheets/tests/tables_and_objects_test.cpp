@@ -1,7 +1,11 @@
+#include "common/test_message.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "reader/editing/sheets/tests/sheet_fixture.h"
 
 namespace reader {
 namespace {
+
+using common::HasMessage;
 
 class TablesAndObjects : public SheetTest {
  protected:
@@ -30,7 +34,7 @@ TEST_F(TablesAndObjects, InsertDialogCorrectsCountsAndRejectsWideTables) {
     TypeInto(dialog, 102, "1");
     ExpectMessageBox();
     ClickControl(dialog, kIdOk);
-    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("fewer or narrower")));
+    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kColumnsTooWide, "bqrenu4")));
     TypeInto(dialog, 100, "20");
     TypeInto(dialog, 101, "many");
     Press(VK_RETURN);

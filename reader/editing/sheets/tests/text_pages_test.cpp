@@ -1,8 +1,13 @@
+#include "common/test_message.h"
+#include "reader/editing/pages/pages.enu.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "reader/editing/sheets/stored_style.h"
 #include "reader/editing/sheets/tests/sheet_fixture.h"
 
 namespace reader {
 namespace {
+
+using common::HasMessage;
 
 class TextPages : public SheetTest {
  protected:
@@ -74,7 +79,7 @@ TEST_F(TextPages, ClearingControlMakesMemberOfStyleUnspecified) {
 
   ExpectMessageBox();
   ModifyStyleFormat(document_, {infobase_, {999999}, kParaStyleKind});
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("could not be read")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kCannotReadStyleFormat, "bqrenu4")));
 }
 
 TEST_F(TextPages, LimitsChangedLengthsToTheirRanges) {
@@ -100,7 +105,7 @@ TEST_F(TextPages, KeepsInputAfterError) {
     TypeInto(page, 100, "1");
     ExpectMessageBox();
     ClickControl(Sheet_GetFromPage(ShowPage(page, 0)), kIdOk);
-    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("Unable to change the formatting.")));
+    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kCannotChangeFormatting, "bqrenu4")));
     EXPECT_EQ(Sheet_CurrentPage(Sheet_GetFromPage(page)), page);
     Document_SetReadOnly(document_, false);
   });
@@ -146,7 +151,7 @@ TEST_F(TextPages, AllowsAtMostFortyTabStops) {
     TypeInto(page, 175, "9");
     ExpectMessageBox();
     ClickControl(Sheet_GetFromPage(page), kIdOk);
-    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("at most 40")));
+    EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kTooManyTabs, "bqrenu4")));
     ClickControl(page, 219);
     TypeInto(page, 175, "0.1");
   });
@@ -215,10 +220,10 @@ TEST_F(TextPages, TextPropertiesListsMostSpecificFormatFirst) {
   };
   EXPECT_THAT(layers(), ElementsAre(HasSubstr("Level: ")));
   Select(1, 2, 2);
-  EXPECT_THAT(layers(),
-              ElementsAre(HasSubstr("Character formatting"), "Link style: Jump", "Highlighter: Yellow",
-                          "Field: Name", "Character style: Term", HasSubstr("Paragraph formatting"),
-                          "Paragraph style: Quote", "Level: Chapter"));
+  EXPECT_THAT(layers(), ElementsAre(HasMessage(msg::kOwnCharacterFormat, "bqrenu4"), "Link style: Jump",
+                                    "Highlighter: Yellow", "Field: Name", "Character style: Term",
+                                    HasMessage(msg::kOwnParagraphFormat, "bqrenu4"), "Paragraph style: Quote",
+                                    "Level: Chapter"));
 }
 
 }  // namespace

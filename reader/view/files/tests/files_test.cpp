@@ -6,6 +6,7 @@
 #include <QTimer>
 #include <fstream>
 
+#include "common/test_message.h"
 #include "controls/contents.h"
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document_editing.h"
@@ -13,9 +14,12 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/desk/toolkit.h"
+#include "reader/editing/export_dialog/export_dialog.enu.h"
 #include "reader/shell/app/frame_window.h"
 #include "reader/shell/app/reader.h"
 #include "reader/shell/frame.h"
+#include "reader/view/files/running/strings.enu.h"
+#include "reader/view/files/strings.enu.h"
 #include "reader/view/files/tool_list.h"
 #include "uikit/dialog/small_dialogs.h"
 #include "uikit/error/current_error.h"
@@ -27,6 +31,7 @@ namespace {
 using namespace desk;
 using namespace desk::test;
 using namespace shell;
+using common::HasMessage;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using Texts = std::vector<std::string>;
@@ -199,7 +204,7 @@ TEST_F(Files, DetectsTheImportFilterFromTheFile) {
   std::ofstream("in.bin") << std::string("\0\1", 2);
   ExpectMessageBox();
   Run(kImport, "", "in.bin");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("None of the filters")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoFilterCanRead, "bqrenu4")));
 }
 
 TEST_F(Files, EmptyImportAddsNoRecord) {
@@ -210,7 +215,8 @@ TEST_F(Files, EmptyImportAddsNoRecord) {
   ExpectMessageBox();
   Run(kImport, "Infobase", "bad.tav");
   EXPECT_THAT(GetMessageBoxTexts(),
-              ElementsAre(HasSubstr("The file is empty"), HasSubstr("\"bad.tav\" has failed")));
+              ElementsAre(HasMessage(msg::kFileIsEmpty, "bqrenu4"),
+                          AllOf(HasMessage(msg::kImportFailed, "bqrenu4"), HasSubstr("\"bad.tav\""))));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
   EXPECT_FALSE(Tav_IsModified(view_->infobase.get()));
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
@@ -237,7 +243,7 @@ TEST_F(Files, FailedImportKeepsAndReportsCompletedRecords) {
   std::ofstream("in.txt") << "whole\n" << std::string(1, '\0') << "lost\n";
   ExpectMessageBox();
   Run(kImport, kText, "in.txt");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("What could be read is in the infobase")));
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kRemainsAreStored, "bqrenu4")));
   EXPECT_THAT(Exported(), testing::Contains("whole"));
 }
 
@@ -258,7 +264,7 @@ TEST_F(Files, ReportsWhatAFilterLeavesOut) {
   ExpectMessageBox();
   Run(kImport, kFlat, "book/in.tmf");
   EXPECT_THAT(GetMessageBoxTexts().back(),
-              testing::AllOf(HasSubstr("\"in.tmf\" has brought along"), HasSubstr("/words.tmf")));
+              testing::AllOf(HasMessage(msg::kFilesBroughtAlong, "bqrenu4"), HasSubstr("/words.tmf")));
 }
 
 TEST_F(Files, CancelKeepsImportedRecordsAndExistingExportFile) {
@@ -321,7 +327,8 @@ TEST_F(Files, FileNameDeterminesTheExportFormat) {
   for (const char* name : {"case.docx", "case.ODT", "case.html", "case.htm", "case.pdf"}) {
     ExpectMessageBox();
     Run(kExport, kText, name);
-    EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr(std::string(name) + "' cannot be exported"));
+    EXPECT_THAT(GetMessageBoxTexts().back(),
+                AllOf(HasMessage(msg::kFormatIsNotWritten, "bqrenu4"), HasSubstr(name)));
     EXPECT_FALSE(std::filesystem::exists(name));
   }
 }
@@ -332,7 +339,8 @@ TEST_F(Files, ExportDoesNotOverwriteAnOpenInfobase) {
   ExpectMessageBox("Yes");
   ExpectMessageBox();
   Run(kExport, kText, "same.txt");
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("same.txt"), HasSubstr("infobase that is open")));
+  EXPECT_THAT(GetMessageBoxTexts(),
+              ElementsAre(HasSubstr("same.txt"), HasMessage(msg::kFileIsOpenInfobase, "bqrenu4")));
   EXPECT_EQ(std::filesystem::file_size("book.tav"), size);
 }
 
@@ -364,7 +372,7 @@ TEST_F(Files, ExportWarnsThatTheCopyIsNotProtected) {
   ASSERT_TRUE(TavView_Create("mine.sdw", shadow, false, false));
   ExpectMessageBox("Cancel");
   Run(kExport, "Infobase", "mine.tav");
-  EXPECT_THAT(GetMessageBoxTexts(), testing::Each(HasSubstr("without a password")));
+  EXPECT_THAT(GetMessageBoxTexts(), testing::Each(HasMessage(msg::kCopyIsNotProtected, "bqrenu4")));
 }
 
 TEST_F(Files, ShortcutOpensItsInfobase) {

@@ -3,13 +3,21 @@
 
 #include <fstream>
 
+#include "common/test_message.h"
 #include "controls/object.h"
+#include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/links/popup_size.h"
 #include "platform/desk/dialog.h"
+#include "reader/shell/resources/frame.enu.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/links/tests/link_fixture.h"
+#include "reader/view/resources/view.enu.h"
+#include "uikit/error/current_error.h"
 
 namespace reader::test {
 namespace {
+
+using common::HasMessage;
 
 namespace fs = std::filesystem;
 
@@ -147,7 +155,7 @@ TEST_F(LinkTypes, ShowAMessageIfTheirDataIsTruncated) {
       ExpectMessageBox();
       EXPECT_FALSE(FollowLink(cut));
       EXPECT_EQ(GetMessageBoxTexts().back(),
-                std::string("This ") + common::GetLinkTypeName(cut.type) + " link cannot be followed.");
+                uikit::FormatString(msg::kCannotFollowLink, {common::GetLinkTypeName(cut.type)}));
       EXPECT_EQ(Outcome(), "one 0");
     }
   }
@@ -157,20 +165,24 @@ TEST_F(LinkTypes, ReportMissingTargets) {
   { Book one("one.tav"), two("two.tav"); }
   Start("one.tav");
   const tagTAVID gone{.serial = 999};
-  const std::pair<Link, const char*> cases[] = {
-      {{{.type = LinkType::kJump, .id = gone}}, "no longer exists"},
-      {{{.type = LinkType::kObject, .id = gone}}, ""},
-      {{{.type = LinkType::kNamedPopup, .id = gone}}, "Named Popup link"},
-      {{{.type = LinkType::kData, .id = gone}}, "missing from the infobase"},
-      {{{.type = LinkType::kProgram, .text = "no-such-program"}}, "no-such-program was not found"},
-      {{{.type = LinkType::kScript, .text = "x"}}, "Script link"},
-      {{{.type = LinkType::kQuery, .query = EncodeQuery("absent")}}, "No records were found for: absent"},
-      {{{.type = LinkType::kInterJump, .locator = "two.tav", .name = "absent"}}, ""},
+  const std::pair<Link, uint32_t> cases[] = {
+      {{{.type = LinkType::kJump, .id = gone}}, msg::kDestinationIsGone},
+      {{{.type = LinkType::kObject, .id = gone}}, 0},
+      {{{.type = LinkType::kNamedPopup, .id = gone}}, msg::kCannotFollowLink},
+      {{{.type = LinkType::kData, .id = gone}}, msg::kMissingOrDamaged},
+      {{{.type = LinkType::kProgram, .text = "no-such-program"}}, msg::kProgramOrFileNotFound},
+      {{{.type = LinkType::kScript, .text = "x"}}, msg::kCannotFollowLink},
+      {{{.type = LinkType::kQuery, .query = EncodeQuery("absent")}}, msg::kNoRecordsFound},
+      {{{.type = LinkType::kInterJump, .locator = "two.tav", .name = "absent"}}, 0},
   };
   for (const auto& [link, message] : cases) {
     ExpectMessageBox();
     FollowLink(link);
-    EXPECT_THAT(GetMessageBoxTexts().back(), testing::AllOf(HasSubstr(message), testing::Not(IsEmpty())));
+    const std::string text = GetMessageBoxTexts().back();
+    EXPECT_NE(text, "");
+    if (message != 0) {
+      EXPECT_THAT(text, HasMessage(message, "bqrenu4"));
+    }
     if (DescribePosition() != "one 0") RunCommand("Go Back");
     EXPECT_EQ(DescribePosition(), "one 0");
   }

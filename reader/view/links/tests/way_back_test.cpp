@@ -2,11 +2,15 @@
 #include <map>
 #include <random>
 
+#include "common/test_message.h"
 #include "platform/desk/dialog.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/links/tests/link_fixture.h"
 
 namespace reader::test {
 namespace {
+
+using common::HasMessage;
 
 constexpr int32_t kGoToDialog = 121, kHistoryDialog = 171;
 
@@ -196,7 +200,7 @@ TEST_F(WayBack, HistoryListsPositionsAndReportsDeletedOnes) {
   RequireSuccess(Tav_RemoveDestinationA(TavView_GetTav(View()), "d2"));
   ExpectMessageBox();
   ShowHistory(0);
-  EXPECT_THAT(GetMessageBoxTexts().back(), HasSubstr("cannot be shown again"));
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kCannotShowPlaceAgain, "bqrenu4"));
 }
 
 TEST_F(WayBack, GoToAcceptsOnlyExistingPositionsAndCancelChangesNothing) {
