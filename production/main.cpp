@@ -1,4 +1,4 @@
-// atelier [FILE.atp ...]
+// Usage: atelier [FILE.atp ...]
 #include <QFrame>
 
 #include "manager/tav.h"
@@ -26,7 +26,7 @@ void ShowSplash() {
   desk::Loop_Pump(kMilliseconds);
 }
 
-// With the reason, and what can be done about it.
+// Returns the message with the reason, and with advice on how to solve the problem.
 std::string ExplainFailure(int32_t failure) {
   return GetMessageText(failure) + '\n' +
          (failure == int32_t{msg::kCannotLogIn} ? Tav_GetErrorA() + std::string("\n") : "") +

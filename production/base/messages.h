@@ -1,4 +1,4 @@
-// What the program says and asks, and who hears it.
+// Messages and questions for the user, and the interface through which they are shown
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 namespace production {
 
-// Each is the number of a caption.
+// The values are the IDs of the captions.
 enum MessageKind : uint32_t {
   kError = msg::kAtelierError,
   kWarning = msg::kAtelierWarning,
@@ -19,7 +19,7 @@ enum MessageKind : uint32_t {
   kQuestion = msg::kAtelierQuestion
 };
 
-// The results that callers compare. Any other is just the number of its message.
+// Result codes that callers compare with. Every other result code is simply the ID of its message.
 enum : int32_t {
   kSkipped = 2043,
   kNoDirectory = msg::kCannotCreateDirectory,
@@ -41,12 +41,13 @@ struct TypeChoice {
   size_t candidate = 0;
 };
 
-// Windows, a terminal or a test.
+// Shows messages and questions to the user: in windows, in a terminal, or in a test that answers them.
 class User {
  public:
-  // True for Yes, and for what is no question.
+  // Returns false only if the user answers a question with No.
   virtual bool ShowMessage(MessageKind kind, const std::string& text) = 0;
-  // `isRecognized`: whether the candidates are those that take the file. Else they are all there are.
+  // Asks which type a file has. If `isRecognized` is true, the candidates are the filters that can read the
+  // file; otherwise, no filter recognized it and all filters are listed.
   virtual TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates,
                                     bool isRecognized) = 0;
 
@@ -55,13 +56,16 @@ class User {
 };
 
 std::string GetMessageText(uint32_t textId, std::initializer_list<common::Insert> inserts = {});
-// The message in every language. A file has it in the language of the user who wrote the file.
+// Returns the message in all languages of the user interface. Files contain messages in the language of the
+// user who wrote them, so code that looks for a message must try every language.
 const std::vector<std::string>& GetMessageTranslations(uint32_t textId);
-// Tells the user of the running `Session`.
+// Shows the message to the user of the running `Session`. Returns false only if the user answers a question
+// with No.
 bool ATMessage(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts = {});
-// The same for a function that gives up: it answers false.
+// Shows the message and always returns false, so that a function can report an error and fail in one
+// statement.
 bool ShowErrorAndFail(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts = {});
-// The code when it is one of the program's own, and 0 when it is the framework's.
+// Returns the code if it is one of this program's own, and 0 if it comes from the filter framework.
 int32_t ATGetError(int32_t code);
 
 }  // namespace production

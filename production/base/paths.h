@@ -1,5 +1,5 @@
-// Completing what the user has typed of a path, and the folders that it needs. Nothing here changes the
-// working folder, and no name is ever cut.
+// Functions that complete the paths that users type, and create the folders that these paths need. They never
+// change the working folder and never shorten names.
 #pragma once
 
 #include <string>
@@ -14,33 +14,35 @@ inline bool HasLineBreak(std::string_view text) {
   return text.find_first_of("\r\n") != std::string_view::npos;
 }
 
-// A relative path starts at `base`.
+// Appends `path` to `base`, unless `path` is absolute.
 std::string JoinPath(const std::string& base, std::string_view path);
-// The file's name without its folder and what follows its last dot.
+// Returns the file name without its folder and without its extension.
 std::string GetFileStem(std::string_view path);
-// The full path of a folder, without a separator at its end. Empty means `base`.
+// Returns the full path of a folder, without a trailing separator. An empty path means `base`.
 std::string GetQualifiedDirectory(std::string_view path, const std::string& base);
 
-// The full path of a file. The defaults fill what it lacks, or has as "*"; they may be empty. The default
-// name is a title, in Windows-1252.
+// Returns the full path of a file. The defaults replace a name or extension that is missing or given as "*";
+// they may be empty. The default name is a title in Windows-1252.
 std::string GetQualifiedPath(std::string_view path, const std::string& base, std::string_view defaultName,
                              std::string_view defaultExtension);
-// Empty for "*.rtf"; "rtf" for "rtf;doc".
+// Returns the first extension without wildcards: "rtf" for "rtf;doc", and an empty string for "*.rtf".
 std::string GetQualifiedExtension(std::string_view extension);
-// With at most three characters of the new one; an empty one removes the old.
+// Replaces the extension of the path. Only the first three characters of the new extension are used; an empty
+// one removes the old extension.
 std::string GiveNewExtension(std::string_view path, std::string_view extension);
 
-// Both make the folder with its parents when it is missing, the first after asking. They tell the user when
-// that fails, and answer whether it is there.
+// Both functions create the folder and its parents if they are missing; the first one asks the user before it
+// does so. They show a message if this fails, and return whether the folder exists.
 bool AT_CreateDirectory(const std::string& path);
 bool AT_CreateDirectoryNoUserConfirm(const std::string& path);
-// Offers to make a file's folder. When it is not there afterwards the file goes into `base`.
+// Offers to create the folder of this file. Returns the path of the file, or its path in `fallbackDirectory`
+// if the folder doesn't exist afterwards.
 std::string EnsureDirectoryFor(const std::string& file, const std::string& fallbackDirectory);
 
-// The last name of every validator directory.
+// All paths of validator directories end with this name. They hold the temporary files of the link checker.
 constexpr std::string_view kValidatorDirectorySuffix = "/~VDB";
-// Makes the directory and deletes its files. False, with nothing deleted, when it can't be made, or has
-// another name once links are resolved.
+// Creates the directory if necessary and deletes the files in it. Deletes nothing and returns false if the
+// directory can't be created, or if it is a link to a directory with another name.
 bool DeleteValidatorFiles(const std::string& directory);
 
 }  // namespace production

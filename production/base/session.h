@@ -1,4 +1,4 @@
-// The manager, the filter framework and the user, of which a process has one each.
+// Access to the manager, the filter framework and the user. The process has one of each.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ namespace production {
 
 constexpr char kResourcePattern[] = "Atl%s%s";
 
-// All of this library needs one that has started, and the resource module in `uikit::g_hinstResource`.
+// The functions of this library need a started session, and the resource module in `uikit::g_hinstResource`.
 class Session {
  public:
   explicit Session(User& user);
@@ -20,7 +20,7 @@ class Session {
   Session(const Session&) = delete;
   Session& operator=(const Session&) = delete;
 
-  // 0 or the number of a message. New tool libraries are registered.
+  // Registers new tool libraries. Returns 0, or the ID of an error message.
   int32_t Start(uint32_t locale);
 
  private:

@@ -1,4 +1,4 @@
-// The user's preferences. One that is missing has its value of a first start.
+// The user's preferences. Preferences that were never stored have the default values below.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@ namespace production {
 
 constexpr char kProgramKey[] = "Software\\Brixa\\4\\Atelier";
 
-// It has the subkeys "Build", "Settings" and "Layout".
+// The key has the subkeys "Build", "Settings" and "Layout".
 uikit::Key GetProgramKey();
 
 struct Preferences {
@@ -22,11 +22,11 @@ struct Preferences {
   bool showSourcePath = false;
   bool showCompletion = true;
   bool browseInProject = false;
-  std::string readerFolder;  // empty: beside the program
+  std::string readerFolder;  // empty for the folder of this program
   std::string projectFolder;
 };
 
-// The preferred folder for projects while that exists, else the working folder.
+// Returns the preferred folder for projects, or the working folder if the preferred one doesn't exist.
 std::string GetProjectFolder();
 
 }  // namespace production

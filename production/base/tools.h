@@ -1,5 +1,6 @@
-// The tools that the framework has registered, and the variants that the user makes of them. A type is one of
-// FLTTYPE_*. What changes the settings tells the user when it fails.
+// The tools that are registered with the filter framework (filters, transforms and build steps), and the
+// variants of them that the user creates. A variant is a copy of a tool with its own name and settings.
+// `type` is one of the FLTTYPE_* constants. Functions that change settings show a message if they fail.
 #pragma once
 
 #include <optional>
@@ -16,7 +17,8 @@ constexpr size_t kMaxNameLength = 127;
 
 using Tools = std::vector<Tool>;
 
-// Sorted as the framework does; with a value's name, those that have this number there.
+// Returns the tools of a type, sorted by the framework. If `valueName` is given, returns only the tools whose
+// setting of that name has this value.
 Tools ListTools(const char* type, const char* valueName = nullptr, uint32_t value = 0);
 inline Tools ListFileFilters() {
   return ListTools(FLTTYPE_FROM, "URL", 0);
@@ -27,56 +29,60 @@ inline Tools ListUrlFilters() {
 inline Tools ListIntermediateWriters() {
   return ListTools(FLTTYPE_TO, "Convert", 1);
 }
-// False, after a message, for an empty list.
+// If the list is empty, shows a message and returns false.
 bool CheckFilterList(const Tools& tools, const char* type);
-// 0 when the list does not have it.
+// Returns the tool's position in the list, or 0 if it isn't in the list.
 size_t GetFltIndexByName(const std::string& key, const Tools& tools);
 
-// None when there is no such tool.
+// These two functions convert a tool's key to the name that users see, and back. They return nullopt if there
+// is no such tool.
 std::optional<std::string> GetFilterDescByName(const std::string& key, const char* type);
 std::optional<std::string> GetFilterNameByDesc(const std::string& name, const char* type);
-// A variant has its base's values, unless it has its own.
+// Reads a value from the tool's settings. If a variant doesn't have the value, it is read from the tool on
+// which the variant is based.
 std::optional<std::string> ReadToolValue(const std::string& key, const char* type, const char* valueName);
-// A number by which the tool will go: from the option string, else from its settings, else 0.
+// Returns the number that the tool will use for this option: from the option string, otherwise from the
+// tool's settings, otherwise 0.
 int32_t ReadToolOption(const std::string& key, const char* type, const std::string& options,
                        const char* optionName);
-// Empty: the desktop's choice.
+// Returns the program that opens files of this type. An empty string means that the desktop chooses one.
 std::string GetFilterEditorByName(const std::string& key, const char* type);
 std::string GetFilterPatternByName(const std::string& key, const char* type);
-// Of the first pattern, in lower case.
+// Returns the extension from the filter's first file pattern, in lower case.
 std::string GetFilterExtension(const std::string& key, const char* type);
 bool HasOptionPages(const std::string& key, const char* type);
-// Its name is one of the framework's texts.
+// Reports whether the tool's name is one of the framework's own texts, so that users can't change it.
 bool HasFixedName(const std::string& key, const char* type);
-// The form in which options may be stored.
+// Returns the options without passwords. Only this form may be stored.
 std::string RemovePassPhrases(const std::string& options);
 
-// The same for the same text on every computer.
+// Returns a hash of the text that is the same on every computer.
 std::string GetDigest(const std::string& text);
 
 // --- Variants ---
 
 std::string GetBaseTool(const std::string& key);
-// Of all settings of a variant that a user has made; empty for other tools. Every computer gives its variants
-// the same keys.
+// Returns a hash of all settings of a variant that a user has created, and an empty string for other tools.
+// It distinguishes variants from different computers, which often have the same keys.
 std::string GetSettingsDigest(const std::string& key, const char* type);
 bool IsUniqueName(const std::string& name, const char* type);
-// "New Text", "New Text1" and so on, after the name of the key's base.
+// Returns an unused name based on the name of the original tool: "New Text", "New Text1" and so on.
 std::string GetUniqueNewDescName(const std::string& key, const char* type);
-// The key of a new variant with all the settings of that tool.
+// Creates a variant with all settings of this tool, and returns the variant's key.
 std::optional<std::string> CopyTool(const std::string& key, const char* type, const std::string& name);
-// What is none stays as it is.
+// Members without a value leave the setting unchanged.
 struct ToolChange {
   std::optional<std::string> name, patterns, editor;
 };
 bool ChangeTool(const std::string& key, const char* type, const ToolChange& change);
-// A base takes its variants along.
+// Removes a tool. If it is the base of variants, these are removed as well.
 bool RemoveFilter(const std::string& key, const char* type);
 
-// The keys of a filter's chain filters or transforms (`kind`), in their order.
+// Returns the keys of the chain filters or transforms that run together with a filter, in order. `kind`
+// selects which of the two.
 constexpr size_t kMaxAttachedTools = 32;
 std::vector<std::string> GetAttachedTools(const std::string& key, const char* type, const char* kind);
-// Those that stay keep their options.
+// Replaces the list. Tools that were already in it keep their options.
 bool SetAttachedTools(const std::string& key, const char* type, const char* kind,
                       const std::vector<std::string>& keys);
 

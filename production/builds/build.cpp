@@ -24,7 +24,7 @@ Key BuildsKey() {
   return GetProgramKey().GetSubkey("Build");
 }
 
-// The built-in tool of a type has this key too.
+// These names are also the keys of the built-in step tools.
 const char* StoredName(STEPTYPE type) {
   switch (type) {
     case kValidate:
@@ -46,7 +46,7 @@ void RegisterStep(const Key& build, const CStep& step) {
   key.Write("Options", RemovePassPhrases(step.options));
 }
 
-// Those that are missing; it answers their keys.
+// Stores those default builds that are missing, and returns their keys.
 std::vector<std::string> RegisterDefaultBuilds(const KeyBatch& batch) {
   const std::pair<const char*, std::vector<STEPTYPE>> defaults[] = {{kInitialBuild, {kCreate}},
                                                                     {"Conversion Build", {kConvert, kCreate}},
@@ -133,7 +133,8 @@ CBuild CBuild::CopyAsNew() const {
 }
 
 void CBuild::Register(const KeyBatch& batch) {
-  if (!std::exchange(isStored_, true)) AssignFreeKey();  // another running copy may have taken it meanwhile
+  if (!std::exchange(isStored_, true))
+    AssignFreeKey();  // another instance of the program may have used the key since the copy was made
   UnRegister(batch);
   const Key build = BuildsKey().GetSubkey(key_).InBatch(batch);
   build.Write("Name", name);

@@ -1,7 +1,8 @@
-// A named recipe of steps. Builds belong to the user, and each is a key below "Build":
+// A build is a named list of steps that creates an infobase. Builds are stored in the user's settings, each
+// under its own key below "Build":
 //
 //   Name, Flags, Convert From Filter, Convert To Filter, FltOpt_LogMesType
-//   a subkey for each step, named for its type in English, with Name (the tool's key) and Options
+//   a subkey for each step, named after the step's type in English, with Name (the tool's key) and Options
 #pragma once
 
 #include <array>
@@ -21,19 +22,19 @@ enum BUILD_FLAG : uint32_t { kDeleteIntermediate = 1 };
 constexpr STEPTYPE kBuildSteps[] = {kValidate, kConvert, kCreate, kValidateInfobase, kConfirm};
 constexpr char kInitialBuild[] = "Initial Build";
 
-// The builds that everybody has are stored under English names. Users see them, and type them, in their own
-// language.
+// The default builds are stored under English names. Users see and type the names in their own language;
+// these functions convert between the two.
 std::string GetDisplayBuildName(const std::string& storedName);
 std::string GetStoredBuildName(const std::string& displayName);
 
 class CBuild {
  public:
-  // Loads it: 0, or 2010 to 2012. A step whose tool is missing is told to the user. It stays in the settings,
-  // and the build does not run without it.
+  // Loads the build from the settings. Returns 0, or an error code from 2010 to 2012. If the tool of a step
+  // is missing, a message is shown. The step stays in the settings, but the build can't run without its tool.
   int32_t Init(const std::string& keyName);
-  // The same under a name and a key that are not in use; it is not stored yet.
+  // Returns a copy with an unused name and key. The copy isn't stored yet.
   CBuild CopyAsNew() const;
-  // Replaces what is stored, without pass phrases.
+  // Stores the build in place of the old version. Passwords are left out.
   void Register(const uikit::KeyBatch& batch);
   void UnRegister(const uikit::KeyBatch& batch) const;
 
@@ -41,9 +42,9 @@ class CBuild {
 
   const CStep* GetStepByType(STEPTYPE type) const;
   CStep* GetStepByType(STEPTYPE type);
-  // Also one whose tool is missing.
+  // Returns the step even if its tool is missing.
   const CStep* GetStoredStep(STEPTYPE type) const;
-  // In place of the one of its type.
+  // Replaces the existing step of the same type, if any.
   void AddStep(CStep step);
   void RemoveStep(STEPTYPE type);
 
@@ -66,23 +67,25 @@ class CBuild {
   std::vector<CStep> steps_;
 };
 
-// The user's builds. A change is written at once, in one batch; when that fails the user is told and the list
-// stays as it was.
+// The user's builds. Every change is stored immediately, in a single transaction. If that fails, a message is
+// shown and the list stays unchanged.
 class BuildList {
  public:
-  // Makes the program's settings at a first start, and loads the builds: 0, 2203 or 2207.
+  // Creates the program's settings when it is started for the first time, and loads the builds. Returns 0,
+  // 2203 or 2207.
   int32_t InitBuilds();
 
   const std::vector<CBuild>& GetAll() const { return builds_; }
-  // Null when none has this name. It lasts until the list changes.
+  // Returns null if there is no build with this name. The pointer is valid until the list changes.
   const CBuild* GetBuild(const std::string& name) const;
-  // The first one in that case.
+  // Returns the first build in the list if there is none with this name.
   const CBuild& GetBuildOrFirst(const std::string& name) const;
 
-  // Adds it, or takes the place of the build that it was made from. Any other of its name goes.
+  // Adds the build, or replaces the stored build that it is a copy of. Any other build with the same name is
+  // removed.
   bool Store(CBuild build);
   bool RemoveBuild(const std::string& name);
-  // After step tools were renamed.
+  // Updates the names of the steps after the user has renamed step tools.
   void RefreshStepNames();
 
  private:

@@ -25,7 +25,8 @@ void AddOutput(Plan& plan, const PlannedFile& file) {
     plan.otherOutputs.push_back(flt::GiveNewExtension(file.path, "DEF"));
 }
 
-// `build` is null for a step that runs alone; `file` is then what the user has chosen.
+// Adds a step to the plan. If the step runs alone, `build` is null and `file` is the output that the user has
+// chosen.
 void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const CBuild* build,
              PlannedFile file) {
   PlannedStep planned{step.key, step.name, step.options, step.input, step.output};
@@ -69,8 +70,8 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
   plan.steps.push_back(std::move(planned));
 }
 
-// The same text for every name of a file, also for one that is not there yet. On a slow connection each call
-// takes time, so each file is asked for once.
+// Returns a string that is the same for all paths to a file, even if the file doesn't exist yet. Call this
+// only once per file, because each call takes time on a slow connection.
 std::string Identify(const std::string& path) {
   struct stat file;
   if (stat(path.c_str(), &file) == 0) return std::to_string(file.st_dev) + ':' + std::to_string(file.st_ino);
@@ -82,15 +83,16 @@ Failure Clash(const std::string& path) {
   return {msg::kFileIsNeeded, GetMessageText(msg::kFileIsNeeded, {path})};
 }
 
-using NeededFiles = std::map<std::string, std::string>;  // their paths, by what identifies them
+using NeededFiles = std::map<std::string, std::string>;  // paths of the files, by the result of `Identify`
 
-// Whether a needed file lies in this folder, whose files the run deletes.
+// The run deletes all files in this folder. Returns an error if one of them is needed.
 std::optional<Failure> FindClashIn(const std::string& folder, const NeededFiles& needed) {
   namespace fs = std::filesystem;
   std::string full;
   if (!platform::GetFullPath(folder, &full)) full = folder;
   for (const auto& [file, path] : needed)
-    if (platform::GetDir(file) == full) return Clash(path);  // the file is yet to be made there
+    if (platform::GetDir(file) == full)
+      return Clash(path);  // the file doesn't exist yet, but will be created in this folder
   std::error_code missing;
   for (const fs::directory_entry& entry : fs::directory_iterator(full, missing)) {
     const auto found = entry.is_symlink(missing) ? needed.end() : needed.find(Identify(entry.path()));
@@ -121,7 +123,8 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   for (const std::string& output : outputs) {
     if (!needed.emplace(Identify(output), output).second) return Clash(output);
   }
-  // A delete flag beside a Convert step that writes something else must not reach a source either.
+  // A build may be set to delete the intermediate file although its Convert step writes a different file. In
+  // this case, make sure that the file to delete isn't a source.
   for (const PlannedStep& step : plan.steps) {
     if (!step.fileToDelete.empty() && std::ranges::count(outputs, step.fileToDelete) == 0 &&
         needed.contains(Identify(step.fileToDelete)))
@@ -130,7 +133,8 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   return plan.validatorDirectory.empty() ? std::nullopt : FindClashIn(plan.validatorDirectory, needed);
 }
 
-// Before hours of work, and not after them.
+// Checks whether another program has an output file open. Otherwise, the run would fail only after hours of
+// work.
 std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& project) {
   std::vector<std::string> outputs = plan.otherOutputs;
   if (plan.writesInfobase) outputs.push_back(project.GetInfobase());

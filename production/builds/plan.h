@@ -1,5 +1,5 @@
-// What a run will read and write. The check for clashes, the question about overwriting and the steps all go
-// by it. Its paths are full ones.
+// Lists what a run will read and write. The check for conflicts, the question about overwriting files, and
+// the steps themselves all use this list. All paths are absolute.
 #pragma once
 
 #include <algorithm>
@@ -12,7 +12,7 @@
 
 namespace production {
 
-// A result of the program's own, with its text.
+// One of this program's own error codes, with its message
 struct Failure {
   int32_t result;
   std::string text;
@@ -25,9 +25,9 @@ struct PlannedFile {
 struct PlannedStep {
   std::string key, name, options;
   STEPIOTYPE inputKind = STEPIO_NONE, outputKind = STEPIO_NONE;
-  std::optional<PlannedFile> input;  // none: the sources
+  std::optional<PlannedFile> input;  // nullopt for the project's sources
   PlannedFile output;
-  std::string fileToDelete;  // when it has succeeded
+  std::string fileToDelete;  // an intermediate file that is deleted after the step has succeeded
 };
 
 struct Plan {
@@ -36,21 +36,22 @@ struct Plan {
   }
 
   std::vector<PlannedStep> steps;
-  std::string output;  // what the user is asked about and offered to view; may be empty
-  std::string report;  // an infobase that takes the messages in place of the log
+  std::string output;  // the main output, which the user can view afterwards; may be empty
+  std::string report;  // an infobase that receives the messages instead of the log; may be empty
   std::string log;
-  std::string validatorDirectory;  // empty: no step needs it emptied
+  std::string validatorDirectory;  // the directory to empty before the run; empty if no step needs it
   bool writesInfobase = false;
-  bool ignoresMaster = false;             // it makes a new infobase, and not from the project's master
-  bool createsUnprotected = false;        // it makes a new infobase that needs no password
-  std::vector<std::string> otherOutputs;  // all but the project's infobase and the log
-  std::optional<Failure> failure;         // why it must not start
+  bool ignoresMaster = false;       // the run creates a new infobase that isn't based on the project's master
+  bool createsUnprotected = false;  // the run creates a new infobase that needs no password
+  std::vector<std::string> otherOutputs;  // all outputs except the project's infobase and the log
+  std::optional<Failure> failure;         // the reason why the run must not start
 };
 
 Plan PlanBuild(const tagATPROJECT& project, const CBuild& build);
 Plan PlanStep(const tagATPROJECT& project, const CStep& step);
-// Why it must not start as the files lie now: it would overwrite what it needs, or somebody has an output
-// open. That takes a while when there are many sources on a slow connection.
+// Checks the current state of the files. Returns an error if the run would overwrite a file that it needs, or
+// if another program has an output file open. This can take a while if there are many sources on a slow
+// connection.
 std::optional<Failure> FindConflict(const Plan& plan, const tagATPROJECT& project);
 
 }  // namespace production

@@ -31,7 +31,7 @@ class InFolder {
 
  private:
   std::string before_ = GetWorkingFolder();
-  std::error_code ignored_;  // every path that the run hands on is a full one
+  std::error_code ignored_;  // errors don't matter, because the run passes only absolute paths to the steps
 };
 
 bool HasNoSource(const tagATPROJECT& project) {
@@ -40,7 +40,8 @@ bool HasNoSource(const tagATPROJECT& project) {
   });
 }
 
-// The folder of pictures that was written with a flat file. Empty when there is none.
+// Returns the folder with the pictures that were exported together with a flat file, or an empty string if
+// there is none.
 std::string GetPictureFolder(const std::string& flatFile) {
   const std::string folder = flt::GiveNewExtension(flatFile, "OB");
   const bool hasDefinitions = PathExists(flt::GiveNewExtension(flatFile, "DEF"));
@@ -51,7 +52,7 @@ const char* OrNull(const std::string& text) {
   return text.empty() ? nullptr : text.c_str();
 }
 
-// The framework's form of some files, which must outlive it.
+// Converts a list of files to the structure that the framework expects. The files must outlive this object.
 class FileList {
  public:
   FileList(STEPIOTYPE kind, std::span<const PlannedFile> files) : nodes_(files.size()) {
@@ -73,7 +74,7 @@ class FileList {
 }  // namespace
 
 bool NeedsPassPhrase(const std::string& infobase) {
-  tagTAVOPENOPTIONSA options{.size = sizeof options, .access = 1, .fixedAccess = true};  // for reading
+  tagTAVOPENOPTIONSA options{.size = sizeof options, .access = 1, .fixedAccess = true};  // 1: read-only
   tagTAV* opened = nullptr;
   const int32_t result = Tav_OpenInfobaseA(GetToolSession()->manager, infobase.c_str(), &options, &opened);
   if (opened) Tav_CloseInfobase(opened);
@@ -137,13 +138,14 @@ std::optional<Failure> Run::MakeDirectory(const std::string& path) {
   if (IsDirectory(path)) return std::nullopt;
   if (!watcher_->Confirm(GetMessageText(msg::kCreateDirectory, {path})))
     return Failure{kUserCancelled, GetMessageText(kUserCancelled)};
-  isChecked_ = false;  // a path through a folder that was missing may lead to a source
+  isChecked_ =
+      false;  // the new folder may complete a path that leads to a source, so check for conflicts again
   if (!flt::CreateDirRecursive(path)) return Failure{kNoDirectory, GetMessageText(kNoDirectory, {path})};
   return std::nullopt;
 }
 
 bool Run::Prepare() {
-  // Without its folder the log goes beside the infobase.
+  // If the user doesn't want to create the log folder, the log is written next to the infobase.
   std::optional<Failure> failure = MakeDirectory(project_.GetLogDirectory());
   if (failure && failure->result == kUserCancelled) failure.reset();
   std::vector<std::string> outputs = plan_.otherOutputs;
@@ -174,7 +176,8 @@ bool Run::Prepare() {
       return watcher_->ConfirmWithDefaultNo(GetMessageText(msg::kOverwriteOthersInfobase, {path, maker}));
     const std::string pictures = GetPictureFolder(path);
     if (std::string full; !pictures.empty() && platform::GetFullPath(pictures, &full))
-      confirmedPaths_.insert(full + '/');  // else the question would come after hours of converting
+      confirmedPaths_.insert(
+          full + '/');  // otherwise, the question about this folder would appear after hours of converting
     const std::string question = pictures.empty()
                                      ? GetMessageText(msg::kOverwriteFile, {path})
                                      : GetMessageText(msg::kOverwriteFileAndFolder, {path, pictures});
@@ -203,7 +206,7 @@ void Run::RegisterCallbacks() {
     run.status_.filePercent = std::min(percent, kWhole);
     if (file && run.status_.file != file) run.log_->SetSource(run.status_.file = file);
     if (text) run.status_.text = text;
-    run.log_->Flush();  // should a filter crash, the log says where
+    run.log_->Flush();  // if a filter crashes, the last line of the log shows where
     run.watcher_->OnProgress();
     return run.status_.stopped ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
   };
@@ -232,7 +235,8 @@ void Run::RunSteps() {
   if (!plan_.report.empty())
     status_.result = TavFlt_RegisterLogReportTavA(GetToolSession(), plan_.report.c_str());
   const bool hasReport = !plan_.report.empty() && status_.result == 0;
-  // The validator chooses its own level. What is said about loading it does not belong above its title.
+  // The validator chooses its own log level. Messages about loading it are suppressed, because they would
+  // appear above the title of the report.
   if (hasReport) TavFlt_RegisterLogSeverity(GetToolSession(), FLTLOG_WARNING, 0);
 
   const auto warn = [](const std::string& text) {
@@ -306,14 +310,16 @@ int32_t Run::RunStep(const PlannedStep& step) {
   return status_.result;
 }
 
-// With the definitions and pictures that were written with it, and the folders that they leave empty.
+// Deletes the intermediate file, the definitions and pictures that were written with it, and folders that are
+// empty afterwards.
 void Run::DeleteIntermediate(const std::string& path) const {
   std::error_code ignored;
   std::string full;
   if (!platform::GetFullPath(path, &full)) full = path;
   std::filesystem::remove(path, ignored);
   const std::string below = platform::GetDir(full) + '/';
-  // Others may have put a link into the folder since.
+  // Opens the folder without following links, because someone may have replaced it with a link in the
+  // meantime.
   const auto remove = [&](const std::string& made) {
     platform::FolderHandle folder;
     return folder.Open(platform::GetDir(made)) == 0 &&
@@ -326,14 +332,15 @@ void Run::DeleteIntermediate(const std::string& path) const {
   }
 }
 
-// A report that has found something has done its job. What could not be read or checked is a failure all the
-// same.
+// Finishes the report. A report that lists problems counts as a success. However, files that couldn't be read
+// or checked are still failures.
 void Run::EndReport() {
   const bool hasFindings =
       status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));
   const CLogMessage* log = TavFltX_GetLogMessageClass(GetToolSession());
   status_.failures = log ? log->GetCount(FLTLOG_FAILURE) : 0;
-  if (hasFindings && status_.failures > 0) --status_.failures;  // the one that tells of the findings
+  if (hasFindings && status_.failures > 0)
+    --status_.failures;  // don't count the message that says that problems were found
   const int32_t saved = TavFlt_RegisterLogReportTavA(GetToolSession(), nullptr);
   if (status_.result == 0 || (hasFindings && PathExists(plan_.report))) status_.result = saved;
 }

@@ -1,4 +1,4 @@
-// Running a build or a single step on a project, with its log, its counters and its result.
+// Runs a build or a single step for a project, and keeps the log, the counters and the result
 #pragma once
 
 #include <ctime>
@@ -12,16 +12,18 @@
 
 namespace production {
 
-// All that a run needs of a window.
+// The interface through which a run shows its progress and asks questions
 class RunWatcher {
  public:
-  // Whether to overwrite a file or make a folder.
+  // Asks whether to overwrite a file or create a folder.
   virtual bool Confirm(const std::string& question) = 0;
-  // The same for what somebody else has made. Who only presses Enter says No.
+  // Asks before something that someone else has created is overwritten. The default button is No.
   virtual bool ConfirmWithDefaultNo(const std::string& question) { return Confirm(question); }
-  // A line for the list of messages, which gets only the first thousand or so, and the first failure.
+  // Adds a line to the list of messages. Only about the first thousand messages and the first failure are
+  // added.
   virtual void AddMessage(const std::string& line) = 0;
-  // `Run::GetStatus` may have changed. It comes as often as messages do, and may call `Run::Stop`.
+  // Called whenever `Run::GetStatus` may have changed, which is as often as messages are logged. May call
+  // `Run::Stop`.
   virtual void OnProgress() = 0;
 
  protected:
@@ -32,28 +34,31 @@ struct RunStatus {
   enum Outcome { kRunning, kDeclined, kUnsuccessful, kFinishedWithFailures, kSuccessful };
 
   Outcome outcome = kRunning;
-  int32_t result = 0;  // 0, the framework's, or the number of a message
+  int32_t result = 0;  // 0, an error code of the framework, or the ID of a message
   bool stopped = false;
-  bool hasLog = false;  // this run has made the file
+  bool hasLog = false;  // this run has created the log file
   std::string closingLine;
   std::string step, file, text;
   uint32_t stepPercent = 0, filePercent = 0;
   uint32_t failures = 0, errors = 0, warnings = 0;
-  std::string firstFailure, failedFile;  // its line, and the file that it is about; not for a report
+  std::string firstFailure, failedFile;  // the message of the first failure, and the file that caused it; not
+                                         // set if a report is written
   std::time_t start = 0, end = 0;
 };
 
 class Run {
  public:
-  // The project must not change while this lives.
+  // The project must not change during the lifetime of this object.
   Run(tagATPROJECT& project, const CBuild& build);
   Run(tagATPROJECT& project, const CStep& step);
 
-  // Whether it may start as the files lie now; else the plan's failure says why. It asks for every source.
+  // Checks whether the run can start with the current files. If it returns false, `GetPlan().failure`
+  // contains the reason. Accesses every source file.
   bool Check();
-  // From the start, also a second time. The working folder is the project's meanwhile.
+  // Runs all steps. Can be called again to repeat the run. The project's directory is the working folder in
+  // the meantime.
   void Execute(RunWatcher& watcher);
-  // No further step starts, and the run ends unsuccessful.
+  // Starts no further step. The result of the run is "unsuccessful".
   void Stop();
 
   tagATPROJECT& GetProject() const { return project_; }
@@ -82,15 +87,15 @@ class Run {
   std::optional<CStep> step_;
   Plan plan_;
   RunStatus status_;
-  std::filesystem::file_time_type oldInfobaseTime_;  // of the infobase
-  std::vector<std::string> convertedFiles_;          // the files that the Convert step has written
-  std::set<std::string> confirmedPaths_;             // that the user lets go
+  std::filesystem::file_time_type oldInfobaseTime_;
+  std::vector<std::string> convertedFiles_;
+  std::set<std::string> confirmedPaths_;  // files that the user has agreed to overwrite
   RunWatcher* watcher_ = nullptr;
-  std::optional<RunLog> log_;  // since `Execute`
+  std::optional<RunLog> log_;  // created by `Execute`
   bool isChecked_ = false;
 };
 
-// It must not be open here.
+// Reports whether an infobase has a password. The infobase must not be open in this program.
 bool NeedsPassPhrase(const std::string& infobase);
 
 // "Elapsed time:  1 Hour, 2 Minutes, 5 Seconds"

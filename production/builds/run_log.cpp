@@ -23,14 +23,14 @@ bool BeginsWithTime(std::string_view text, uint32_t format) {
   });
 }
 
-// Whether the text begins with the lines that `RunLog::Create` writes.
+// Reports whether the text begins with the lines that `RunLog::Create` writes.
 bool BeginsLikeLog(std::string_view text) {
   const size_t lineEnd = text.find('\n');
   return lineEnd != text.npos && BeginsWithTime(text, msg::kStartDate) &&
          BeginsWithTime(text.substr(lineEnd + 1), msg::kStartTime);
 }
 
-// Follows no link, and does not wait at a pipe.
+// O_NOFOLLOW and O_NONBLOCK make this fail if the path is a symbolic link or a pipe.
 std::FILE* CreateLog(const std::string& path) {
   const int file =
       open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);

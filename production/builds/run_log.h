@@ -1,4 +1,5 @@
-// What a run says: its log file, the list of messages in its window, and the counts of both.
+// The messages of a run: writes them to the log file, adds them to the list in the status window, and counts
+// them
 #pragma once
 
 #include <cstddef>
@@ -13,27 +14,28 @@ namespace production {
 struct RunStatus;
 class RunWatcher;
 
-// Whether there is a file in the log's place that no earlier run has written, in whatever language.
+// Reports whether the file at this path exists but isn't a log of an earlier run. Logs are recognized in all
+// languages.
 bool IsForeignLog(const std::string& path);
 
 class RunLog {
  public:
-  // Counts the messages in `status`.
+  // The constructor takes the status whose message counters are updated.
   RunLog(RunStatus& status, RunWatcher& watcher, bool showMessages)
       : status_(status), watcher_(watcher), showsMessages_(showMessages) {}
   ~RunLog() { Close(); }
   RunLog(const RunLog&) = delete;
   RunLog& operator=(const RunLog&) = delete;
 
-  // False when there can be no file. The head is written all the same, for the list.
+  // Returns false if the file can't be created. The first lines are still added to the list of messages.
   bool Create(const std::string& path);
-  // The lines that follow are about this source.
+  // Sets the source file to which the following messages refer.
   void SetSource(const std::string& source) { source_ = source; }
   void Write(const char* text, FLTLOGTYPE kind);
   void Write(const std::string& line) { Write(line.c_str(), FLTLOG_NOTICE); }
-  // The result, which the list has also when it shows no messages.
+  // Writes the result of the run. It is shown in the list even if the user has turned off messages there.
   void WriteResult(const std::string& line);
-  // False when a line could not be written.
+  // Returns false if any line couldn't be written.
   bool Flush();
   void Close();
 
@@ -46,7 +48,7 @@ class RunLog {
   std::FILE* file_ = nullptr;
 };
 
-// A time by a message such as "Start date: %A, %B %d, %Y".
+// Formats a time according to a message such as "Start date: %A, %B %d, %Y".
 std::string FormatTime(uint32_t formatId, int64_t time);
 
 }  // namespace production

@@ -1,4 +1,4 @@
-// One unit of work: a step tool of the framework with its options.
+// A single step of a build: a step tool of the framework with its options
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 
 namespace production {
 
-// As step tools register them.
+// These values are stored in the settings of the step tools.
 enum STEPTYPE : uint32_t {
   kValidate = 1,
   kConvert = 2,
@@ -20,21 +20,23 @@ enum STEPTYPE : uint32_t {
 constexpr STEPTYPE kStepTypes[] = {kValidate, kConvert, kCreate, kValidateInfobase,
                                    kOptimize, kConfirm, kExtract};
 
-// In the user's language; "ERROR" for what is no type.
+// Returns the name in the user's language, or "ERROR" if there is no such type.
 std::string GetStepNameByType(uint32_t type);
 Tools ListSteps(STEPTYPE type);
-// False, after a message, for an empty list.
+// If the list is empty, shows a message and returns false.
 bool CheckStepList(const Tools& tools, STEPTYPE type);
 
 struct CStep {
-  // Binds it to a tool of that type. 0, or 2030 to 2032; the last two have been told to the user.
+  // Assigns a tool of this type to the step. Returns 0, or an error code from 2030 to 2032. For the last two
+  // codes, a message has already been shown.
   int32_t Init(const std::string& toolKey, STEPTYPE stepType);
 
   STEPTYPE type = kCreate;
   std::string key, name, options;
-  bool isBound = false;  // its tool was there
+  bool isBound = false;  // the tool exists and was loaded
   STEPIOTYPE input = STEPIO_SOURCES, output = STEPIO_INFOBASE;
-  // When it runs alone: the file, report or copy that it writes, if any, and the export filter.
+  // These are used only if the step runs alone: the file, report or copy that it writes (may be empty), and
+  // the export filter.
   std::string outputPath, outputFilter, outputOptions;
 };
 

@@ -8,7 +8,7 @@
 namespace production {
 namespace {
 
-// It works on a copy of the build.
+// The dialog for a single build. It changes a copy, which is stored when the user clicks OK.
 class CBuildDlg : public Dialog {
  public:
   CBuildDlg(QWidget* parent, BuildList& builds, CBuild build)
@@ -33,10 +33,11 @@ class CBuildDlg : public Dialog {
  private:
   struct StepChoice {
     Tools tools;
-    QCheckBox* box;  // null: always part of a build
+    QCheckBox* box;  // null if builds always include this step
     QComboBox* list;
     std::string options;
-    std::optional<CStep> missing;  // a stored step that waits for its tool; it comes first in the list
+    std::optional<CStep>
+        missing;  // a stored step whose tool isn't installed; it is kept as the first entry of the list
   };
 
   std::vector<Cell> Line(STEPTYPE type, QCheckBox* box, int listNumber) {

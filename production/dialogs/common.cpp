@@ -33,7 +33,8 @@ QStringList NamesOf(const Tools& tools) {
   return names;
 }
 
-// The theme draws files with dark lines, also for dark windows and selected rows.
+// Brightens an icon. The theme draws file icons with dark lines, which would be hard to see in dark windows
+// and selected rows.
 QPixmap Lighten(const QPixmap& picture, float leastLightness) {
   QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
   for (int y = 0; y < image.height(); ++y) {

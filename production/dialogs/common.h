@@ -1,4 +1,5 @@
-// What the program's dialogs share: choosing files and folders, and lists of tools.
+// Functions that several dialogs of this program share: choosing files and folders, and filling lists of
+// tools
 #pragma once
 
 #include <optional>
@@ -15,32 +16,34 @@ namespace production {
 
 using namespace workbench;
 
-// The picture beside the wizard and the welcome screen.
+// the picture next to the pages of the wizard and the welcome screen
 constexpr uint32_t kBanner = 144;
 
 struct COpenFileDialog : desk::FileDialog {
-  // With a project it starts in that one's directory when the user prefers it, and else where the last one
-  // ended.
+  // The dialog starts in the folder that the user chose last. If a project is given and the user prefers it,
+  // it starts in the project's directory instead.
   COpenFileDialog(uint32_t titleId, uint32_t okTextId, std::vector<desk::FileFilter> types,
                   const tagATPROJECT* project = nullptr);
 
-  // False when cancelled.
+  // These functions return false if the user cancels the dialog.
   bool Open(QWidget* parent);
   bool Save(QWidget* parent);
-  // For the button beside a field, which gets the choice.
+  // Lets the user choose a file and writes its path to the field. For the "Browse" button next to a field.
   bool ChooseFor(PathEdit* field);
 };
-// The next one starts in the folder of this file, which the user has named without a dialog.
+// Makes the next dialog start in the folder of this file. For files that the user has specified in a
+// different way, such as in a field.
 void StartDialogsInFolderOf(const std::string& path);
 std::vector<desk::FileFilter> GetFileTypes(uint32_t textId);
 std::vector<desk::FileFilter> GetFileTypes(const Tools& filters, const char* type);
-// For an infobase, which need not exist.
+// Creates a dialog for choosing an infobase. The file doesn't have to exist.
 COpenFileDialog MakeInfobaseDialog(uint32_t titleId, const tagATPROJECT* project);
 
-// A button that lets the user choose the folder for a field.
+// Creates a button that lets the user choose a folder for this field.
 QPushButton* BrowseForDirectory(int id, uint32_t promptId, PathEdit* field);
 
-// With their names, and the one of this key, or else the first, selected.
+// These functions fill a list with the names of the tools, and select the tool with this key, or the first
+// one if the key isn't in the list.
 void FillTools(QComboBox* choice, const Tools& tools, const std::string& selectedKey = {});
 void FillTools(QListWidget* list, const Tools& tools, const std::string& selectedKey = {});
 

@@ -1,4 +1,5 @@
-// The dialogs in which the user keeps his builds and his variants of tools. Every change is stored at once.
+// The dialogs in which users manage their builds and their variants of tools. Every change is stored
+// immediately.
 #pragma once
 
 #include "production/builds/build.h"

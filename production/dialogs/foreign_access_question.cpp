@@ -9,8 +9,9 @@
 namespace production {
 namespace {
 
-// What is shown must be what runs: no run of blanks pushes the end out of sight, and no character changes the
-// order of the others.
+// Returns the command as it is shown to the user, who must see exactly what will run. Repeated blanks are
+// removed, because they could push the end of the command out of sight. Invisible formatting characters are
+// replaced, because they could change the order in which the text appears.
 QString Shown(const std::string& command) {
   QString text = desk::MixedToQt(command).simplified();
   for (QChar& character : text) {

@@ -1,5 +1,5 @@
-// The questions before a project starts programs, takes in private files, or writes beyond its own folder, as
-// its file wants it.
+// A project file may come from someone else. These questions appear before such a project starts programs,
+// reads private files, or writes outside its own folder.
 #pragma once
 
 #include "production/projects/project.h"
@@ -8,7 +8,8 @@ class QWidget;
 
 namespace production {
 
-// True at once when there is nothing to ask, or the user has agreed to it before. A Yes is remembered.
+// Returns true without a question if there is nothing to confirm, or if the user has already agreed. The
+// user's consent is remembered.
 bool ConfirmForeignAccess(QWidget* parent, tagATPROJECT& project, bool readsSources);
 
 }  // namespace production

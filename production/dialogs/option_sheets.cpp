@@ -154,7 +154,8 @@ bool RunOptionSheet(QWidget* parent, const std::string& caption, const std::vect
                           .caption = caption.c_str()};
   const int32_t result =
       TavFlt_BuildOptionDialogA(GetToolSession(), &sheet, listed.data(), static_cast<int32_t>(listed.size()));
-  // A tool that is gone has no pages, and leaves the others theirs.
+  // If a tool isn't installed, its pages are missing and the result is an error, but the user can still
+  // change the options of the other tools.
   const bool isAccepted = result == 0 || std::ranges::any_of(changed, std::identity());
   for (size_t i = 0; i < entries.size(); ++i) {
     if (changed[i]) *entries[i].options = changed[i];

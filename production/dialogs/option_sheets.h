@@ -1,4 +1,5 @@
-// The framework's sheets of options, with the program's own pages among those of the tools.
+// Property sheets with the options of filters and steps. The filter framework shows them; this program adds
+// pages of its own.
 #pragma once
 
 #include <string>
@@ -12,17 +13,18 @@ class QWidget;
 namespace production {
 
 struct SheetEntry {
-  const char* type = nullptr;  // null: `page` in place of a tool
+  const char* type = nullptr;  // null if the entry is `page` instead of a tool
   std::string key;
-  std::string* options = nullptr;  // in and out; null: the tool's stored ones
+  std::string* options =
+      nullptr;  // the options to change; null for those that are stored in the tool's settings
   bool isStart = false;
-  const char* file = nullptr;  // the source that the options are for
+  const char* file = nullptr;  // the source file to which the options apply
   flt::OptionPage page;
 };
-// Each answers true after OK, and has changed nothing otherwise.
+// These functions return true if the user clicked OK. Otherwise, nothing has changed.
 bool RunOptionSheet(QWidget* parent, const std::string& caption, const std::vector<SheetEntry>& entries);
 bool ToolOptionDialog(QWidget* parent, const char* type, const Tool& tool);
-// The caller stores the build. Without a document there is no intermediate file to choose.
+// The caller must store the build afterwards. If `document` is null, the intermediate file can't be selected.
 bool BuildOptionDialog(QWidget* parent, CBuild& build, CAtelierDoc* document);
 bool SourceOptionDialog(QWidget* parent, CAtelierDoc& document, size_t row);
 

@@ -45,7 +45,8 @@ class CPPageTitle : public ProjectPage {
   QCheckBox* forInfobase_ = Check(1200, msg::kUseTitleForInfobase);
 };
 
-// The two pages with an infobase, each of which must know what the other holds.
+// The base class of the two pages on which an infobase is selected: the project's infobase and the master.
+// Each page needs the path on the other one, because the two infobases must be different.
 class InfobasePage : public ProjectPage {
  public:
   PathEdit* const path;
@@ -95,7 +96,7 @@ class CProjProject : public InfobasePage {
   }
 
  private:
-  // Shows the infobase's present name, which may have changed with the title.
+  // Shows the current name of the infobase, which may have changed together with the project's title.
   void ShowInfobase() {
     path->SetPath(project_.infobase);
     shown_ = project_.GetInfobase();
@@ -159,7 +160,8 @@ class CProjDirectories : public ProjectPage {
     directory_->SetPath(project_.directory);
   }
 
-  std::string shownValidator_;  // the default follows the title
+  std::string shownValidator_;  // compared with the field: an unchanged path isn't stored, because the
+                                // default path depends on the title
   PathEdit *log_ = new PathEdit(1401), *validator_ = new PathEdit(1402), *directory_ = new PathEdit(1406);
 };
 

@@ -1,4 +1,4 @@
-// The settings of a project, and the wizard that asks for those of a new one.
+// The dialog with the settings of a project, and the wizard for new projects
 #pragma once
 
 #include <optional>
@@ -11,13 +11,13 @@ class QWidget;
 namespace production {
 
 enum class SettingsPage { kTitle, kInfobase, kDirectories, kDefaultBuild, kMaster };
-// Whether anything was applied.
+// Returns whether any changes were applied.
 bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds,
                         SettingsPage firstPage);
 
 struct WizardChoices {
   std::string title, infobase;
-  bool isProposedInfobase = false;  // the user has named no other
+  bool isProposedInfobase = false;  // the user kept the suggested name
   bool isInfobaseTitle = false;
   bool fromSources = true;
   bool hasFiles = true, hasUrls = false;

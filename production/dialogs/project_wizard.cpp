@@ -91,7 +91,7 @@ class CWizProjTav : public WizardPage {
     purpose_->setText(Text(answers_.fromSources ? msg::kAtelierBuildsInfobase : msg::kAtelierRunsProcesses));
     explanation_->setText(Text(answers_.fromSources ? msg::kWhatBuildsDo : msg::kWhatProcessesDo));
     prompt_->setText(Text(answers_.fromSources ? msg::kSelectInfobaseToBuild : msg::kSelectInfobaseToWorkOn));
-    // A name that was only proposed follows the title.
+    // If the user hasn't changed the suggested name, update it, because the title may have changed.
     if (path_->GetPath() == proposed_)
       path_->SetPath(proposed_ = answers_.fromSources
                                      ? GetFreeInfobasePath(GetProjectFolder(), answers_.title)

@@ -21,7 +21,7 @@ bool Store(const Preferences& preferences) {
   return batch.Commit() || ShowErrorAndFail(kError, kSettingsNotWritten);
 }
 
-// A working folder of the engine.
+// A folder for temporary files of the engine, and the field in which users change it
 struct ServerFolder {
   ServerFolder(const char* key, const char* name, int number)
       : key(key), name(name), field(new PathEdit(number)) {

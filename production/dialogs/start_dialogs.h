@@ -1,4 +1,4 @@
-// The dialogs that belong to no project.
+// Dialogs that don't belong to a project: preferences and the welcome screen
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@ class QWidget;
 
 namespace production {
 
-// True after OK, when they have been stored.
+// Returns true if the user clicked OK and the preferences were stored.
 bool RunPreferences(QWidget* parent);
 
 struct WelcomeChoice {
@@ -16,7 +16,7 @@ struct WelcomeChoice {
   Kind kind = kNothing;
   std::string path;
 };
-// OK also stores whether it is to come again.
+// If the user clicks OK, this also stores whether the welcome screen appears at the next start.
 WelcomeChoice RunWelcomeScreen(QWidget* parent, const std::vector<std::string>& recent);
 
 }  // namespace production

@@ -20,7 +20,8 @@
 namespace production {
 namespace {
 
-// Messages that go into a report are not counted.
+// The numbers of failures, errors and warnings. They are hidden if the messages go to a report, because those
+// messages aren't counted.
 class Counters {
  public:
   explicit Counters(const Run& run) : run_(run) {
@@ -56,7 +57,7 @@ uint32_t OutputLabel(const CStep* step) {
   return step && (step->type == kConvert || step->type == kExtract) ? msg::kFileLabel : msg::kInfobaseLabel;
 }
 
-// By itself a bar paints at once, apart from the rest of its window.
+// Without this, the progress bar would repaint immediately and separately from the rest of its window.
 void SetPercent(QProgressBar* bar, uint32_t percent) {
   bar->setUpdatesEnabled(false);
   bar->setValue(static_cast<int>(percent));
@@ -102,7 +103,8 @@ class CCompleteDlg : public Dialog {
                        Group(msg::kFiles, files)}),
                {ok, MakeHelpButton()});
     ok->setFocus();
-    // Screen readers leave out the texts of groups.
+    // Screen readers don't read the texts inside group boxes, so this repeats them as the description of the
+    // dialog.
     QStringList spoken{outcome->text()};
     if (!counters_.GetWidget()->isHidden()) spoken += counters_.InWords();
     if (!reason->isHidden()) spoken += reason->text();
@@ -117,7 +119,7 @@ class CCompleteDlg : public Dialog {
                   Heading(status.outcome == RunStatus::kSuccessful ? msg::kSuccessful : msg::kUnsuccessful));
   }
 
-  // The first failure, and what ended the run.
+  // Returns the first failure, followed by the message that ended the run if that is a different one.
   static std::string GetReason(const RunStatus& status) {
     const std::string& first = status.firstFailure;
     if (first.empty()) return status.closingLine;
@@ -175,7 +177,8 @@ class CStatusDlg : public Dialog, private RunWatcher {
     ShowButtons();
   }
 
-  // What the run asks stands over this window only when the desktop has given that its place.
+  // Starts the run as soon as the desktop has placed this window. Otherwise, questions of the run could
+  // appear in the wrong position.
   void BuildOnceShown(int attempts) {
     constexpr int kMilliseconds = 10;
     if (attempts == 0 || windowHandle()->isExposed()) return BeginBuild();
@@ -231,7 +234,8 @@ class CStatusDlg : public Dialog, private RunWatcher {
       ShowInFrame(QString("%1 %2%").arg(desk::ToQt(status.step)).arg(status.stepPercent));
   }
 
-  // Only the longest line is measured: the list takes the size of its last item for all.
+  // Adds the new lines to the list. Only the longest line is measured, because the list uses the size of its
+  // last item for all items.
   void ShowLines() {
     constexpr int kSlack = 8;  // characters
     if (waitingLines_.isEmpty()) return;
@@ -258,7 +262,8 @@ class CStatusDlg : public Dialog, private RunWatcher {
   }
   void AddMessage(const std::string& line) override { waitingLines_ << desk::MixedToQt(line); }
 
-  // The slower the display, the rarer: the window is to take a small share of the time.
+  // Updates the window. If the display is slow, updates become less frequent, so that they take only a small
+  // part of the time.
   void OnProgress() override {
     constexpr uint64_t kLeastInterval = 200, kMostInterval = 500, kWorkForPaint = 40;
     const uint64_t start = platform::GetMonotonicMilliseconds();
@@ -269,7 +274,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     nextPaint_ = end + std::clamp((end - start) * kWorkForPaint, kLeastInterval, kMostInterval);
   }
 
-  // While the program is minimized its caption tells how far the run is.
+  // Shows the progress in the title of the main window. This is used while the program is minimized.
   void ShowInFrame(const QString& progress) {
     if (frameTitle_.isNull()) frameTitle_ = frame_->windowTitle();
     frame_->setWindowTitle(progress + " - " + desk::ToQt(run_.GetProject().title));

@@ -1,4 +1,4 @@
-// The window under which a run takes place, and the report that follows it.
+// The window that shows the progress of a run, and the summary that follows
 #pragma once
 
 #include <string>
@@ -9,8 +9,8 @@ class QWidget;
 
 namespace production {
 
-// Starts it at once, unless it would destroy a file that the project needs. True when it has come to its end
-// and the user has closed the window then.
+// Starts the run immediately, unless it would destroy a file that the project needs. Returns true if the run
+// completed and the user has closed the window.
 bool RunWithStatusWindow(QWidget* parent, const std::string& caption, Run& run);
 
 }  // namespace production

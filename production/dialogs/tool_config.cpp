@@ -13,7 +13,7 @@
 namespace production {
 namespace {
 
-// A choice of types, and the tools of the chosen one.
+// A dialog with a list of tool types and a list of the tools of the selected type
 class ToolConfig : public Dialog {
  protected:
   ToolConfig(QWidget* parent, int number, uint32_t caption, uint32_t help, uint32_t listLabel)
@@ -34,7 +34,7 @@ class ToolConfig : public Dialog {
   int GetTypeIndex() const { return types_->currentIndex(); }
 
   virtual const char* GetType() const = 0;
-  // It says so when there are none.
+  // Shows a message if there are no tools of the selected type.
   virtual Tools LoadTools() const = 0;
   virtual uint32_t GetAddCaption() const = 0;
   virtual bool ConfirmRemoval(const Tool& tool, bool isBase) const = 0;

@@ -11,7 +11,7 @@
 namespace production {
 namespace {
 
-// Texts; 0 where the dialog has no such part.
+// The texts of the dialog for each type of step; 0 if the dialog doesn't have that part.
 struct ToolKind {
   STEPTYPE type;
   uint32_t help, verb;
@@ -107,14 +107,16 @@ class CToolDlg : public Dialog {
     connect(output_, &QLineEdit::editingFinished, this, [this] { FollowName(); });
   }
 
-  // No file has the name of one format and the text of another.
+  // Selects the filter that matches the extension that the user typed, so that a file never has the extension
+  // of one format and the contents of another.
   void FollowName() {
-    if (GetFilterExtension(GetFilter(), FLTTYPE_TO).empty()) return;  // this type takes any name
+    if (GetFilterExtension(GetFilter(), FLTTYPE_TO).empty())
+      return;  // this filter can write files with any extension
     const std::string path = output_->GetPath();
     const int chosen = filter_->currentIndex();
     filter_->setCurrentIndex(
         static_cast<int>(uikit::FindFilterForFile(path, GetFileTypes(filters_, FLTTYPE_TO), chosen)));
-    output_->SetPath(path);  // the type has given it its own extension
+    output_->SetPath(path);  // changing the filter has replaced the extension, so restore what the user typed
   }
 
   std::string Qualify(const std::string& path) const {
@@ -149,7 +151,8 @@ class CToolDlg : public Dialog {
 
   void OnOK() override {
     if (!isUsable_) return;
-    if (kind_.hasFilter) FollowName();  // also one that was chosen or proposed
+    if (kind_.hasFilter)
+      FollowName();  // also for names that were suggested or chosen with the "Browse" button
     CStep step{.options = stepOptions_, .outputFilter = GetFilter(), .outputOptions = filterOptions_};
     if (const int32_t result = step.Init(GetStep().key, kind_.type)) {
       if (result == int32_t{msg::kCannotInitializeStep})

@@ -1,4 +1,4 @@
-// Running one step alone.
+// The dialog that runs a single step
 #pragma once
 
 #include "production/document/atelier_doc.h"
@@ -7,8 +7,8 @@ class QWidget;
 
 namespace production {
 
-// The user chooses the tool, its options and its output. A report or an intermediate file becomes the
-// project's.
+// Lets the user choose the tool, its options and its output, and runs the step. If the output is a report or
+// an intermediate file, the project's settings change to this file.
 void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document);
 
 }  // namespace production

@@ -16,7 +16,7 @@ bool IsType(const char* type, std::string_view other) {
   return type == other;
 }
 
-// `own` is the name that the tool has now; empty for a new one.
+// `own` is the current name of the tool, which is valid although it is taken; empty for a new tool.
 bool CheckName(QLineEdit* field, const char* type, const std::string& own) {
   field->setText(field->text().trimmed());
   const std::string name = GetFieldText(field);
@@ -65,7 +65,7 @@ class CFilterDlg : public Dialog {
     QPushButton* browse = Button(1317, msg::kBrowse, [=, this] {
       COpenFileDialog dialog(imports ? msg::kSelectFileEditor : msg::kSelectFileViewer, msg::kSelect,
                              GetFileTypes(msg::kProgramFiles));
-      dialog.folder = "/usr/bin";  // a path in the field has its own
+      dialog.folder = "/usr/bin";  // used if the field contains no path
       dialog.ChooseFor(editor_);
     });
     for (QWidget* part : std::initializer_list<QWidget*>{label, editor_, browse})
@@ -173,7 +173,8 @@ class CChainDlg : public Dialog {
   void OnAdd() {
     current_.push_back(Available());
     ShowCurrent(currentList_->count());
-    currentList_->setFocus();  // it would go on to Remove, which Enter then presses
+    currentList_->setFocus();  // otherwise, the focus would move to the Remove button, and pressing Enter
+                               // would remove the tool again
   }
   void OnRemove() {
     current_.erase(current_.begin() + currentList_->currentRow());

@@ -1,4 +1,4 @@
-// Naming, copying and configuring a tool, for filters, chain filters, transforms and steps alike.
+// Dialogs for creating, renaming and configuring variants of filters, chain filters, transforms and steps
 #pragma once
 
 #include <optional>
@@ -10,18 +10,20 @@ class QWidget;
 
 namespace production {
 
-// As the framework calls it: "Chain Filter".
+// Returns the framework's name for this type of tool, such as "Chain Filter".
 std::string GetTypeName(const char* type);
 
-// Asks for a name, makes a variant and shows its options. It answers the new key.
+// Asks for a name, creates a variant of the tool and shows its options. Returns the variant's key, or nullopt
+// if the user cancels.
 std::optional<std::string> AddVariant(QWidget* parent, const char* type, const Tool& tool,
                                       uint32_t captionId);
 void RenameVariant(QWidget* parent, const char* type, const Tool& tool);
 
-// The dialog of an import or export filter, for a new variant of it or for itself.
+// These functions show the dialog of an import or export filter: the first one for a new variant of the
+// filter, the second one for the filter itself.
 std::optional<std::string> AddFilter(QWidget* parent, const char* type, const Tool& filter);
 void ConfigureFilter(QWidget* parent, const char* type, const Tool& filter);
-// Its list of chain filters or transforms.
+// Lets the user choose the chain filters or transforms that run together with the filter.
 void ConfigureAttachedTools(QWidget* parent, const char* type, const Tool& filter, const char* kind);
 
 }  // namespace production

@@ -22,7 +22,8 @@ bool Report(const platform::ProgramResult& result, const std::string& file) {
          ShowErrorAndFail(kError, msg::kCannotStartProgram, {file, result.error});
 }
 
-// Of many files that nothing opens, those that turn up while a message is shown share the next one.
+// Reports that no program can open this file. Files that are reported while the message is visible are
+// collected and shown together in the next message.
 void TellUnopened(const std::string& file) {
   static auto& files = *new std::string;
   static bool isTelling = false;
@@ -32,7 +33,8 @@ void TellUnopened(const std::string& file) {
   isTelling = false;
 }
 
-// The desktop starts a program as it opens a page, and a project may list anything as its source.
+// Reports whether the file may be a program. The desktop would start a program as readily as it opens a
+// document, and a project from someone else may list any file as a source.
 bool CouldRun(const std::string& file) {
   const std::string scheme = common::ToAsciiLower(file.substr(0, file.find("://")));
   if (scheme.size() < file.size()) return scheme != "http" && scheme != "https" && scheme != "ftp";

@@ -1,5 +1,5 @@
-// Showing files in other programs, without waiting for them. A start that fails is told to the user, also
-// when that turns out later. Paths are full ones.
+// Opens files in other programs without waiting for them. If a program can't be started, a message appears,
+// even if the failure is detected later. All paths are absolute.
 #pragma once
 
 #include <string>
@@ -10,8 +10,8 @@ namespace production {
 
 constexpr char kReaderProgram[] = "brevio";
 
-// The program is a path or a name on the search path; without one the desktop chooses. False when the user
-// has declined, or it has failed at once.
+// `program` is a path or a name that is found with PATH; if it is empty, the desktop chooses a program.
+// Returns false if the user declined, or if the program couldn't be started.
 bool AT_WinExec(const std::string& program, const std::string& file);
 void ViewInfobase(const std::string& path);
 void ViewOutput(const Run& run);

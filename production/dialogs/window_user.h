@@ -1,4 +1,4 @@
-// The user as a program with windows reaches him.
+// Shows messages and questions to the user in windows
 #pragma once
 
 #include "production/base/messages.h"

@@ -59,7 +59,9 @@ void CAtelierDoc::SetTitle(const std::string& title) {
     SetValidatorPath({});
     defaults_.validatorDirectory = project_.buildInfo.validatorDirectory;
   }
-  if (!project_.file.empty()) SetModifiedFlag(wasModified);  // its file means the same without them
+  if (!project_.file.empty())
+    SetModifiedFlag(wasModified);  // Opening a file doesn't count as a change: the file means the same
+                                   // without the defaults that were added.
 }
 
 bool CAtelierDoc::OnNewDocument() {
@@ -99,15 +101,17 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
   return isComplete_ = true;
 }
 
-// The first save. From now on the project lies where its file does, and what was only proposed follows.
+// Called when a project is saved for the first time. The project's directory becomes the folder of its file,
+// and all names that were only suggested are updated accordingly.
 void CAtelierDoc::ApplyNamesFrom(const std::string& path) {
   const std::string full = JoinPath(GetWorkingFolder(), path);
   project_.file = path;
-  // Names that the tools have proposed with the title give way to the defaults.
+  // Remove names that the step dialogs suggested based on the old title. The defaults replace them.
   const std::string proposed = GetQualifiedPath({}, project_.directory, project_.title, {});
   for (std::string* output : {&project_.intermediate, &project_.report})
     if (output->starts_with(proposed) && platform::GetDir(*output) == project_.directory) output->clear();
-  // An infobase that got another name beside the proposed one moves along: nobody has chosen its folder.
+  // An infobase whose name was changed but not its folder moves as well, because nobody has chosen that
+  // folder.
   const std::string infobase = project_.GetInfobase();
   const bool hasNameOnly = project_.infobase != defaults_.infobase &&
                            platform::GetDir(infobase) == project_.directory &&
@@ -123,10 +127,12 @@ void CAtelierDoc::ApplyNamesFrom(const std::string& path) {
   });
 }
 
-// Moves an infobase that was built before the first save to its place in the project, with its log.
+// If an infobase was built before the project was saved for the first time, moves it and its log to the
+// project's new folder.
 void CAtelierDoc::MoveInfobase(const tagATPROJECT& before) {
   const std::string oldInfobase = before.GetInfobase(), infobase = project_.GetInfobase();
-  std::error_code stays;  // then the next build makes a new one
+  std::error_code
+      stays;  // an error means that the file stays where it is, and the next build creates a new infobase
   if (project_.builtInfobase == oldInfobase && oldInfobase != infobase && !PathExists(infobase) &&
       platform::CheckNotOpen(oldInfobase) == 0) {
     std::filesystem::rename(oldInfobase, infobase, stays);
@@ -137,8 +143,8 @@ void CAtelierDoc::MoveInfobase(const tagATPROJECT& before) {
   if (project_.builtInfobase == infobase) RecordBuilder(infobase, project_);
 }
 
-// When the project reads its sources from another folder, and copies of them lie beside its file, asks which
-// ones are meant.
+// Some projects read their sources from another folder, although copies of these files are next to the
+// project file. This function asks the user which of the two to use.
 void CAtelierDoc::OfferToUseCopies() {
   const std::string originals = FindOriginalFolder(project_);
   if (originals.empty()) return;
@@ -213,7 +219,8 @@ void CAtelierDoc::SetDefaultDirectory(const std::string& path) {
   if (movesSources) UpdateFileInfo();
 }
 
-// What is not in the new directory too stays where it was.
+// Makes relative paths absolute before the project's directory changes, unless the file also exists in the
+// new directory.
 void CAtelierDoc::KeepFileLocations(const std::string& newDirectory) {
   const auto keep = [&](std::string& path) {
     if (!path.empty() && !PathExists(JoinPath(newDirectory, path))) path = JoinPath(project_.directory, path);

@@ -1,5 +1,5 @@
-// A project as a document: its defaults, its file, and changes that mark it as modified when they are
-// changes.
+// A project as a document: it fills in default settings, loads and saves the project file, and marks the
+// project as modified when a setting really changes.
 #pragma once
 
 #include <functional>
@@ -16,73 +16,82 @@ constexpr char kProjectExtension[] = ".atp";
 
 class CAtelierDoc : public workbench::Document {
  public:
-  // `wake` is called, on any thread, when `TakeFileInfo` has something to do.
+  // `onFileInfo` is called on any thread when `ApplyFileInfo` has new results to process.
   explicit CAtelierDoc(const BuildList& builds, std::function<void()> onFileInfo = {});
 
-  // Fills what the project lacks from the title. The document's own is always the project's.
+  // Sets the title of a new project, and fills in all missing settings based on it. The document always has
+  // the same title as the project.
   void SetTitle(const std::string& title) override;
   bool OnNewDocument() override;
   bool OnOpenDocument(const std::string& path) override;
   bool OnSaveDocument(const std::string& path) override;
   bool CanSave() const override { return IsModified() || NeedsName() || project_.detectionUsed; }
-  // What was not read to its end does not take the place of its file unasked.
+  // A project that was only partly read needs a new name when it is saved, so that it doesn't replace the
+  // original file without a question.
   bool NeedsName() const override { return project_.file.empty() || !isComplete_; }
   bool IsComplete() const { return isComplete_; }
 
-  // Runs and option pages change its build information; `UpdateProjectData` takes note of that.
+  // Runs and option pages can change the build information of the project. Call `UpdateProjectData`
+  // afterwards, so that the document is marked as modified.
   tagATPROJECT& GetProject() { return project_; }
   const tagATPROJECT& GetProject() const { return project_; }
   void UpdateProjectData();
 
-  // An empty title is ignored.
+  // Does nothing if the title is empty.
   void SetProjectTitle(const std::string& title, bool isInfobaseTitle);
-  // Neither this nor the master takes the other's file. The first completes the path and offers to make its
-  // folder; the second is for a name that is still being typed.
+  // The project's infobase and its master must be different files; a change that would make them equal is
+  // ignored. `SetDestInfobase` completes the path and offers to create its folder. `SetTypedInfobase` is for
+  // a name that the user is still typing.
   void SetDestInfobase(const std::string& path);
   void SetTypedInfobase(const std::string& text) { SetInfobases(text, project_.buildInfo.master); }
   void SetMaster(const std::string& path) { SetInfobases(project_.infobase, path); }
-  // Both at once, as when the last edition becomes the master of the next.
+  // Sets both paths at the same time. This is necessary if, for example, the last edition becomes the master
+  // of the next one.
   void SetInfobases(const std::string& infobase, const std::string& master);
-  // To be called before a build. While the project has no file and nobody has named its infobase, this gives
-  // it a name under which it replaces no infobase that others have made.
+  // Call this before a build. If the project has no file yet and the user hasn't named the infobase, this
+  // chooses a name that doesn't replace an existing infobase.
   void ChooseFreeInfobaseName();
   void SetReport(const std::string& path) { Set(project_.report, path); }
   void SetFlatfile(const std::string& path) { Set(project_.intermediate, path); }
   void SetPassword(const std::string& text) { Set(project_.buildInfo.passPhrase, text); }
   void SetMasterPassword(const std::string& text) { Set(project_.buildInfo.masterPassPhrase, text); }
-  // Empty gives the default. The first two offer to make the folder.
+  // For all three functions, an empty path means the default. The first two offer to create the folder.
   void SetDefaultDirectory(const std::string& path);
   void SetLogPath(const std::string& path);
   void SetValidatorPath(const std::string& path);
-  // The first build when none has this name.
+  // Selects the first build if there is none with this name.
   void SetDefaultBuild(const std::string& name);
 
-  // Appends them, each with its detected filter when none is given, until the user cancels.
+  // Adds the files to the end of the list until the user cancels. If `filter` is empty, the filter is
+  // detected for each file.
   void InsertFiles(const std::vector<std::string>& paths, const std::string& filter = {});
   void DeleteFileA(const Rows& rows);
-  // With one of the ATProject_Move functions.
+  // `move` is one of the functions that start with ATProject_Move.
   bool Move(bool (*move)(tagATPROJECT&, Rows&), Rows& rows);
   void Reorder(const std::vector<size_t>& order);
   void SetFilter(size_t row, const Tool& filter);
   void SetOptions(size_t row, const std::string& options);
   void RepairTypes();
 
-  // Has size and date of the files from `first` on looked up in the background.
+  // Determines the size and date of the source files from row `first` on in the background.
   void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX) { RequestFileInfo(first, count, false); }
-  // Asks the servers of URLs too: only for what the user has just added, or when he wishes it.
+  // Also contacts the servers of URLs. Use this only for sources that the user has just added, or if the user
+  // requests it.
   void RefreshFileInfo(size_t first = 0) { RequestFileInfo(first, SIZE_MAX, true); }
-  // Gives the answers so far to the entries that still wait for them. False when there were none.
+  // Assigns the results that have arrived so far to the sources that still wait for them. Returns false if
+  // there were none.
   bool ApplyFileInfo();
 
  private:
-  // What was filled in, and stands there until somebody chooses something else.
+  // Values that were filled in automatically. A setting that still has this value is updated when the title
+  // or folder changes.
   struct Defaults {
     std::string title, directory, infobase, validatorDirectory;
   };
 
   void Set(std::string& field, const std::string& value);
   void SetDefaultInfobase();
-  // Does what changes the title or the folder, and lets the defaults that depend on them follow.
+  // Changes the title or the directory, and then updates all settings that still have their default values.
   void ChangeWithDefaults(const std::function<void()>& change);
   void ApplyNamesFrom(const std::string& path);
   void MoveInfobase(const tagATPROJECT& before);
@@ -98,8 +107,8 @@ class CAtelierDoc : public workbench::Document {
   uint64_t lastRequestId_ = 0;
 };
 
-// Fills a document that has no title yet from a project file of version 3.1. 0, or kNotLoaded after a
-// message, with what could be read.
+// Fills a new document without a title from a project file of version 3.1. Returns 0, or kNotLoaded after
+// showing a message. In the second case, the document contains everything that could be read.
 int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path);
 
 }  // namespace production

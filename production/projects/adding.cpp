@@ -19,7 +19,8 @@ bool LooksLikeUrl(std::string_view path) {
          std::ranges::all_of(path.substr(0, end), platform::IsLetter);
 }
 
-// Those that take the file, or else all. None when the framework fails.
+// Returns the filters that recognize the file, or all filters if none does. Returns nullopt if the framework
+// reports an error.
 std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, bool* isRecognized) {
   std::vector<char*> keys;
   for (Tool& filter : filters) keys.push_back(filter.key.data());
@@ -29,8 +30,8 @@ std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, boo
   for (char** key = keys.data(); *key; ++key) left.push_back(filters[GetFltIndexByName(*key, filters)]);
   *isRecognized = !left.empty();
   if (left.empty()) return filters;
-  // The first is proposed, and a variant is for special cases: "Ascii (OEM) Text" would garble most text
-  // files.
+  // Move variants to the end, because the first filter is suggested to the user. Variants are for special
+  // cases: "Ascii (OEM) Text", for example, would garble most text files.
   std::ranges::stable_partition(left,
                                 [](const Tool& filter) { return filter.key == GetBaseTool(filter.key); });
   return left;
@@ -38,7 +39,8 @@ std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, boo
 
 constexpr char kPicture[] = "picture";
 
-// A user takes all pictures for one kind, and else the files of one extension.
+// Returns the group of files to which the user's decision "Skip" applies: all pictures, or all files with the
+// same extension.
 std::string KindOf(std::string_view path) {
   constexpr std::string_view kExtensions =
       " .bmp .emf .gif .heic .ico .jpe .jpeg .jpg .png .psd .svg .tif .tiff .webp .wmf ";
@@ -68,7 +70,8 @@ int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* 
     return kSkipped;
   }
   const std::string kind = KindOf(path);
-  const bool isDocument = isRecognized && kind != kPicture;  // several filters take an .svg for a text
+  const bool isDocument =
+      isRecognized && kind != kPicture;  // several text filters accept .svg files, but these are pictures
   if (!isDocument && session.skipped.contains(kind)) return kSkipped;
   std::set<std::string>& remembered = session.chosenForAll[isRecognized];
   const auto chosen =
@@ -97,7 +100,9 @@ int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std
   std::optional<SourceType> type = session.Resolve(filter);
   if (!type && !filter.empty()) {
     if (isFirst) ATMessage(kError, msg::kCannotLoadFilterForFile, {filter, path});
-    if (LooksLikeUrl(path)) type = {filter, filter, kUrl};  // no filter for files could read it
+    if (LooksLikeUrl(path))
+      type = {filter, filter,
+              kUrl};  // a URL can't be read by any filter for files, so keep the unknown filter
   }
   if (!type) {
     project.detectionUsed = true;

@@ -1,4 +1,4 @@
-// Binding a source to the import filter that reads it.
+// Selects the import filter for each source
 #pragma once
 
 #include <map>
@@ -16,31 +16,32 @@ struct SourceType {
   FILESYSTEMTYPE type = kFile;
 };
 
-// What the files of one insertion share, so that neither the settings nor the user are asked the same for
-// each.
+// Remembers filters and the user's decisions while several files are added, so that nothing is looked up or
+// asked twice.
 struct ADDFILES {
-  // By a filter's key or name; none when there is no such filter.
+  // Finds a filter by its key or its name. Returns nullopt if there is no such filter.
   const std::optional<SourceType>& Resolve(const std::string& filter);
 
   Tools fileFilters = ListFileFilters();
-  // The keys that the user chose for all files: of those that no filter recognizes, and of the others.
+  // keys of the filters that the user chose with "Apply to All": [0] for files that no filter recognizes, [1]
+  // for others
   std::set<std::string> chosenForAll[2];
-  std::set<std::string> skipped;  // kinds of files that are no documents
+  std::set<std::string> skipped;  // groups of files that the user has skipped and that aren't documents
   std::map<std::string, std::optional<SourceType>> resolved;
 };
 
-// Asks the user when several filters fit, or none. 0, kSkipped or kStopAdding.
+// Asks the user if several filters can read the file, or none. Returns 0, kSkipped or kStopAdding.
 int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* filter);
 
-// Appends a source. Without a filter, or with one that is gone, a file's is detected. 0, kSkipped or
-// kStopAdding.
+// Appends a source to the project. If no filter is given or the filter doesn't exist, it is detected from the
+// file. Returns 0, kSkipped or kStopAdding.
 int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std::string& path,
                              const std::string& filter, const std::string& options = {});
 
-// The options belong to the old filter, and go.
+// Changes the filter of the source and clears the options, because they belonged to the old filter.
 void SetNewFilter(tagSOURCEFILENODE& source, const Tool& filter);
-// After filters were renamed or removed: every source gets its filter's name, or another filter. False when
-// nothing has changed.
+// Call this after filters were renamed or removed. It updates the displayed type of each source, and selects
+// a new filter if the old one no longer exists. Returns false if nothing changed.
 bool RepairTypes(tagATPROJECT& project);
 
 }  // namespace production

@@ -26,8 +26,9 @@ bool IsBelow(const fs::path& place) {
   return !place.empty() && *place.begin() != "..";
 }
 
-// Folders of which the project's own may be a copy, with the sources in them: below the folder, the path of
-// each begins with a name that is also beside the project's file.
+// Returns folders that may be the original of the project's folder, with the sources in each of them. A
+// folder is a candidate if the relative path of a source starts with a name that also exists next to the
+// project file.
 std::map<fs::path, std::vector<fs::path>> FindCandidates(const tagATPROJECT& project) {
   std::set<fs::path> own;
   std::error_code ignored;
@@ -76,8 +77,8 @@ void KeepUsingOriginals(const tagATPROJECT& project, const std::string& original
 
 void SwitchToCopies(tagATPROJECT& project, const std::string& originalFolder) {
   const fs::path own = FolderOf(project);
-  // Gives what lies below `originals` the same path below the project's own folder, and anything else its
-  // full name.
+  // Makes a path relative if it is inside the original folder, so that it refers to the same file in the
+  // project's own folder. Makes any other path absolute. Returns whether the path was inside.
   const auto take = [&](std::string& path) {
     const fs::path full = FullPath(project, path), place = full.lexically_relative(originalFolder);
     path = IsBelow(place) ? place : full;

@@ -1,5 +1,6 @@
-// The folder of a project can be copied as a whole. When the project names its files in full, as one does
-// whose folder is another than that of its file, the copy still reads and writes the old ones.
+// Users copy the folder of a project, for example to prepare the next edition. If the project file contains
+// absolute paths, the copied project still uses the files in the original folder. Older projects have such
+// paths, and so have projects whose directory isn't the folder of their file.
 #pragma once
 
 #include <string>
@@ -8,11 +9,12 @@
 
 namespace production {
 
-// The folder from which the project reads its sources though most of them lie beside its own file, too.
-// Empty when there is none, or when the user has said that it is meant.
+// Returns the folder from which the project reads its sources although most of them also exist next to the
+// project file. Returns an empty string if there is no such folder, or if the user has decided to keep using
+// it.
 std::string FindOriginalFolder(const tagATPROJECT& project);
 void KeepUsingOriginals(const tagATPROJECT& project, const std::string& originalFolder);
-// From now on the project reads what lies beside its file, and writes there.
+// Changes the project so that it reads the files next to the project file, and writes its output there.
 void SwitchToCopies(tagATPROJECT& project, const std::string& originalFolder);
 
 }  // namespace production

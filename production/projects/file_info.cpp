@@ -44,7 +44,7 @@ struct FileInfoWorker::Shared {
   struct Lane {
     std::deque<tagSOURCEFILENODE> waiting;
     std::thread thread;
-    bool isBusy = false;  // else the thread, if there is one, is at its end
+    bool isBusy = false;  // if false, the thread has ended or is about to end
   };
 
   void Work(Lane& lane, tagTOOLSESSION* tool) {
@@ -65,7 +65,7 @@ struct FileInfoWorker::Shared {
   std::mutex mutex;
   std::condition_variable idle;
   std::function<void()> wake;
-  Lane lanes[2];  // by FILESYSTEMTYPE
+  Lane lanes[2];  // one for files and one for URLs, indexed by FILESYSTEMTYPE
   std::map<uint64_t, FileInfo> answers;
 };
 

@@ -1,4 +1,4 @@
-// Sizes and dates of sources, found out in the background.
+// Determines the sizes and dates of sources in the background
 #pragma once
 
 #include <functional>
@@ -10,16 +10,18 @@
 
 namespace production {
 
-// Its threads work on copies, and nobody waits for one that hangs. Files do not queue behind URLs.
+// The threads work on copies of the sources, so nothing waits for a thread that hangs. Files and URLs have
+// separate threads, so that slow servers don't delay the results for files.
 class FileInfoWorker {
  public:
-  // `wake` is called on any thread when there are answers again; never once the destructor has returned.
+  // `onAnswers` is called on any thread when results are available. It is never called after the destructor
+  // has returned.
   explicit FileInfoWorker(std::function<void()> onAnswers);
   ~FileInfoWorker();
 
-  // The paths are full ones.
+  // All paths must be absolute.
   void RequestInfo(std::vector<tagSOURCEFILENODE> sources);
-  // By the sources' `question`.
+  // Returns the results by the `requestId` of their sources.
   std::map<uint64_t, FileInfo> TakeAnswers();
 
  private:

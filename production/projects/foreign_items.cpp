@@ -18,9 +18,10 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kCommandLine[] = "CmdLine";  // a transform, and its option
+constexpr char kCommandLine[] =
+    "CmdLine";  // the name of the transform that runs a command, and of its option with the command
 
-// It names neither a program nor a file.
+// Reports whether the value of an option is only a setting, not a program or file.
 bool IsSwitch(const std::string& value) {
   constexpr std::string_view kSwitches[] = {"", "0", "1", "Yes", "No", "Normal", "Minimized"};
   return std::ranges::count(kSwitches, value) > 0;
@@ -40,11 +41,13 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
   return text.empty() ? transform : text;
 }
 
-// Something that a project does: `given` as its file says it, and `shown` as the user is asked about it. What
-// a link brings about has no `given`, and is always foreign.
+// Something that the project does, such as running a command or writing to a folder. `given` is the text from
+// the project file, and `shown` is the text in the question to the user. If a symbolic link causes the
+// access, `given` is empty, and the user must always confirm it.
 struct Item {
   std::string given, shown;
-  const char* use = "";  // what happens to a file: the same one may be read and written
+  const char* use = "";  // "read" for sources; it distinguishes the permission to read a file from the
+                         // permission to write it
 };
 using Items = std::vector<Item>;
 
@@ -61,7 +64,8 @@ bool IsLink(const std::string& path) {
   return fs::is_symlink(fs::symlink_status(path, missing));
 }
 
-// Where a file lies, or arises: its folder may have brought links along.
+// Returns the real path of a file, which may not exist yet. A project folder from someone else may contain
+// symbolic links.
 std::string Resolve(fs::path path) {
   constexpr int kMostLinks = 40;
   std::error_code error;
@@ -71,15 +75,17 @@ std::string Resolve(fs::path path) {
   return error ? path : resolved;
 }
 
-// Nothing in it is an escape, a host or the like.
+// Reports whether the address consists only of a plain path, without escape sequences, a host name or
+// similar.
 bool IsPlainPath(std::string_view address) {
   constexpr std::string_view kPlain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789/-._";
   return address.starts_with('/') && address.find("..") == address.npos &&
          address.find_first_not_of(kPlain) == address.npos;
 }
 
-// Where a source lies that may hold keys or passwords, else empty. The address of a file counts unless it is
-// plain: only the reader of web pages knows which file it means.
+// Returns the path of a source that may contain keys or passwords, and an empty string for all other sources.
+// File addresses (file://) that aren't plain paths also count, because only the reader for web pages can tell
+// which file they mean.
 std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENODE& source) {
   constexpr std::string_view kFileAddress = "file://";
   const bool isAddress = platform::EqualNoCase(source.path.substr(0, kFileAddress.size()), kFileAddress);
@@ -87,12 +93,13 @@ std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENOD
       isAddress ? source.path.substr(kFileAddress.size()) : JoinPath(project.directory, source.path);
   if (isAddress && !IsPlainPath(path)) return source.path;
   const std::string document = project.file.empty() ? JoinPath(project.directory, "") : project.file;
-  for (const std::string& file : {path, path + "/index.html"})  // for which its folder may stand
+  for (const std::string& file :
+       {path, path + "/index.html"})  // the address of a folder may mean its index page
     if (platform::IsHiddenFrom(document, file)) return isAddress ? source.path : Resolve(file);
   return {};
 }
 
-// Looks at the foreign ones, or at the user's own.
+// `isForeign` selects either the sources from other people or the user's own.
 Items ListPrivateSources(const tagATPROJECT& project, bool isForeign) {
   Items places;
   for (const tagSOURCEFILENODE& source : project.sources) {
@@ -103,7 +110,8 @@ Items ListPrivateSources(const tagATPROJECT& project, bool isForeign) {
   return places;
 }
 
-// That folder may be the home folder, in which hidden files steer programs.
+// Reports whether the path is in the project's folder and not hidden. Hidden files don't count, because the
+// project may be in the user's home folder, where hidden files control programs.
 bool IsInOwnFolder(const tagATPROJECT& project, const std::string& resolved) {
   const fs::path place = fs::path(resolved).lexically_relative(Resolve(platform::GetDir(project.file)));
   return !place.empty() && std::ranges::none_of(place, [](const fs::path& part) {
@@ -111,7 +119,7 @@ bool IsInOwnFolder(const tagATPROJECT& project, const std::string& resolved) {
   });
 }
 
-// What filters write by the options of a source.
+// Returns the files and folders that filters write because of a source's options.
 Items ListWritten(const tagATPROJECT& project, const std::string& options) {
   constexpr std::string_view kFolders[] = {"BinaryDir", "KeepTempFilesDirectory"};
   constexpr std::string_view kNamesOfParts = "Format", kOutputFolder = "%D";
@@ -124,7 +132,7 @@ Items ListWritten(const tagATPROJECT& project, const std::string& options) {
         if (std::ranges::any_of(kFolders, isName))
           places.push_back({value, Resolve(JoinPath(project.directory, value))});
         else if (isName(kNamesOfParts) && value.find_first_of("/\\", start) != value.npos)
-          places.push_back({value, value});  // its codes may stand for anything
+          places.push_back({value, value});  // the codes in this format can stand for any path
       }
     }
   }
@@ -142,7 +150,9 @@ Items ListPlacesElsewhere(const tagATPROJECT& project) {
                   {project.buildInfo.validatorDirectory, project.GetValidatorDirectory()}};
   for (Item& place : places) {
     const bool isLink = !platform::FindLink(place.shown, project.directory).empty();
-    place.shown = isLink || !place.given.empty() ? Resolve(place.shown) : "";  // else in the directory
+    place.shown = isLink || !place.given.empty()
+                      ? Resolve(place.shown)
+                      : "";  // outputs with default names are in the project's directory
     if (isLink) place.given.clear();
   }
   for (const tagSOURCEFILENODE& source : project.sources) {
@@ -157,7 +167,9 @@ uikit::Key AgreedKey() {
   return GetProgramKey().GetSubkey("Commands");
 }
 
-// The same words start another program in another folder. Empty, which is never found, when there is none.
+// Returns the key under which the user's consent is stored. It includes the folder, because the same command
+// can start a different program there. Returns an empty string, which is never found, if the paths can't be
+// resolved.
 std::string DigestOf(const tagATPROJECT& project, const Item& item) {
   std::string file, directory;
   if (!platform::GetFullPath(project.file, &file) || !platform::GetFullPath(project.directory, &directory))
@@ -180,7 +192,7 @@ void Remember(const tagATPROJECT& project, const Items& agreed) {
     if (const std::string digest = DigestOf(project, item); !digest.empty())
       AgreedKey().InBatch(batch).Write(digest, project.file);
   }
-  batch.Commit();  // otherwise the question comes again
+  batch.Commit();  // if this fails, the question appears again next time
 }
 
 void Agree(tagATPROJECT& project, const Items& items) {

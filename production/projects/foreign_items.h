@@ -1,7 +1,7 @@
-// What a project starts, reads and writes beyond its own folder: the programs that the transforms of its
-// sources are, sources from places where keys and passwords lie, and the files and folders that builds write
-// elsewhere. A project may come from anybody, so the user agrees to those that its file brings along before a
-// build. What he enters himself needs no question.
+// A project file can come from anyone. It can start programs (the transforms of its sources), include private
+// files such as keys and passwords, and write files outside its own folder. Before a build, the user must
+// confirm everything of this kind that came with the project file. Settings that users enter themselves need
+// no confirmation.
 #pragma once
 
 #include <string>
@@ -11,21 +11,25 @@
 
 namespace production {
 
-// As they are shown: "pdftotext %I %O", with the other options that may name a file.
+// Returns the commands as they are shown to the user, such as "pdftotext %I %O", including other options that
+// may contain a file name.
 std::vector<std::string> ListCommands(const std::string& options);
 
-// For a project that has just been read.
+// Marks everything in the project as foreign that the user hasn't confirmed yet. Call this after a project
+// was loaded.
 void MarkForeignItems(tagATPROJECT& project);
-// For one that has only got its sources from a file.
+// Marks only the sources as foreign. For projects that got nothing but their sources from a file.
 void MarkForeignSources(tagATPROJECT& project);
-// Those that it still has and the user has not agreed to, each once.
+// These functions return the foreign items that are still in the project and need confirmation, without
+// duplicates.
 std::vector<std::string> GetForeignCommands(const tagATPROJECT& project);
 std::vector<std::string> GetForeignSources(const tagATPROJECT& project);
 std::vector<std::string> GetForeignPaths(const tagATPROJECT& project);
 void ApproveCommands(tagATPROJECT& project);
 void ApproveSources(tagATPROJECT& project);
 void ApprovePaths(tagATPROJECT& project);
-// All but the foreign ones are not asked about when this file is opened again.
+// Stores that the user's own items need no confirmation when this file is opened again. Foreign items still
+// do.
 void RememberOwnItems(const tagATPROJECT& project);
 
 }  // namespace production

@@ -23,8 +23,8 @@ std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& pr
   const std::string maker = MakersKey().Read(GetDigest(FullPath(infobase))).value_or("");
   if (project.file.empty()) return maker;
   const std::string own = FullPath(project.file);
-  // A project file that is gone from this folder was renamed to this one. One that is gone from another
-  // folder may have made last year's edition.
+  // If the other project file no longer exists but was in the same folder, it was probably renamed to this
+  // one. If it was in another folder, it may have created last year's edition.
   const bool isRenamed = platform::GetDir(maker) == platform::GetDir(own) && !PathExists(maker);
   return maker == own || isRenamed ? "" : maker;
 }

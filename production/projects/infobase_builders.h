@@ -1,5 +1,5 @@
-// Which project has built an infobase, as the user's settings know it, so that another one does not replace
-// it by mistake.
+// Remembers in the user's settings which project has built an infobase, so that another project doesn't
+// replace the infobase by mistake.
 #pragma once
 
 #include <string>
@@ -8,9 +8,10 @@
 
 namespace production {
 
-// The file of the project that has built what lies there. Empty when it is this project, or not known.
+// Returns the project file that has built the existing infobase. Returns an empty string if it was this
+// project, or if it isn't known.
 std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& project);
-// A project without a file leaves no note.
+// If the project has no file yet, this only deletes the old entry.
 void RecordBuilder(const std::string& infobase, const tagATPROJECT& project);
 
 }  // namespace production

@@ -1,4 +1,4 @@
-// What a producer keeps: the infobase to build, the files and folders that builds use, and the sources.
+// A project: the infobase to build, the files and folders that builds use, and the list of sources
 #pragma once
 
 #include <cstdint>
@@ -23,38 +23,42 @@ struct FileInfo {
 
 struct tagSOURCEFILENODE {
   std::string path;
-  std::string filter, options;  // an import filter's key, and its option string
-  std::string description;      // that filter's name
+  std::string filter, options;  // the key of an import filter, and its option string
+  std::string description;      // the name of the filter
   FILESYSTEMTYPE type = kFile;
   FileInfo info;
-  uint64_t requestId = 0;  // the number under which its information was asked for last
-  bool isForeign = false;  // the project's file has brought it along (foreign_items.h)
+  uint64_t requestId = 0;  // identifies the latest request for `info`; older results are ignored
+  bool isForeign =
+      false;  // this source came with the project file and isn't confirmed yet (see foreign_items.h)
 
   std::string GetDisplayName() const;
 };
 
-// Paths are kept as they were given; a relative one starts at `directory`. Texts are Windows-1252.
+// Paths are stored as the user entered them; relative paths are based on `directory`. Texts are encoded in
+// Windows-1252.
 struct tagATPROJECT {
-  std::string file;  // in which it is kept, if any
+  std::string file;  // the project file; empty if the project was never saved
   std::string title, defaultBuild;
   std::string directory, infobase, report, intermediate, logDirectory;
-  // With the master, the validator directory and the pass phrases, which the pages of steps change too. Its
-  // title is the project's when that is to be the infobase's, and else empty.
+  // Contains the master, the validator directory and the passwords, which the option pages of steps can also
+  // change. Its title is empty unless the infobase has the same title as the project.
   _FLTBUILDINFO buildInfo{.capabilities = FLTBUILD_ALL};
-  std::vector<tagSOURCEFILENODE> sources;  // in the order of building
-  bool detectionUsed = false;              // its file does not say yet which filters are chosen now
-  bool isHandwritten = false;              // its file has remarks or lists that saving does not keep
-  std::set<std::string> foreign;           // what its file has brought along (foreign_items.h)
-  std::string builtInfobase;               // the infobase that a run has made where there was none
+  std::vector<tagSOURCEFILENODE> sources;  // in the order in which they are added to the infobase
+  bool detectionUsed = false;  // filters were detected or have changed, so the project file is outdated
+  bool isHandwritten =
+      false;  // the project file contains comments or includes other files, which are lost when it is saved
+  std::set<std::string> foreign;  // commands and paths that came with the project file and aren't confirmed
+                                  // yet (see foreign_items.h)
+  std::string builtInfobase;      // an infobase that a run has created where none existed before
 
-  // Full paths, with the defaults for what is missing.
+  // These functions return absolute paths, with defaults for missing values.
   std::string GetPath(const tagSOURCEFILENODE& source) const;
   std::string GetInfobase() const { return GetInfobase(infobase); }
   std::string GetIntermediate() const;
-  std::string GetMaster() const { return GetMaster(buildInfo.master); }  // empty when there is none
+  std::string GetMaster() const { return GetMaster(buildInfo.master); }  // empty if there is no master
   std::string GetValidatorDirectory() const { return GetValidatorDirectory(buildInfo.validatorDirectory); }
   std::string GetLogDirectory() const;
-  // What they would be with another value.
+  // These functions return the path that would result if the setting had this value.
   std::string GetInfobase(const std::string& path) const;
   std::string GetMaster(const std::string& path) const;
   std::string GetValidatorDirectory(const std::string& path) const;
@@ -63,17 +67,18 @@ struct tagATPROJECT {
 
 constexpr size_t kMaxTitleLength = 127, kMaxPassPhraseLength = 1023;
 
-// Named after the title, and after that with a number while the name is taken: for a project that may never
-// be saved.
+// Returns a path with the title as its name, and with a number after it if the file already exists. It is
+// used for projects that may never be saved.
 std::string GetFreeInfobasePath(const std::string& directory, const std::string& title);
 
-// In the log directory while that exists, else beside the infobase.
+// Returns a path in the log directory if that exists, and next to the infobase otherwise.
 std::string ATProject_GetLogFile(const tagATPROJECT& project);
 
-// Positions in the source list, ascending.
+// positions in the list of sources, in ascending order
 using Rows = std::vector<size_t>;
 
-// The entries keep their order among themselves, and `rows` follows them. False when none can move that way.
+// These functions move sources without changing their order among each other, and update `rows` to the new
+// positions. They return false if none of the sources can move in this direction.
 bool ATProject_Movetotop(tagATPROJECT& project, Rows& rows);
 bool ATProject_Moveup(tagATPROJECT& project, Rows& rows);
 bool ATProject_Movedown(tagATPROJECT& project, Rows& rows);
@@ -81,10 +86,10 @@ bool ATProject_Movetobottom(tagATPROJECT& project, Rows& rows);
 bool CanMoveUp(const Rows& rows);
 bool CanMoveDown(const tagATPROJECT& project, const Rows& rows);
 void ATProject_DeleteFile(tagATPROJECT& project, const Rows& rows);
-// Only the entries at these positions stay, in this order.
+// Rearranges the sources. Only the sources at these positions are kept, in this order.
 void ATProject_Reorder(tagATPROJECT& project, const std::vector<size_t>& order);
 
-// "11263B", "11KB", "9MB".
+// Returns, for example, "11263B", "11KB" or "9MB".
 std::string FormatSize(uint64_t size);
 
 }  // namespace production

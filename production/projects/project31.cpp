@@ -67,7 +67,8 @@ class OldParser {
     }
   }
 
-  // These files come from systems on which the case of a name does not count.
+  // Finds a file even if its name is written with different capitalization, because these project files come
+  // from systems where that makes no difference.
   std::string Locate(std::string_view path) const {
     const std::string found = platform::FindForeignPath(includes_.GetFolder(), path);
     return JoinPath(includes_.GetFolder(), found.empty() ? path : found);

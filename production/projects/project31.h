@@ -1,10 +1,10 @@
-// The project file of version 3.1: items between white space.
+// Reads project files of version 3.1. They consist of items that are separated by white space:
 //
-//   -f FRTMF31.DLL -i FRSTYLE.INI     the filter library and its settings file for the inputs that follow
-//   -d out.tav -e logs                the infobase and the log's folder
-//   -m master.tav -p secret           the master and its pass phrase
-//   -l, -u, -v, -w, -y VALUE          of no use any more
-//   a.tmf  @more.prj                  an input; the items of another file
+//   -f FRTMF31.DLL -i FRSTYLE.INI     the filter library and its settings file for the following sources
+//   -d out.tav -e logs                the infobase and the folder for the log
+//   -m master.tav -p secret           the master and its password
+//   -l, -u, -v, -w, -y VALUE          no longer used
+//   a.tmf  @more.prj                  a source file; another file whose items are inserted here
 #pragma once
 
 #include <string>
@@ -16,13 +16,13 @@ struct inputFileNode {
   std::string path, library, settings;
 };
 
-// Its paths are full ones.
+// All paths are absolute.
 struct CreateProject {
   std::vector<inputFileNode> inputs;
   std::string output, logPath, master, password;
 };
 
-// 0, or kNotLoaded with what could be read.
+// Returns 0, or kNotLoaded if only part of the project could be read.
 int32_t CreateProject_Read(CreateProject& project, const std::string& path);
 
 }  // namespace production

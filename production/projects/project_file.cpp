@@ -33,8 +33,8 @@ std::string WithGuard(const std::string& path) {
   return isPlain ? path : std::string(path.starts_with('/') ? kAbsoluteGuard : kRelativeGuard) + path;
 }
 
-// Names are written like the paths beside them, or no editor could show both. Older files hold them as the
-// project does.
+// Names are written in UTF-8 like the paths in the same file; otherwise, no editor could display both. Older
+// files contain names in Windows-1252.
 std::string ReadName(const std::string& value) {
   return platform::IsUtf8(value) ? platform::FromUtf8(value) : value;
 }
@@ -42,17 +42,18 @@ std::string WriteName(const std::string& name) {
   return platform::ToUtf8(name);
 }
 
-// What has nothing to convert keeps its blanks.
+// Converts the names in an option string. A string that contains only ASCII is returned unchanged, so that
+// its blanks are preserved.
 std::string ConvertOptions(const std::string& options, std::string (*convert)(const std::string&)) {
   return std::ranges::all_of(options, [](char c) { return c > 0; }) ? options
                                                                     : flt::ConvertNames(options, convert);
 }
 
-// What a save writes above the parts of the file, in the user's language.
+// comments that the program itself writes above each section of the file, in the user's language
 constexpr uint32_t kHeads[] = {msg::kProjectTitle, msg::kProjectInfobase, msg::kProjectSettings,
                                msg::kProjectSource};
 
-// Whether somebody has written this comment himself.
+// Reports whether a comment was written by a person and not by this program.
 bool IsRemark(std::string_view comment) {
   SkipWhiteSpace(comment);
   return !comment.empty() &&
@@ -61,7 +62,8 @@ bool IsRemark(std::string_view comment) {
          });
 }
 
-// Sources are bound to their filters afterwards, since a later line may still say where they lie.
+// Reads the lines of a project file. Filters are assigned to the sources afterwards, because a later line may
+// still change the folder of the sources.
 class Parser {
  public:
   explicit Parser(tagATPROJECT& project) : project_(project) {}
@@ -71,7 +73,7 @@ class Parser {
   }
 
   const std::vector<tagSOURCEFILENODE>& GetSources() const { return sources_; }
-  // With other settings than when the project was saved.
+  // Returns the filters whose settings have changed since the project was saved.
   const std::set<std::string>& GetChangedFilters() const { return changedFilters_; }
 
  private:
@@ -165,13 +167,13 @@ class Parser {
   std::set<std::string> changedFilters_;
 };
 
-// A file that lies in the project's directory finds what is there also after both have been moved, copied or
-// sent.
+// If the project file is in the project's directory, paths in this directory are written as relative paths.
+// So the project still works after the folder was moved, copied or sent.
 class Writer {
  public:
   explicit Writer(const std::string& path) : folder_(platform::GetDir(JoinPath(GetWorkingFolder(), path))) {}
 
-  // None when a value holds a line break.
+  // Returns nullopt if a value contains a line break.
   std::optional<std::string> Write(const tagATPROJECT& project) {
     const bool isAtHome = platform::ArePathsEquivalent(project.directory, folder_);
     if (isAtHome) below_ = project.directory + '/';
@@ -217,7 +219,7 @@ class Writer {
     Line({});
     NameOption('/', GetMessageText(head));
   }
-  // A letter without a value would take the next line.
+  // Options without a value are left out, because the next line would be read as their value.
   void Option(char letter, std::string_view value) {
     SkipWhiteSpace(value);
     if (!value.empty()) Line(std::string{'/', letter, ' '}.append(value));
@@ -228,7 +230,8 @@ class Writer {
                          path.find_first_of("/\\", below_.size()) != below_.size();
     return isBelow ? path.substr(below_.size()) : FromHomeBehindLink(path);
   }
-  // The same folder has several names where a link leads to it.
+  // Finds paths in the project's directory that are written differently because they lead through a symbolic
+  // link.
   std::string FromHomeBehindLink(const std::string& path) const {
     const fs::path plain = fs::path(path).lexically_normal();
     const bool comesBack = plain.native() == path && plain.has_filename() && path.find('\\') == path.npos;
@@ -247,7 +250,8 @@ class Writer {
   }
 
   const std::string folder_;
-  std::string below_;  // how the paths below the project's directory begin, if the file lies there
+  std::string
+      below_;  // the project's directory with a separator, if the project file is in it; empty otherwise
   std::string text_;
   bool isSound_ = true;
 };

@@ -1,20 +1,20 @@
-// The project file: lines that end with CR, LF or both. Paths are the file system's bytes, all else
-// Windows-1252.
+// Reads and writes project files. Their lines end with CR, LF or both. Paths are stored as the bytes of the
+// file system, and other texts in UTF-8; older files contain texts in Windows-1252.
 //
 //   // Project Title        a comment
-//   /T Sales                "/" or "-", a letter of either case, and the rest of the line
-//   /F BrixaFlatFile        the import filter of the sources that follow
-//   /S 0f3c...              what that filter's settings were, if it is a variant
+//   /T Sales                an option: "/" or "-", a letter in upper or lower case, and its value
+//   /F BrixaFlatFile        the import filter of the following sources
+//   /S 0f3c...              a hash of that filter's settings, if it is a variant
 //   /O {Options: ...}       the options of the next source
-//   /src/a.tmf              a source; "/." or "./" before it is taken off, and hides what would look like no
-//   path
-//   @more.atp               the lines of another file
+//   /src/a.tmf              a source. If it could be mistaken for another kind of line, "/." or "./" is put before it
+//   @more.atp               another file whose lines are inserted here
 //
-//   T  title that is the infobase's too   t  title   N  infobase   B  default build   C  intermediate file
+//   T  title, also used for the infobase   t  title   N  infobase   B  default build   C  intermediate file
 //   D  project directory   E  log directory   M  master   R  report   V  validator directory
-//   P, A  the pass phrases of infobase and master, which are read and never written
+//   P, A  the passwords of the infobase and the master; they are read, but never written
 //
-// A relative path starts at the project directory, which is the file's own folder unless D says otherwise.
+// Relative paths are based on the project directory. This is the folder of the project file, unless D
+// specifies another one.
 #pragma once
 
 #include <string>
@@ -23,9 +23,10 @@
 
 namespace production {
 
-// 0, or kNotLoaded with what could be read. The project's directory is a full path afterwards.
+// Returns 0, or kNotLoaded if only part of the project could be read. Afterwards, the project's directory is
+// an absolute path.
 int32_t ATProject_Read(tagATPROJECT& project, const std::string& path);
-// 0, or kNotWritten with the old file as it was.
+// Returns 0, or kNotWritten if the old file was left unchanged.
 int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path);
 
 }  // namespace production

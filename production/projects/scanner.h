@@ -1,4 +1,4 @@
-// What the readers of both kinds of project file share.
+// Parsing functions that the readers of both kinds of project files share
 #pragma once
 
 #include <functional>
@@ -10,27 +10,29 @@ namespace production {
 
 constexpr std::string_view kWhiteSpace = " \t\r\n\v\f", kLineEnds = "\r\n";
 
-// These take something off the front of the text.
+// These functions remove characters from the beginning of `text`. The last two return the removed part.
 void SkipWhiteSpace(std::string_view& text);
 std::string_view CopyTillEOL(std::string_view& text);
 std::string_view CopyTillWhiteSpace(std::string_view& text);
 
-// "-x" and "/x" do, but not "/home/a.tmf": a path has neither "/" nor white space as its second character, no
-// white space as its third, and another "/".
+// Reports whether an item is an option such as "-x" or "/x", and not a path such as "/home/a.tmf". A path has
+// neither "/" nor white space as its second character, no white space as its third, and at least one more
+// "/".
 bool IsOption(std::string_view item);
 
-// The files that are being read, one inside the other.
+// Reads project files that include other project files.
 class Includes {
  public:
-  // Hands the file's text to `parse` and answers what that does. False too when the file can't be read, is no
-  // text, or is being read already, and when there are too many. A relative name starts at `GetFolder`.
+  // Reads a file, passes its text to `parse` and returns the result. Also returns false if the file can't be
+  // read, isn't a text file, is already being read, or if there are too many files. Relative names are based
+  // on `GetFolder`.
   bool Read(std::string_view name, const std::function<bool(std::string_view text)>& parse);
-  // Of the innermost file.
+  // Returns the folder of the file that is currently being read.
   std::string GetFolder() const;
 
  private:
   std::vector<std::string> paths_;
-  size_t count_ = 0;  // of all that were read
+  size_t count_ = 0;  // number of all files that were read
 };
 
 }  // namespace production

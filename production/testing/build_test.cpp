@@ -7,7 +7,7 @@ namespace {
 
 class Builds : public ProductionTest {
  protected:
-  // As another start of the program finds them.
+  // Lists the stored builds as the program finds them at its next start.
   static std::string Stored() {
     BuildList builds;
     std::string text = builds.InitBuilds() == 0 ? "" : "none";

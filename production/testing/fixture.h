@@ -1,4 +1,4 @@
-// A session from empty settings, in an empty folder.
+// Fixture for tests that need a session. It starts with empty settings and in an empty folder.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -34,7 +34,8 @@ inline std::vector<std::string> GetSourcePaths(const tagATPROJECT& project) {
   return paths;
 }
 
-// It keeps what it is told, and answers as a test has prepared; otherwise Yes, and the first type.
+// Records all messages and returns prepared answers. By default, it answers Yes and chooses the first file
+// type.
 struct ScriptedUser final : User {
   bool ShowMessage(MessageKind, const std::string& text) override {
     messages.push_back(text);

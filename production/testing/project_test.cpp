@@ -90,7 +90,8 @@ TEST_F(Project, HeadsInAnyLanguageAreNoRemarks) {
     uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
     EXPECT_FALSE(isHandwritten()) << Get("a.atp");
   }
-  // Files have these texts. Once a text changes, its old wording must still be known.
+  // Existing project files contain these headings. If a heading is changed, the program must still recognize
+  // the old text.
   WriteFile("a.atp",
             "// Projekttitel\r\n// Infobase des Projekts\r\n// Projekteinstellungen\r\n// Quellen des "
             "Projekts\r\n");

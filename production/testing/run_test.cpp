@@ -192,7 +192,8 @@ TEST_F(Runs, InACopiedFolderAllIsAskedBeforeTheFirstStep) {
   ASSERT_EQ(Build("Conversion Build").result, 0);
   ASSERT_TRUE(PathExists("Sales.OB/Property/P.IP"));
   for (const auto& file : std::filesystem::recursive_directory_iterator("."))
-    removexattr(file.path().c_str(), "user.brixa.made");  // as copying does
+    removexattr(file.path().c_str(), "user.brixa.made");  // copying a file loses this attribute, which marks
+                                                          // files that the program has created
   user_.TakeMessages();
   for (const size_t questions : {3, 1}) {
     EXPECT_EQ(Build("Conversion Build").result, 0);
@@ -233,7 +234,8 @@ TEST_F(Runs, ABuildThatLeavesTheInfobaseUnprotectedWarns) {
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
   EXPECT_THAT(Get("Sales.log"), HasSubstr("Warning Atelier:3002 "));
   EXPECT_EQ(Execute(Step("Create", kCreate, "{Options:Security=1}")).warnings, 0u);
-  document_.SetPassword("");  // as in a project that has been opened again
+  document_.SetPassword(
+      "");  // passwords aren't saved, so this is the state after the project was closed and opened again
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
 }
 
@@ -382,7 +384,8 @@ TEST_F(Runs, EachEditionHasItsOwnTextsAndReplacesNoOther) {
       write(second, "roses");
       reopen(second);
       std::filesystem::rename(second, moved);
-      for (const char* known : {"Infobases", "Commands"}) GetProgramKey().Delete(known);  // as somebody else
+      for (const char* known : {"Infobases", "Commands"})
+        GetProgramKey().Delete(known);  // as on the computer of a different user
       write(moved, "violets");
       reopen(moved);
       EXPECT_EQ(CountHits((first + infobase).c_str(), "tulips"), 1u);

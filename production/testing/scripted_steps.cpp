@@ -1,6 +1,6 @@
-// Tools for tests. A step notes its name in "steps.txt", writes its output, and does what its options say.
-// The URL filter tells nothing of an address that ends with "slow" while the file of its option "Hold"
-// exists.
+// Tools that tests control with options. Each step appends its name to "steps.txt", writes its output file
+// and does what its options say. The URL filter "Web" returns information about files. For addresses that end
+// with "slow", it waits as long as the file exists that its option "Hold" names.
 #include <unistd.h>
 
 #include <fstream>
@@ -27,7 +27,7 @@ int32_t Scripted(const flt::StepCall& call) {
     std::ofstream(call.Output().file) << call.name;
   for (int i = option("Warnings"); i > 0; --i) tool->log(tool, nullptr, "@Test:3000,; a warning", 0, 0);
   if (option("Failure")) tool->log(tool, nullptr, "@Test:1000,; a failure", 0, 0);
-  // It takes no notice of the answer, as a step that is nearly done.
+  // Ignores the return value, which may ask the step to stop, like a real step that is almost finished.
   const std::string text = flt::FltOptGetStr(call.options, "Say");
   tool->status(tool->statusContext, 50, 50, nullptr, text.c_str());
   while (option("Wait") && !std::ifstream("go")) {

@@ -61,7 +61,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
   CSourceList& List() { return frame_->GetActiveForm()->GetSourceList(); }
   tagATPROJECT& Project() { return frame_->GetActiveForm()->GetDocument().GetProject(); }
 
-  // The names in their order, the selected ones marked.
+  // Returns the names in the list of sources, in order. An asterisk follows each selected name.
   std::string Shown() {
     std::string text;
     for (int row = 0; row < List().model()->rowCount(); ++row)
@@ -70,7 +70,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
     return text;
   }
 
-  // Once, when the status window is in front and the button that closes it has this text.
+  // Calls `act` once, as soon as the status window is in front and its Close button has this text.
   void WhenStatusOffers(const QString& text, std::function<void(ZWND)> act) {
     auto* timer = new QTimer(&*frame_);
     QObject::connect(timer, &QTimer::timeout, [=] {
@@ -463,7 +463,8 @@ TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
   std::function<void(ZWND)> read = [&](ZWND box) {
     told += qobject_cast<QMessageBox*>(Wnd_Widget(box))->text().toStdString();
     std::filesystem::remove("wait");
-    Loop_Pump(200);  // no second message comes on top
+    Loop_Pump(
+        200);  // gives a second message time to appear, which must not happen while the first one is visible
     if (!isTold()) ExpectDialog(kMessageBox, read);
     Press(VK_RETURN);
   };

@@ -1,4 +1,4 @@
-// The program's own commands.
+// IDs of the commands that only this program has
 #pragma once
 
 #include <cstdint>
@@ -37,7 +37,8 @@ enum : uint32_t {
   kOptimizeTool,
   kConfirmTool,
   kExtractTool,
-  kViewInfobase,  // the same as kView, under the name that it has outside the Infobase menu
+  kViewInfobase,  // same as kView; needs its own ID because the caption is different outside the Infobase
+                  // menu
   kConfigureBuilds = 32850,
   kConfigureSteps,
   kConfigureFilters,

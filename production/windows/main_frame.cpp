@@ -38,7 +38,8 @@ uikit::Key PositionKey() {
   return GetProgramKey().GetSubkey("Layout\\AppPosition");
 }
 
-// None unless it is complete. The screen may be smaller than at the last end, or gone.
+// Returns the stored position, or nullopt if it is incomplete. If the screen is smaller now or no longer
+// connected, the position is adjusted so that the window is visible.
 std::optional<QRect> ReadPosition() {
   int values[5];
   for (int i = 0; const char* name : {"Left", "Top", "Right", "Bottom", "Flags"}) {
@@ -137,7 +138,8 @@ void CMainFrame::AddMenus() {
               kMoveUp,       kMoveDown,    kMoveToBottom,   kSeparator,     kValidateTool,
               kConvertTool,  kCreateTool,  kSeparator,      kView,          kValidateInfobaseTool,
               kOptimizeTool, kConfirmTool, kExtractTool});
-  setContextMenuPolicy(Qt::NoContextMenu);  // its only entry would hide the bar for good
+  setContextMenuPolicy(Qt::NoContextMenu);  // otherwise, users could hide the toolbar with the context menu,
+                                            // but not show it again
 }
 
 // --- The window ---
@@ -159,7 +161,7 @@ void CMainFrame::OnClosing() {
   key.WriteNumber("Bottom", place.y() + place.height());
   key.WriteNumber("State", isMaximized() && !isMinimized() ? kMaximizedState : kNormalState);
   key.WriteNumber("Flags", 0);
-  batch.Commit();  // otherwise it opens where it did before
+  batch.Commit();  // if this fails, the window opens at its previous position next time
 }
 
 void CMainFrame::PlaceChild(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) {
@@ -184,7 +186,7 @@ std::unique_ptr<CAtelierDoc> CMainFrame::MakeProject() {
 QWidget* CMainFrame::MakeView(Document& document) {
   auto* form = new CProjectForm(static_cast<CAtelierDoc&>(document), builds_, GetCommands());
   AssignMnemonics(form, menuLetters_);
-  form->ShowFileInfo();  // what came while a message was shown
+  form->ShowFileInfo();  // file information that arrived while a message was shown
   return form;
 }
 
@@ -210,7 +212,8 @@ std::string CMainFrame::GetStartFolder() const {
   return GetActiveForm() ? GetActiveForm()->GetDocument().GetProject().directory : GetProjectFolder();
 }
 
-// What is configured there belongs to no project.
+// Runs a configuration dialog. The build information of the active project is detached in the meantime,
+// because these settings apply to all projects.
 void CMainFrame::Configure(const std::function<void()>& dialog) {
   OnActiveDocumentChanged(nullptr);
   dialog();
@@ -222,7 +225,7 @@ void CMainFrame::OnProjectwizard() {
   if (!answers) return;
   std::unique_ptr<CAtelierDoc> document = MakeProject();
   document->SetProjectTitle(answers->title, answers->isInfobaseTitle);
-  document->SetTitle({});  // fills in the rest
+  document->SetTitle({});  // fills in all settings that are still missing
   if (!answers->isProposedInfobase) {
     document->SetDestInfobase(answers->infobase);
     StartDialogsInFolderOf(answers->infobase);

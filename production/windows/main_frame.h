@@ -1,4 +1,4 @@
-// The main window, with the commands that need no project.
+// The main window, and the commands that work without an open project
 #pragma once
 
 #include "production/windows/project_form.h"
@@ -13,7 +13,7 @@ class CMainFrame : public workbench::MainWindow {
   explicit CMainFrame(BuildList& builds);
   ~CMainFrame() override;
 
-  // Shows it where it was at the last end.
+  // Shows the window at the position where the user last closed it.
   void RestoreWindowState();
   void ShowWelcomeScreen();
   CProjectForm* GetActiveForm() const { return static_cast<CProjectForm*>(GetActiveView()); }

@@ -65,7 +65,7 @@ CProjectForm::CProjectForm(CAtelierDoc& document, BuildList& builds, Commands& c
   buttons_.front().first->setMinimumWidth(widest);
   desk::Wnd_AcceptDroppedFiles(desk::Wnd_Attach(this, Procedure), true);
   infobase_->setAcceptDrops(false);
-  infobase_->setMinimumWidth(0);  // or two of these would not fit side by side
+  infobase_->setMinimumWidth(0);  // otherwise, two project windows wouldn't fit next to each other
 
   connect(infobase_, &QLineEdit::textEdited, this, [this] {
     if (!infobaseBeforeEdit_) infobaseBeforeEdit_ = project_.infobase;
@@ -163,7 +163,8 @@ void CProjectForm::ShowInfobase() {
   if (!infobaseBeforeEdit_) infobase_->SetPath(project_.infobase);
 }
 
-// A build that has been given another name stays the chosen one, and the project's default.
+// Updates the list of builds. If the selected build or the project's default build has been renamed, it stays
+// selected or the default.
 void CProjectForm::ShowBuilds() {
   const auto shown = [](const std::string& name) { return desk::ToQt(GetDisplayBuildName(name)); };
   const QString chosen = build_->currentText(), chosenKey = build_->currentData().toString(),
@@ -229,7 +230,9 @@ void CProjectForm::mousePressEvent(QMouseEvent* event) {
 }
 
 bool CProjectForm::eventFilter(QObject* watched, QEvent* event) {
-  if (event->type() == QEvent::FocusIn) list_->clearSelection();  // or Delete would remove sources from there
+  if (event->type() == QEvent::FocusIn)
+    list_->clearSelection();  // otherwise, the Delete key would remove the selected sources although another
+                              // field has the focus
   return QWidget::eventFilter(watched, event);
 }
 
@@ -247,7 +250,8 @@ void CProjectForm::OnBuild() {
   ShowInfobase();
   Run run(project_, GetBuild());
   const bool hasBuilt = RunWithStatusWindow(this, GetMessageText(msg::kBuildStatus), run);
-  // The next edition needs its master too, also when the project has been closed in between.
+  // If this build used the master and the default build doesn't, make this build the default. The next
+  // edition needs the master as well, even if the project is closed before.
   const CBuild* const usual = builds_.GetBuild(project_.defaultBuild);
   if (hasBuilt && !project_.buildInfo.master.empty() && !run.GetPlan().ignoresMaster &&
       (!usual || PlanBuild(project_, *usual).ignoresMaster))

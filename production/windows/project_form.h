@@ -1,4 +1,4 @@
-// The window of a project: its infobase, the builds and its sources, with the commands that work on them.
+// The window of a project with its infobase, the list of builds and the sources, and the commands for them
 #pragma once
 
 #include <QWidget>
@@ -17,7 +17,7 @@ class CProjectForm : public QWidget {
 
   CProjectForm(CAtelierDoc& document, BuildList& builds, workbench::Commands& commands);
 
-  // Each works on the form that is active.
+  // Adds the commands to the main window. They apply to the active project.
   static void AddCommands(workbench::MainWindow& frame);
   static std::vector<workbench::MenuItem> GetSourceCommands();
 
@@ -28,7 +28,9 @@ class CProjectForm : public QWidget {
   void ShowSources() { list_->ResetList(list_->GetSelection()); }
   void ShowFileInfo();
   void EnableButtons();
-  // To be called after a save, which may have given the infobase another name.
+  // Updates the field with the infobase. Call this after the project was saved, because saving can change the
+  // name of the infobase.
+  // Stores what the user has typed or selected in a field that still has the focus.
   void ShowInfobase();
   // Takes over what is being typed or chosen.
   void FinishEditing();
@@ -38,7 +40,7 @@ class CProjectForm : public QWidget {
   void OnDropFiles(const std::vector<std::string>& paths);
 
  protected:
-  // There is no focus proxy here, since Tab would never come from one to what stands above the list.
+  // A focus proxy isn't possible here: the Tab key couldn't move from the list to the fields above it.
   void focusInEvent(QFocusEvent*) override { list_->setFocus(); }
   void contextMenuEvent(QContextMenuEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
@@ -65,8 +67,9 @@ class CProjectForm : public QWidget {
   tagATPROJECT& project_;
   BuildList& builds_;
   workbench::Commands& commands_;
-  std::vector<std::pair<QPushButton*, uint32_t>> buttons_;  // with their commands
-  std::optional<std::string> infobaseBeforeEdit_;           // the infobase, while the user types another
+  std::vector<std::pair<QPushButton*, uint32_t>> buttons_;  // buttons and the IDs of their commands
+  std::optional<std::string>
+      infobaseBeforeEdit_;  // the project's infobase before the user started to type in the field
   workbench::PathEdit* infobase_;
   QComboBox* build_;
   CSourceList* list_;

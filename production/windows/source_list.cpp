@@ -23,7 +23,7 @@ struct ColumnKind {
   const char* storedName;
   uint32_t heading;
   int width;
-  const char* sample;  // which must fit as well, in any font
+  const char* sample;  // a typical text; the column is wide enough for it in any font
 };
 constexpr ColumnKind kColumnKinds[] = {
     {"Name", msg::kNameColumn, 150, "The name of a source file of some length"},
@@ -88,7 +88,7 @@ class CSourceList::Model : public QAbstractTableModel {
   }
 
  private:
-  // What is set to the right would touch the next column.
+  // Adds a space after right-aligned texts, because they would touch the next column otherwise.
   static QString Padded(const QString& text, int column) { return column == kSize ? text + u'\u2002' : text; }
 
   static int AlignmentOf(int column) {
@@ -116,7 +116,7 @@ class CSourceList::Model : public QAbstractTableModel {
   }
 
   const tagATPROJECT& project_;
-  int rows_ = 0;  // as the view has been told
+  int rows_ = 0;  // number of rows that the view currently shows
 };
 
 class CSourceList::TypeDelegate : public QStyledItemDelegate {
@@ -128,11 +128,13 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
     const tagSOURCEFILENODE& source = list_->document_.GetProject().sources[index.row()];
     filters_ = source.type == kUrl ? ListUrlFilters() : ListFileFilters();
     if (!CheckFilterList(filters_, FLTTYPE_FROM)) return nullptr;
-    // Looking at a source whose filter is not offered does not change it.
+    // If the source's current filter isn't in the list, add it. Otherwise, just opening the list would change
+    // the filter.
     if (!platform::EqualNoCase(filters_[GetFltIndexByName(source.filter, filters_)].key, source.filter))
       filters_.insert(filters_.begin(), {source.filter, source.description});
     auto* choice = WithId(1202, new QComboBox(parent));
-    // A choice from the open list ends the editing. What the arrow keys pass on their way does not count.
+    // Selecting an entry with the mouse or Enter closes the list and finishes editing. Entries that the user
+    // passes with the arrow keys aren't selected.
     desk::Wnd_OnListClosed(choice, [list = list_] { list->ClearTypeCombo(); });
     FillTools(choice, filters_, source.filter);
     choice->view()->setMinimumWidth(choice->sizeHint().width());
@@ -158,7 +160,7 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
 
  private:
   CSourceList* list_;
-  mutable Tools filters_;  // of the one editor that is open
+  mutable Tools filters_;  // the filters in the editor that is currently open
 };
 
 CSourceList::CSourceList(CAtelierDoc& document)
@@ -193,14 +195,14 @@ void CSourceList::InitColumns() {
   }
 }
 
-// The last column takes what the others leave.
+// Stores the width of all columns except the last one, which fills the remaining space.
 void CSourceList::SaveColumnSizes() {
   uikit::KeyBatch batch;
   for (int column = 0; column < kColumns - 1; ++column) {
     if (!isColumnHidden(column))
       ColumnsKey().InBatch(batch).WriteNumber(kColumnKinds[column].storedName, columnWidth(column));
   }
-  batch.Commit();  // otherwise the usual widths come back
+  batch.Commit();  // if this fails, the columns return to their previous widths next time
 }
 
 void CSourceList::ResetList(const Rows& selected) {
@@ -281,7 +283,7 @@ void CSourceList::paintEvent(QPaintEvent* event) {
                    Text(msg::kAddOrDropFiles));
 }
 
-// What is typed is a name, whichever column was clicked.
+// Searches in the column with the names, no matter which column was clicked.
 void CSourceList::keyboardSearch(const QString& typed) {
   if (currentIndex().column() > kName)
     selectionModel()->setCurrentIndex(currentIndex().siblingAtColumn(kName), QItemSelectionModel::NoUpdate);

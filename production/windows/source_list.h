@@ -1,4 +1,4 @@
-// The sources of a project, a row for each.
+// The list of a project's sources, with one row for each source
 #pragma once
 
 #include <QTreeView>
@@ -14,15 +14,15 @@ class CSourceList : public QTreeView {
   explicit CSourceList(CAtelierDoc& document);
   ~CSourceList() override;
 
-  // After the project's list or the preferences have changed.
+  // Updates the list. Call this after the project's sources or the preferences have changed.
   void ResetList(const Rows& selected);
   Rows GetSelection() const;
-  // Ascending, and descending when it is asked for the same column again. It reorders the project.
+  // Sorts the sources of the project by this column. Calling it again for the same column reverses the order.
   void Sort(int column);
 
-  // Lays the choice of filters over a row's type; when it is there already, drops it down.
+  // Shows the list of filters in the "Type" column of this row. If it is already there, opens it.
   void DisplayTypeCombo(int row);
-  // Takes what has been chosen there, and removes it.
+  // Applies the selected filter and removes the list.
   void ClearTypeCombo();
 
  protected:
