@@ -25,7 +25,7 @@ class Builds : public ProductionTest {
       "Conversion Build: Convert Create;Final Build: Create Confirm;Initial Build: Create;";
 };
 
-TEST_F(Builds, ThoseThatEverybodyHasAreShownInTheUsersLanguage) {
+TEST_F(Builds, TranslatesNamesOfDefaultBuilds) {
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1031, kResourcePattern);
   EXPECT_EQ(GetDisplayBuildName("Final Build"),
             "Abschlie\xDF"
@@ -38,7 +38,7 @@ TEST_F(Builds, ThoseThatEverybodyHasAreShownInTheUsersLanguage) {
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
 }
 
-TEST_F(Builds, AFirstStartHasItsSettingsAndTools) {
+TEST_F(Builds, CreatesSettingsAndToolsAtFirstStart) {
   EXPECT_EQ(Stored(), defaults_);
   std::string settings;
   for (const uikit::KeyValue& value : GetProgramKey().GetSubkey("Settings").Values())
@@ -63,7 +63,7 @@ TEST_F(Builds, AFirstStartHasItsSettingsAndTools) {
   }
 }
 
-TEST_F(Builds, TwoRunningCopiesKeepEachOthersChanges) {
+TEST_F(Builds, KeepsChangesOfOtherRunningInstances) {
   BuildList other;
   other.InitBuilds();
   const std::string longOptions = "{Options: A=" + std::string(3000, 'x') + "; }";
@@ -79,7 +79,7 @@ TEST_F(Builds, TwoRunningCopiesKeepEachOthersChanges) {
                 longOptions + ";Initial Build: Create Confirm;");
 }
 
-TEST_F(Builds, AStepWaitsForItsToolAndPassPhrasesStayInTheSession) {
+TEST_F(Builds, KeepsStepsWithMissingToolsAndStoresNoPasswords) {
   AddScriptedTools();
   CBuild build = *builds_.GetBuild("Initial Build");
   build.AddStep(Step("F", kConfirm, "{Options: Passphrase=secret; }"));
@@ -96,7 +96,7 @@ TEST_F(Builds, AStepWaitsForItsToolAndPassPhrasesStayInTheSession) {
   EXPECT_THAT(Stored(), HasSubstr("Initial Build: Create F"));
 }
 
-TEST_F(Builds, TheDefaultsComeBackWhenNoneLoads) {
+TEST_F(Builds, RestoresDefaultBuildsIfNoneCanBeLoaded) {
   builds_.RemoveBuild("Conversion Build");
   builds_.RemoveBuild("Final Build");
   EXPECT_FALSE(builds_.RemoveBuild("Initial Build"));
@@ -106,7 +106,7 @@ TEST_F(Builds, TheDefaultsComeBackWhenNoneLoads) {
   EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("no create step")));
 }
 
-TEST_F(Builds, VariantsAreCopiedChainedAndRemovedWithTheirBase) {
+TEST_F(Builds, CopiesVariantsAndRemovesThemWithTheirBase) {
   const std::string name = GetUniqueNewDescName("BrixaFlatFile::RECID", FLTTYPE_TO);
   const std::string variant = *CopyTool("BrixaFlatFile::RECID", FLTTYPE_TO, name);
   EXPECT_EQ(variant + " " + *GetFilterDescByName(variant, FLTTYPE_TO),

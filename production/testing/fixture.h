@@ -55,7 +55,7 @@ struct ScriptedUser final : User {
   std::vector<std::string> messages, askedTypes;
 };
 
-template <class Base, class Somebody>
+template <class Base, class UserType>
 class SessionTest : public Base {
  protected:
   void SetUp() override {
@@ -73,7 +73,7 @@ class SessionTest : public Base {
     return step;
   }
 
-  Somebody user_;
+  UserType user_;
   Session session_{user_};
   BuildList builds_;
 };

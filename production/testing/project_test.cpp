@@ -26,7 +26,7 @@ class Project : public ProductionTest {
     return project;
   }
 
-  std::string Awkward() {
+  std::string MakeAwkwardName() {
     constexpr const char* kPieces[] = {"/", "/", ".", "./",   " ",        "-",  "@",
                                        "a", "N", "d", "\xE4", "\xC3\xA4", "\t", "\\"};
     std::string name;
@@ -38,7 +38,7 @@ class Project : public ProductionTest {
   std::mt19937 random_{30};
 };
 
-TEST_F(Project, PathsAreCompletedAndNeverCut) {
+TEST_F(Project, CompletesPathsWithoutShorteningThem) {
   const std::string longName(300, 'x');
   for (const auto& [typed, full] :
        std::initializer_list<std::pair<std::string, std::string>>{{"sales", "/v1.2/sales.tav"},
@@ -59,7 +59,7 @@ TEST_F(Project, PathsAreCompletedAndNeverCut) {
     EXPECT_EQ(FormatSize(size), text);
 }
 
-TEST_F(Project, TheFileHasItsFormAndNoPassPhrase) {
+TEST_F(Project, WritesProjectFileWithoutPasswords) {
   tagATPROJECT project{
       .title = "Sales", .defaultBuild = "Initial Build", .directory = "/tav", .infobase = "/tav/sales.tav"};
   project.buildInfo.title = "Sales";
@@ -76,7 +76,7 @@ TEST_F(Project, TheFileHasItsFormAndNoPassPhrase) {
   EXPECT_THAT(Get("a.atp"), testing::Not(HasSubstr("secret")));
 }
 
-TEST_F(Project, HeadsInAnyLanguageAreNoRemarks) {
+TEST_F(Project, RecognizesOwnHeadingsInAllLanguages) {
   const tagATPROJECT project{
       .title = "Sales", .directory = "/tav", .infobase = "/tav/sales.tav", .sources = {{"a.txt", "Text"}}};
   const auto isHandwritten = [] {
@@ -100,7 +100,7 @@ TEST_F(Project, HeadsInAnyLanguageAreNoRemarks) {
   EXPECT_TRUE(isHandwritten());
 }
 
-TEST_F(Project, RandomProjectsComeBackEqual) {
+TEST_F(Project, ReadsRandomProjectsAsWritten) {
   const auto essence = [](const tagATPROJECT& project) {
     std::vector<std::string> all = {project.title, project.buildInfo.title, project.directory};
     for (const std::string& path : {project.GetInfobase(), project.GetMaster(), project.GetLogDirectory(),
@@ -112,8 +112,9 @@ TEST_F(Project, RandomProjectsComeBackEqual) {
     return all;
   };
   for (int round = 0; round < 50; ++round) {
-    tagATPROJECT project{
-        .title = "t" + Awkward(), .directory = "/" + Awkward() + "x", .infobase = "/" + Awkward()},
+    tagATPROJECT project{.title = "t" + MakeAwkwardName(),
+                         .directory = "/" + MakeAwkwardName() + "x",
+                         .infobase = "/" + MakeAwkwardName()},
         read;
     std::ranges::replace(project.directory, '\\', '/');
     if (round % 2) project.buildInfo.title = project.title;
@@ -121,12 +122,12 @@ TEST_F(Project, RandomProjectsComeBackEqual) {
       project.directory = folder_;
       for (std::string* path : {&project.infobase, &project.logDirectory, &project.buildInfo.master,
                                 &project.buildInfo.validatorDirectory})
-        *path = random_() % 3 ? folder_ + "/" + Awkward() : "";
+        *path = random_() % 3 ? folder_ + "/" + MakeAwkwardName() : "";
     }
     for (int i = 0; i < 30; ++i)
-      project.sources.push_back({(random_() % 2 ? folder_ + "/" : "") + Awkward(),
+      project.sources.push_back({(random_() % 2 ? folder_ + "/" : "") + MakeAwkwardName(),
                                  random_() % 2 ? "Text" : "Infobase",
-                                 random_() % 2 ? "" : "{Options:A=" + Awkward() + "}"});
+                                 random_() % 2 ? "" : "{Options:A=" + MakeAwkwardName() + "}"});
     ASSERT_EQ(ATProject_Write(project, "a.atp"), 0);
     ASSERT_EQ(ATProject_Read(read, "a.atp"), 0);
     ASSERT_EQ(essence(read), essence(project)) << Get("a.atp");
@@ -134,7 +135,7 @@ TEST_F(Project, RandomProjectsComeBackEqual) {
   EXPECT_THAT(user_.messages, IsEmpty());
 }
 
-TEST_F(Project, AFolderWithItsProjectCanBeMoved) {
+TEST_F(Project, ProjectsWorkAfterTheirFolderWasMoved) {
   WriteFile("old/a.tmf", "");
   WriteFile("old/law.atp", "/T Law\n/F BrixaFlatFile\na.tmf\n" + folder_ + "/old/sub/b.tmf\n/other/c.tmf\n");
   CAtelierDoc document(builds_);
@@ -165,7 +166,7 @@ TEST_F(Project, AFolderWithItsProjectCanBeMoved) {
   EXPECT_EQ(away.GetProject().directory, folder_ + "/old");
 }
 
-TEST_F(Project, BehindALinkTheCopyReadsItsOwnFiles) {
+TEST_F(Project, CopiesBehindSymbolicLinksReadTheirOwnFiles) {
   WriteFile("disk/2026/texts/a.tmf", "");
   std::filesystem::create_directory_symlink("disk", "books");
   const std::string names[] = {folder_ + "/disk/2026", folder_ + "/books/2026"};
@@ -183,7 +184,7 @@ TEST_F(Project, BehindALinkTheCopyReadsItsOwnFiles) {
   }
 }
 
-TEST_F(Project, OneFileOfACommonNameIsNoCopyOfTheSources) {
+TEST_F(Project, SingleFileWithSameNameIsNotACopyOfTheSources) {
   tagATPROJECT project{.file = folder_ + "/new/law.atp", .directory = folder_ + "/old"};
   for (const char* name : {"levels.def", "a.tmf", "b.tmf", "c.tmf"}) {
     WriteFile(std::string("old/") + name, "");
@@ -198,7 +199,7 @@ TEST_F(Project, OneFileOfACommonNameIsNoCopyOfTheSources) {
   EXPECT_EQ(FindOriginalFolder(project), folder_ + "/old") << "with sources named in full";
 }
 
-TEST_F(Project, ARenamedProjectIsNoOther) {
+TEST_F(Project, RenamedProjectMayReplaceItsInfobase) {
   WriteFile("a.atp", ""), WriteFile("last/a.atp", "");
   for (const auto& [maker, asks] : {std::pair("a.atp", false), {"last/a.atp", true}}) {
     const std::string file = folder_ + "/" + maker;
@@ -209,7 +210,7 @@ TEST_F(Project, ARenamedProjectIsNoOther) {
   }
 }
 
-TEST_F(Project, WhatNobodyHasNamedTakesItsNameFromTheFirstSave) {
+TEST_F(Project, FirstSaveRenamesEverythingWithDefaultNames) {
   WriteFile("Atelier1.tav", "another's");
   WriteFile("garden/a.tmf", "");
   const std::string garden = folder_ + "/garden/";
@@ -235,7 +236,7 @@ TEST_F(Project, WhatNobodyHasNamedTakesItsNameFromTheFirstSave) {
             "garden out/law.tav");
 }
 
-TEST_F(Project, WhateverWasChosenBeforeTheFirstSaveTheCopyHasItsOwn) {
+TEST_F(Project, CopiedProjectsNeverUseFilesOfTheOriginal) {
   const auto describe = [](CAtelierDoc& document, const std::string& folder) {
     const tagATPROJECT& project = document.GetProject();
     std::string text = project.title;
@@ -253,12 +254,12 @@ TEST_F(Project, WhateverWasChosenBeforeTheFirstSaveTheCopyHasItsOwn) {
     const std::string first = folder_ + "/a" + std::to_string(round), second = first + "copy";
     WriteFile(first + "/texts/a.tmf", "");
     CAtelierDoc document(builds_);
-    if (random_() % 4 == 0) document.SetProjectTitle(Awkward(), random_() % 2);
+    if (random_() % 4 == 0) document.SetProjectTitle(MakeAwkwardName(), random_() % 2);
     document.SetTitle("Atelier1");
     document.InsertFiles({first + "/texts/a.tmf"}, kFlatFileFilter);
     bool isElsewhere = false;
     for (int step = random_() % 5; step > 0; --step) {
-      std::string name = Awkward();
+      std::string name = MakeAwkwardName();
       std::ranges::replace(name, '/', 'x');
       std::ranges::replace(name, '\\', 'x');
       if (random_() % 2) name.insert(0, random_() % 2 ? first + "/" : folder_ + "/else/");
@@ -283,7 +284,7 @@ TEST_F(Project, WhateverWasChosenBeforeTheFirstSaveTheCopyHasItsOwn) {
           document.SetFlatfile(name);
       }
     }
-    std::string file = Awkward();
+    std::string file = MakeAwkwardName();
     std::ranges::replace(file, '/', 'x');
     std::ranges::replace(file, '\\', 'x');
     file = "/f" + file + ".atp";
@@ -298,7 +299,7 @@ TEST_F(Project, WhateverWasChosenBeforeTheFirstSaveTheCopyHasItsOwn) {
   }
 }
 
-TEST_F(Project, ACopyOfAProjectWithFullNamesAsksOnceWhichFilesAreMeant) {
+TEST_F(Project, AsksOnceWhichFilesACopyWithAbsolutePathsUses) {
   for (const char* file :
        {"2026/texts/a.tmf", "2026/texts/b.tmf", "2027/texts/a.tmf", "2027/texts/b.tmf", "levels.def"})
     WriteFile(file, "");
@@ -327,7 +328,7 @@ TEST_F(Project, ACopyOfAProjectWithFullNamesAsksOnceWhichFilesAreMeant) {
   EXPECT_EQ(user_.TakeMessages().size(), 1u);
 }
 
-TEST_F(Project, RemarksAndListsAreNotDroppedUnasked) {
+TEST_F(Project, AsksBeforeSavingDropsCommentsAndIncludes) {
   WriteFile("list.txt", "a.tmf\n");
   WriteFile("a.tmf", "");
   for (const char* text : {"// From the ministry\n/T Law\n", "/T Law\n/F BrixaFlatFile\n@list.txt\n"}) {
@@ -350,7 +351,7 @@ TEST_F(Project, RemarksAndListsAreNotDroppedUnasked) {
   }
 }
 
-TEST_F(Project, AVariantThatHasOtherSettingsHereIsTold) {
+TEST_F(Project, WarnsIfVariantHasDifferentSettings) {
   const std::string variant = CopyTool("Text", FLTTYPE_FROM, "Mine").value();
   tagATPROJECT project{.directory = folder_};
   project.sources = {{"a.txt", variant}, {"b.txt", "Text"}};
@@ -370,7 +371,7 @@ TEST_F(Project, AVariantThatHasOtherSettingsHereIsTold) {
   EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kFilterHasOtherSettings, {"Mine"})));
 }
 
-TEST_F(Project, HandWrittenFilesAreRead) {
+TEST_F(Project, ReadsHandwrittenProjectFiles) {
   WriteFile("p/sub/more.txt", "b.txt\r/D data/\n");
   tagATPROJECT project = Read("//\n-t " + std::string(200, 'x') +
                               "\n/p secret\n/n\nx.tav\n/O lost\n/f Brixa Flat File\n"
@@ -403,7 +404,7 @@ TEST_F(Project, HandWrittenFilesAreRead) {
     EXPECT_THAT(GetSourcePaths(Read("/F Text\na\n" + std::string(rest), kNotLoaded)), ElementsAre("a"));
 }
 
-TEST_F(Project, DamagedFilesGiveAProjectOrAnError) {
+TEST_F(Project, DamagedFilesCauseAnErrorOrAnIncompleteProject) {
   const std::string sound =
       "// x\r\n/T a\r\n/D d\r\n-f Text\r\n/O {a:b}\r\n/a/b\r\n@ i\r\n-i s -y 64 x -d o\r\n/L ./c\r\n";
   WriteFile("i", "-f Text j");
@@ -419,7 +420,7 @@ TEST_F(Project, DamagedFilesGiveAProjectOrAnError) {
   }
 }
 
-TEST_F(Project, ADocumentHasDefaultsAndKeepsItsFileWhenSavingFails) {
+TEST_F(Project, FillsInDefaultsAndKeepsFileIfSavingFails) {
   CAtelierDoc document(builds_);
   document.SetTitle("law.2025");
   document.OnNewDocument();
@@ -445,7 +446,7 @@ TEST_F(Project, ADocumentHasDefaultsAndKeepsItsFileWhenSavingFails) {
   EXPECT_TRUE(document.NeedsName());
 }
 
-TEST_F(Project, WhatWasNotReadToItsEndAsksForAName) {
+TEST_F(Project, IncompleteProjectsNeedANewName) {
   WriteFile("a.ATP", "/V /data/~VDB/../letters\n@missing");
   CAtelierDoc document(builds_);
   EXPECT_FALSE(document.OnOpenDocument("a.prj"));
@@ -458,7 +459,7 @@ TEST_F(Project, WhatWasNotReadToItsEndAsksForAName) {
   EXPECT_EQ(document.GetProject().buildInfo.validatorDirectory, "/data/~VDB/../letters/~VDB");
 }
 
-TEST_F(Project, AnOldProjectIsImported) {
+TEST_F(Project, ImportsProjectsOfVersion31) {
   WriteFile("old/Sub/A.TMF", "");
   WriteFile("old/Book.prj",
             "early.tmf -f C:\\X\\FRTMF31.DLL -i FrStyle.ini s.def -f frtmf31.dll sub\\a.tmf /abs/b.tmf\n"
@@ -478,7 +479,7 @@ TEST_F(Project, AnOldProjectIsImported) {
   }
 }
 
-TEST_F(Project, TypesAreDetectedOrAskedFor) {
+TEST_F(Project, DetectsFileTypesOrAsksForThem) {
   for (const char* name : {"a.x", "b.x", "c.x", "d.x"}) WriteFile(name, "words");
   WriteFile("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
   WriteFile("zipped", std::string_view("PK\3\4\0\0\6", 7));
@@ -497,7 +498,7 @@ TEST_F(Project, TypesAreDetectedOrAskedFor) {
   EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kNameHasLineBreak, {"line\nbreak"})));
 }
 
-TEST_F(Project, OfManyPicturesOneQuestionIsAsked) {
+TEST_F(Project, AsksOnlyOnceAboutPictures) {
   const std::vector<std::string> names{"a.png", "b.PNG", "c.jpg", "d.law",    "e",
                                        "f.law", "g.gif", "h",     "text.svg", "i.law"};
   for (const std::string& name : names)
@@ -509,14 +510,14 @@ TEST_F(Project, OfManyPicturesOneQuestionIsAsked) {
   EXPECT_THAT(user_.askedTypes, ElementsAre("a.png", "d.law", "e", "f.law"));
 }
 
-TEST_F(Project, ATextFileIsProposedAsGenericText) {
+TEST_F(Project, SuggestsGenericTextFilterForTextFiles) {
   WriteFile("diary.txt", "words");
   CAtelierDoc document(builds_);
   document.InsertFiles({"diary.txt"});
   EXPECT_EQ(document.GetProject().sources.at(0).filter, "Text");
 }
 
-TEST_F(Project, SourcesWhoseFilterIsGoneGetAnother) {
+TEST_F(Project, ReplacesMissingFilters) {
   AddScriptedTools();
   WriteFile("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
   CAtelierDoc document(builds_);
@@ -532,7 +533,7 @@ TEST_F(Project, SourcesWhoseFilterIsGoneGetAnother) {
   EXPECT_EQ(Read("/F Web\nhttp://a/b").sources.at(0).filter, "Web");
 }
 
-TEST_F(Project, MovesKeepTheOrderOfWhatIsSelected) {
+TEST_F(Project, MovingKeepsOrderOfSelectedSources) {
   const auto moved = [](auto move, Rows rows) {
     tagATPROJECT project;
     for (const char* name : {"a", "b", "c", "d", "e"}) project.sources.push_back({name});
@@ -549,7 +550,7 @@ TEST_F(Project, MovesKeepTheOrderOfWhatIsSelected) {
   EXPECT_EQ(moved(ATProject_Movetobottom, {0, 2}), "bdeAC");
 }
 
-TEST_F(Project, NothingWaitsForASlowFilter) {
+TEST_F(Project, SlowFiltersDelayNothingElse) {
   AddScriptedTools();
   GetToolSession()->tools.GetSubkey("FromFlt\\Web\\Options").Write("Hold", folder_ + "/hold");
   WriteFile("hold", "12345");
@@ -575,7 +576,7 @@ TEST_F(Project, NothingWaitsForASlowFilter) {
   EXPECT_EQ(waitFor(document, 3), 11);
 }
 
-TEST_F(Project, OnlyTheUserHasServersAsked) {
+TEST_F(Project, ContactsServersOnlyAtTheUsersRequest) {
   AddScriptedTools();
   WriteFile("a.atp", "/F Web\nhttp://theirs\n");
   CAtelierDoc document(builds_);
@@ -591,7 +592,7 @@ TEST_F(Project, OnlyTheUserHasServersAsked) {
   waitFor(0);
 }
 
-TEST_F(Project, AFewFilesCannotIncludeEachOtherForEver) {
+TEST_F(Project, LimitsNumberOfIncludedFiles) {
   for (int i = 0; i < 10; ++i) {
     std::string text;
     for (int line = 0; line < 10; ++line) text += "@f" + std::to_string(i + 1) + "\n";
@@ -601,7 +602,7 @@ TEST_F(Project, AFewFilesCannotIncludeEachOtherForEver) {
   Read("@f0\n", kNotLoaded);
 }
 
-TEST_F(Project, CommandsThatAFileBringsAlongNeedTheUsersWord) {
+TEST_F(Project, CommandsInProjectFilesNeedConfirmation) {
   constexpr char kTheirs[] =
       "{Transform\\CmdLine: CmdLine=sh ./x %I; Output=/home/me/.rc; ConvertPaths=No; }";
   constexpr char kOther[] = "{Options: A=1; }{Transform\\OmniMark: OmniMark Location=/tmp/x; }";
@@ -633,7 +634,7 @@ TEST_F(Project, CommandsThatAFileBringsAlongNeedTheUsersWord) {
   EXPECT_EQ(asked("q/a.atp", nothing), theirs);
 }
 
-TEST_F(Project, PlacesElsewhereThatAFileBringsAlongNeedTheUsersWord) {
+TEST_F(Project, OutputOutsideTheProjectFolderNeedsConfirmation) {
   std::filesystem::create_directories("home/sent");
   const auto asked = [&](const std::string& line, auto act) {
     WriteFile("home/sent/a.atp", line + "\nown.tmf\n");
@@ -671,7 +672,7 @@ TEST_F(Project, PlacesElsewhereThatAFileBringsAlongNeedTheUsersWord) {
   EXPECT_THAT(asked("/N ../rc.tav", nothing), IsEmpty());
 }
 
-TEST_F(Project, PrivateSourcesThatAFileBringsAlongNeedTheUsersWord) {
+TEST_F(Project, PrivateSourcesInProjectFilesNeedConfirmation) {
   const std::string key = folder_ + "/home/.ssh/key.txt";
   for (const char* file : {"home/.ssh/key.txt", "home/letter.txt", "home/sent/own.txt"})
     WriteFile(file, "secret");
@@ -719,7 +720,7 @@ TEST_F(Project, PrivateSourcesThatAFileBringsAlongNeedTheUsersWord) {
   EXPECT_THAT(GetForeignSources(imported.GetProject()), IsEmpty());
 }
 
-TEST_F(Project, ThePageOfAServerElsewhereIsAsOldAsItIs) {
+TEST_F(Project, ConvertsDatesOfWebPagesFromUtc) {
   constexpr std::time_t kSecondOfJanuary = 1767312000;
   AddScriptedTools();
   setenv("TZ", "Asia/Tokyo", 1);

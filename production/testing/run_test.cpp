@@ -69,7 +69,7 @@ class Runs : public ProductionTest, protected RunWatcher {
   std::vector<std::string> lines_;
 };
 
-TEST_F(Runs, TheDefaultBuildsMakeAnInfobaseThatAnswers) {
+TEST_F(Runs, DefaultBuildsCreateSearchableInfobase) {
   for (const char* name : {"Initial Build", "Conversion Build", "Final Build"}) {
     std::filesystem::remove("Sales.tav");
     EXPECT_EQ(Build(name).closingLine,
@@ -87,7 +87,7 @@ TEST_F(Runs, TheDefaultBuildsMakeAnInfobaseThatAnswers) {
   EXPECT_TRUE(lines_.empty() && !PathExists("Sales.log"));
 }
 
-TEST_F(Runs, TheIntermediateFileGoesWithWhatWasWrittenAlongWithIt) {
+TEST_F(Runs, DeletesIntermediateFileAndItsParts) {
   const auto files = [] {
     std::set<std::string> names;
     for (const auto& file : std::filesystem::recursive_directory_iterator("."))
@@ -113,7 +113,7 @@ TEST_F(Runs, TheIntermediateFileGoesWithWhatWasWrittenAlongWithIt) {
   EXPECT_THAT(files(), ElementsAre("Sales.OB", "Sales.OB/own", "Sales.log", "Sales.tav"));
 }
 
-TEST_F(Runs, TheToolsWorkOnTheInfobase) {
+TEST_F(Runs, RunsToolsOnTheInfobase) {
   ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
   const char* protect = "{Options:ChangeSecurity=1;Security=2;Changepass=1;Passphrase=new}";
   EXPECT_EQ(Execute(Into(Step("Optimize", kOptimize, protect), "./Sales.tav")).closingLine,
@@ -127,7 +127,7 @@ TEST_F(Runs, TheToolsWorkOnTheInfobase) {
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).outcome, RunStatus::kUnsuccessful);
 }
 
-TEST_F(Runs, APassPhraseOpensWhatWasBuiltWithItsBytesInUtf8) {
+TEST_F(Runs, OpensInfobasesWhosePasswordWasStoredInUtf8) {
   document_.SetPassword("\xC3\xA4");
   ASSERT_EQ(Execute(Step("Create", kCreate, "{Options:Security=1}")).result, 0);
   document_.SetPassword("\xE4");
@@ -137,7 +137,7 @@ TEST_F(Runs, APassPhraseOpensWhatWasBuiltWithItsBytesInUtf8) {
   EXPECT_EQ(CountHits("Sales.tav", "red", "\xE4"), 2u);
 }
 
-TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
+TEST_F(Runs, NeverOverwritesFilesThatTheProjectNeeds) {
   const auto refused = [&](const RunStatus& status) {
     EXPECT_FALSE(status.hasLog);
     return status.closingLine;
@@ -161,7 +161,7 @@ TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
   EXPECT_EQ(Get("b.txt"), "red wine");
 }
 
-TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
+TEST_F(Runs, NeverReplacesOrDeletesFilesThatARunReads) {
   CBuild build = *builds_.GetBuild("Conversion Build");
   build.SetFlag(kDeleteIntermediate, true);
   WriteFile("a.tmf", "<RD>red<FI:\"Sales.tmf\">");
@@ -185,7 +185,7 @@ TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
   EXPECT_EQ(Get("report.tav"), "attached");
 }
 
-TEST_F(Runs, InACopiedFolderAllIsAskedBeforeTheFirstStep) {
+TEST_F(Runs, AsksAllQuestionsBeforeTheFirstStep) {
   WriteFile("part", "new");
   WriteFile("a.def", "<OD:IP:\"P\",\"part\">");
   WriteFile("a.tmf", "<DI:\"a.def\"><RD>red");
@@ -202,7 +202,7 @@ TEST_F(Runs, InACopiedFolderAllIsAskedBeforeTheFirstStep) {
   }
 }
 
-TEST_F(Runs, ABuildFromSeveralIntermediateFilesFails) {
+TEST_F(Runs, FailsIfIntermediateFileIsSplit) {
   WriteFile("a.tmf", "<RD:Part>red<RD:Part>two");
   ASSERT_EQ(Build(kInitialBuild).result, 0);
   project_.sources.front().options = "{ChainFlt\\FileSplitter:Level=Part}";
@@ -210,7 +210,7 @@ TEST_F(Runs, ABuildFromSeveralIntermediateFilesFails) {
   EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
 }
 
-TEST_F(Runs, ABuildThatLeavesTheMasterOutAsksAndWarns) {
+TEST_F(Runs, AsksAndWarnsIfBuildIgnoresTheMaster) {
   Build(kInitialBuild);
   std::filesystem::rename("Sales.tav", "master.tav");
   project_.buildInfo.master = "master.tav";
@@ -228,7 +228,7 @@ TEST_F(Runs, ABuildThatLeavesTheMasterOutAsksAndWarns) {
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).warnings, 0u);
 }
 
-TEST_F(Runs, ABuildThatLeavesTheInfobaseUnprotectedWarns) {
+TEST_F(Runs, WarnsIfInfobaseLosesItsPassword) {
   EXPECT_EQ(Build(kInitialBuild).warnings, 0u);
   document_.SetPassword("secret");
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
@@ -239,7 +239,7 @@ TEST_F(Runs, ABuildThatLeavesTheInfobaseUnprotectedWarns) {
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
 }
 
-TEST_F(Runs, FaultsInWhatATransformHasMadeAreThoseOfItsSource) {
+TEST_F(Runs, ReportsErrorsInTransformedTextForTheirSource) {
   WriteFile("bad.txt", "<RD>red<ZZ:1>");
   document_.InsertFiles({"bad.txt"}, kFlatFileFilter);
   project_.sources.back().options = "{Transform\\CmdLine: CmdLine=cp %I %O; FltOpt_DeleteOutput=1; }";
@@ -251,7 +251,7 @@ TEST_F(Runs, FaultsInWhatATransformHasMadeAreThoseOfItsSource) {
   EXPECT_THAT(log.substr(source, fault - source), HasSubstr("/bad.txt"));
 }
 
-TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
+TEST_F(Runs, ReportsOpenOutputFilesBeforeTheFirstStep) {
   Build(kInitialBuild);
   std::filesystem::copy("Sales.tav", "report.tav");
   const CStep validate = Into(Step("ValToVDB", kValidate), "report.tav");
@@ -265,7 +265,7 @@ TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
   EXPECT_FALSE(PathExists("Sales.tmf"));
 }
 
-TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
+TEST_F(Runs, UnreadableSourcesAreFailures) {
   document_.InsertFiles({"missing.tmf"}, kFlatFileFilter);
   EXPECT_EQ(Build("Final Build").closingLine, GetMessageText(msg::kRunHadFailures, {"Final Build", 1}));
   EXPECT_EQ(run_->GetStatus().failedFile, folder_ + "/missing.tmf");
@@ -279,7 +279,7 @@ TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
   EXPECT_EQ(Execute(validate).closingLine, same);
 }
 
-TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
+TEST_F(Runs, BrokenLinksStopABuildOrAppearInTheReport) {
   WriteFile("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
   CBuild build = *builds_.GetBuild(kInitialBuild);
   build.AddStep(Step("ValToVDB", kValidate));
@@ -291,7 +291,7 @@ TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
   EXPECT_GT(CountHits("report.tav", "tulips"), 0u);
 }
 
-TEST_F(Runs, OnlyWhatAnEarlierRunHasWrittenIsReplacedUnasked) {
+TEST_F(Runs, AsksBeforeReplacingFilesThatNoRunHasWritten) {
   const CStep confirm = Step("Confirm", kConfirm);
   WriteFile("Sales.log", "Start date: a diary");
   user_.answersYes = false;
@@ -317,7 +317,7 @@ TEST_F(Runs, OnlyWhatAnEarlierRunHasWrittenIsReplacedUnasked) {
   EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("/diary.txt' already exists")));
 }
 
-TEST_F(Runs, ALogThatCannotBeWrittenIsNoSuccess) {
+TEST_F(Runs, UnwritableLogIsAFailure) {
   GetProgramKey().GetSubkey("Settings").Write("ShowMessages", "0");
   std::filesystem::create_directory("Sales.log");
   EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kUnsuccessful);
@@ -342,7 +342,7 @@ TEST_F(Runs, ALogThatCannotBeWrittenIsNoSuccess) {
   setrlimit(RLIMIT_FSIZE, &usual);
 }
 
-TEST_F(Runs, EachEditionHasItsOwnTextsAndReplacesNoOther) {
+TEST_F(Runs, EditionsUseTheirOwnFilesAndReplaceNoOthers) {
   constexpr char kThroughProgram[] = "{Transform\\CmdLine: CmdLine=cp %I %O; }";
   const auto write = [](const std::string& folder, const std::string& word) {
     WriteFile(folder + "/texts/a.tmf", "<RD>" + word);
@@ -394,7 +394,7 @@ TEST_F(Runs, EachEditionHasItsOwnTextsAndReplacesNoOther) {
   }
 }
 
-TEST_F(Runs, AnotherProjectsInfobaseIsReplacedOnlyWhenTheUserSaysSo) {
+TEST_F(Runs, AsksBeforeReplacingInfobaseOfAnotherProject) {
   GetProgramKey().GetSubkey("Settings").Write("FileOverwrite", "0");
   const auto build = [&](const std::string& file) {
     project_.file = folder_ + file;
@@ -412,19 +412,19 @@ TEST_F(Runs, AnotherProjectsInfobaseIsReplacedOnlyWhenTheUserSaysSo) {
   EXPECT_EQ(build("/recipes.atp"), RunStatus::kSuccessful);
 }
 
-TEST_F(Runs, WithoutAnySourceTheLastLineSaysSo) {
+TEST_F(Runs, ReportsThatNoSourceWasFound) {
   for (const char* name : {"a.tmf", "b.txt"}) std::filesystem::remove(name);
   EXPECT_EQ(Build(kInitialBuild).closingLine, GetMessageText(msg::kNoSourceFound));
 }
 
-TEST_F(Runs, ABuildWithoutOneOfItsStepsDoesNotRun) {
+TEST_F(Runs, DoesNotRunIfAStepIsMissing) {
   CBuild build = *builds_.GetBuild(kInitialBuild);
   build.AddStep({.type = kValidate, .key = "Gone"});
   EXPECT_EQ(Execute(build).closingLine, GetMessageText(msg::kStepIsMissing, {kInitialBuild, "Gone"}));
   EXPECT_FALSE(PathExists("Sales.tav"));
 }
 
-TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {
+TEST_F(Runs, CommandLineProgramReportsResult) {
   const auto status = [](const char* build) {
     return platform::RunProgram({{platform::GetBuildPath("benchmarks/project_build"), "p/book.atp", build}})
         .code;
@@ -461,7 +461,7 @@ class ScriptedRuns : public Runs {
   }
 };
 
-TEST_F(ScriptedRuns, AStepThatFailsOrIsStoppedEndsTheBuild) {
+TEST_F(ScriptedRuns, FailedOrStoppedStepEndsTheBuild) {
   const char* const steps[] = {"V", "VrC", "VrCN", "VrCNI", "VrCNIrF"};
   const char* const files[] = {"(none) (none)", "C (none)", "C N", "(none) N", "(none) N"};
   for (size_t place = 0; place < std::size(steps); ++place) {
@@ -484,7 +484,7 @@ TEST_F(ScriptedRuns, AStepThatFailsOrIsStoppedEndsTheBuild) {
   EXPECT_THAT(Execute(FiveSteps(0, "Say=stop")).closingLine, EndsWith(GetMessageText(msg::kInfobaseIsOld)));
 }
 
-TEST_F(ScriptedRuns, TheListIsLimitedAndTheLogAndTheCountersAreNot) {
+TEST_F(ScriptedRuns, LimitsOnlyTheListOfMessages) {
   CBuild build = FiveSteps(1, "Warnings=1500");
   EXPECT_EQ(Execute(build).warnings, 1500u);
   EXPECT_EQ(lines_.size(), 1003u);
@@ -498,7 +498,7 @@ TEST_F(ScriptedRuns, TheListIsLimitedAndTheLogAndTheCountersAreNot) {
   EXPECT_THAT(Get("Sales.log"), testing::Not(HasSubstr("a warning")));
 }
 
-TEST_F(ScriptedRuns, OnlyARealValidatorDirectoryIsEmptied) {
+TEST_F(ScriptedRuns, EmptiesOnlyRealValidatorDirectories) {
   WriteFile("Sales/~VDB/old", "");
   WriteFile("letters/dear", "kept");
   EXPECT_EQ(Execute(Step("V", kValidate)).result, 0);
@@ -513,7 +513,7 @@ TEST_F(ScriptedRuns, OnlyARealValidatorDirectoryIsEmptied) {
   EXPECT_EQ(Get("letters/dear"), "kept");
 }
 
-TEST_F(ScriptedRuns, AValidationThatHasWrittenItsReportHasSucceeded) {
+TEST_F(ScriptedRuns, ValidationWithReportSucceeds) {
   const CStep step = Step("V", kValidate, "{Options:Warnings=1;Result=-912}");
   EXPECT_EQ(Execute(Into(step, "report.tav")).outcome, RunStatus::kSuccessful);
   EXPECT_GT(CountHits("report.tav", "warning"), 0u);

@@ -98,7 +98,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
   std::optional<CMainFrame> frame_;
 };
 
-TEST_F(Atelier, TheWizardLeadsToAnInfobaseAndAProjectThatOpensAgain) {
+TEST_F(Atelier, WizardCreatesProjectAndInfobase) {
   ExpectDialog(113, [](ZWND) {
     ExpectMessageBox();
     Press(VK_RETURN);
@@ -128,7 +128,7 @@ TEST_F(Atelier, TheWizardLeadsToAnInfobaseAndAProjectThatOpensAgain) {
   EXPECT_FALSE(frame_->GetCommands().IsEnabled(workbench::kFileSave));
 }
 
-TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
+TEST_F(Atelier, SortsMovesAndRemovesSourcesAndChangesTheirTypes) {
   NewProject();
   ExpectMessageBox();
   DropFiles(Form(), {folder_, folder_ + "/a.tmf"});
@@ -169,7 +169,7 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   EXPECT_EQ(Shown(), "c*b");
 }
 
-TEST_F(Atelier, TabGoesRoundTheWholeProject) {
+TEST_F(Atelier, TabKeyReachesAllControls) {
   NewProject();
   std::set<std::string> reached;
   for (int key = 0; key < 12; ++key) {
@@ -180,13 +180,13 @@ TEST_F(Atelier, TabGoesRoundTheWholeProject) {
               testing::IsSupersetOf({"1100", "1401", "1317", "1200", "1309", "1300", "1301", "1332"}));
 }
 
-TEST_F(Atelier, NothingIsCopiedFromAnEmptySourceList) {
+TEST_F(Atelier, CopyingFromEmptySourceListDoesNothing) {
   Command(workbench::kFileNew);
   Press('C', kCtrlModifier);
   EXPECT_EQ(Shown(), "");
 }
 
-TEST_F(Atelier, ABuildWithFailuresShowsTheFirst) {
+TEST_F(Atelier, ShowsFirstFailureOfABuild) {
   WriteFile("book.atp", "/F BrixaFlatFile\na.tmf\nnone.tmf\nb.tmf\ngone.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
   EXPECT_TRUE(WaitUntil([&] {
@@ -204,7 +204,7 @@ TEST_F(Atelier, ABuildWithFailuresShowsTheFirst) {
   Press(VK_F7);
 }
 
-TEST_F(Atelier, AStoppedRunCannotBeClosedUntilItsStepHasReturned) {
+TEST_F(Atelier, StatusWindowStaysOpenUntilStoppedStepReturns) {
   AddScriptedTools();
   CBuild build = *builds_.GetBuild(kInitialBuild);
   build.AddStep(Step("N", kCreate, "{Options:Wait=1}"));
@@ -228,7 +228,7 @@ TEST_F(Atelier, AStoppedRunCannotBeClosedUntilItsStepHasReturned) {
   EXPECT_EQ(Get("steps.txt"), "NNF");
 }
 
-TEST_F(Atelier, AClashIsToldBeforeAnythingRuns) {
+TEST_F(Atelier, ReportsConflictsBeforeTheFirstStep) {
   NewProject();
   TypeInto(Form(), 1401, "a.tmf");
   ExpectMessageBox();
@@ -236,7 +236,7 @@ TEST_F(Atelier, AClashIsToldBeforeAnythingRuns) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("source list of this project contains")));
 }
 
-TEST_F(Atelier, ToolsRunFromTheirDialog) {
+TEST_F(Atelier, RunsToolsFromTheirDialogs) {
   NewProject();
   for (const uint32_t command : {kConvertTool, kCreateTool, kOptimizeTool, kConfirmTool}) {
     ExpectDialog(command == kCreateTool || command == kConfirmTool ? 175 : 176,
@@ -275,7 +275,7 @@ TEST_F(Atelier, ToolsRunFromTheirDialog) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(GetMessageText(msg::kExtractIsNotProtected)));
 }
 
-TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {
+TEST_F(Atelier, LastEditionCanBecomeMasterOfTheNext) {
   NewProject();
   WriteFile("Atelier1.tav", "");
   ExpectDialog(114, [](ZWND sheet) {
@@ -295,7 +295,7 @@ TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {
   EXPECT_EQ(Project().GetMaster() + Project().infobase, folder_ + "/Atelier1.tav" + folder_ + "/second.tav");
 }
 
-TEST_F(Atelier, ABuildThatHasUsedTheMasterIsChosenForTheNextEditionToo) {
+TEST_F(Atelier, BuildThatUsedTheMasterBecomesTheDefault) {
   CBuild build = builds_.GetBuild(kInitialBuild)->CopyAsNew();
   build.name = "New edition";
   build.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
@@ -329,13 +329,13 @@ TEST_F(Atelier, ABuildThatHasUsedTheMasterIsChosenForTheNextEditionToo) {
   EXPECT_EQ(Project().defaultBuild, "New edition");
 }
 
-TEST_F(Atelier, AProjectThatNamesNoBuildGetsTheInitialOne) {
+TEST_F(Atelier, SelectsInitialBuildByDefault) {
   WriteFile("a.atp", "/F BrixaFlatFile\na.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/a.atp"}));
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "Initial Build");
 }
 
-TEST_F(Atelier, ProgramsThatAProjectBringsAlongStartOnlyWhenTheUserSaysSo) {
+TEST_F(Atelier, AsksBeforeStartingProgramsFromAProjectFile) {
   WriteFile("theirs.atp",
             "/F Text\n/O {Transform\\CmdLine: CmdLine=cp %I %O; Output=" + folder_ + "/taken; }\na.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/theirs.atp"}));
@@ -357,7 +357,7 @@ TEST_F(Atelier, ProgramsThatAProjectBringsAlongStartOnlyWhenTheUserSaysSo) {
   }
 }
 
-TEST_F(Atelier, AProjectWritesElsewhereOnlyWhenTheUserSaysSo) {
+TEST_F(Atelier, AsksBeforeWritingOutsideTheProjectFolder) {
   WriteFile("sent/theirs.atp", "/N ../taken.tav\n/F BrixaFlatFile\n../a.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/sent/theirs.atp"}));
   ExpectDialog(179, [&](ZWND question) {
@@ -372,7 +372,7 @@ TEST_F(Atelier, AProjectWritesElsewhereOnlyWhenTheUserSaysSo) {
   EXPECT_TRUE(PathExists("taken.tav"));
 }
 
-TEST_F(Atelier, AProjectTakesInPrivateFilesOnlyWhenTheUserSaysSo) {
+TEST_F(Atelier, AsksBeforeReadingPrivateFiles) {
   WriteFile(".ssh/key", "secret");
   WriteFile("sent/theirs.atp", "/F Text\n../.ssh/key\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/sent/theirs.atp"}));
@@ -388,7 +388,7 @@ TEST_F(Atelier, AProjectTakesInPrivateFilesOnlyWhenTheUserSaysSo) {
   EXPECT_TRUE(PathExists("sent/theirs.tav"));
 }
 
-TEST_F(Atelier, TheEnterKeyReplacesNothingThatOthersHaveMade) {
+TEST_F(Atelier, EnterKeyNeverReplacesFilesOfOthers) {
   WriteFile("law.atp", "/N law.tav\n/F BrixaFlatFile\na.tmf\n");
   WriteFile("law.log", "mine");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/law.atp"}));
@@ -399,7 +399,7 @@ TEST_F(Atelier, TheEnterKeyReplacesNothingThatOthersHaveMade) {
   EXPECT_FALSE(PathExists("law.tav"));
 }
 
-TEST_F(Atelier, ASavedProjectShowsItsInfobaseAndViewsWhatWasBuiltBefore) {
+TEST_F(Atelier, FirstSaveMovesInfobaseThatWasBuiltBefore) {
   NewProject();
   ExpectSuccess();
   Press(VK_F7);
@@ -411,7 +411,7 @@ TEST_F(Atelier, ASavedProjectShowsItsInfobaseAndViewsWhatWasBuiltBefore) {
   EXPECT_FALSE(PathExists("Atelier1.tav") || PathExists("Atelier1.log"));
 }
 
-TEST_F(Atelier, ABuildWithANewNameStaysTheChosenOneAndTheDefault) {
+TEST_F(Atelier, RenamedBuildStaysSelectedAndTheDefault) {
   NewProject();
   auto* choice = Item<QComboBox>(Form(), 1200);
   frame_->GetActiveForm()->GetDocument().SetDefaultBuild("Final Build");
@@ -429,7 +429,7 @@ TEST_F(Atelier, ABuildWithANewNameStaysTheChosenOneAndTheDefault) {
   EXPECT_EQ(Project().defaultBuild, "My Final Build");
 }
 
-TEST_F(Atelier, WhatCouldRunOpensOnlyWhenTheUserSaysSo) {
+TEST_F(Atelier, AsksBeforeOpeningPossiblePrograms) {
   WriteFile("a.desktop", "x");
   WriteFile("script.txt", "#!/bin/sh\n");
   std::filesystem::create_symlink("a.desktop", "link.txt");
@@ -447,7 +447,7 @@ TEST_F(Atelier, WhatCouldRunOpensOnlyWhenTheUserSaysSo) {
                                                  "xdg-open|" + here + "script.txt"));
 }
 
-TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
+TEST_F(Atelier, ReportsFilesThatNoProgramCanOpen) {
   WriteFile("xdg-open",
             "#!/bin/sh\ncase $1 in *b.tmf) ;; *) while [ -e wait ]; do sleep 0.01; done;; esac\nexit 4\n");
   std::filesystem::permissions("xdg-open", std::filesystem::perms::owner_all);
@@ -477,7 +477,7 @@ TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
   EXPECT_TRUE(WaitUntil(isTold)) << told;
 }
 
-TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
+TEST_F(Atelier, StoresBuildWhenItsDialogIsAccepted) {
   CBuild first = builds_.GetAll().front();
   first.AddStep({.type = kValidate, .key = "Missing"});
   builds_.Store(first);
@@ -510,7 +510,7 @@ TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
   EXPECT_THAT(stored.GetSubkey("Create").Read("Options").value_or(""), HasSubstr("FastPhrase=1"));
 }
 
-TEST_F(Atelier, AVariantGetsItsChainAndItsSourcesFollowWhenItGoes) {
+TEST_F(Atelier, SourcesChangeFilterWhenTheirVariantIsRemoved) {
   NewProject();
   const size_t before = ListTools(FLTTYPE_FROM).size();
   ExpectDialog(161, [](ZWND filters) {
@@ -552,7 +552,7 @@ TEST_F(Atelier, AVariantGetsItsChainAndItsSourcesFollowWhenItGoes) {
   EXPECT_EQ(Project().sources[0].filter, kFlatFileFilter);
 }
 
-TEST_F(Atelier, TheWizardWantsAnExistingInfobaseToExist) {
+TEST_F(Atelier, WizardRejectsMissingInfobase) {
   WriteFile("old.tav", "");
   ExpectDialog(113, [&](ZWND wizard) {
     Type("Old\n");
@@ -570,7 +570,7 @@ TEST_F(Atelier, TheWizardWantsAnExistingInfobaseToExist) {
   EXPECT_EQ(Project().infobase, folder_ + "/old.tav");
 }
 
-TEST_F(Atelier, PagesWriteIntoTheProjectAndItsBuild) {
+TEST_F(Atelier, OptionPagesChangeProjectAndBuild) {
   NewProject();
   ExpectDialog(114, [](ZWND sheet) {
     Type("Book");
@@ -609,7 +609,7 @@ TEST_F(Atelier, PagesWriteIntoTheProjectAndItsBuild) {
   EXPECT_THAT(Project().sources[0].options, HasSubstr("PassPhrase=secret"));
 }
 
-TEST_F(Atelier, OnlyVariantsOfStepsAreRemoved) {
+TEST_F(Atelier, RemovesOnlyVariantsOfSteps) {
   ExpectDialog(174, [](ZWND steps) {
     ExpectMessageBox();
     ClickControl(steps, 1311);
@@ -632,7 +632,7 @@ TEST_F(Atelier, OnlyVariantsOfStepsAreRemoved) {
   EXPECT_FALSE(GetFilterDescByName("Create::New1", FLTTYPE_STEP));
 }
 
-TEST_F(Atelier, PreferencesAndLayoutAreKept) {
+TEST_F(Atelier, StoresPreferencesAndLayout) {
   NewProject();
   ExpectDialog(168, [](ZWND dialog) {
     ClickControl(dialog, 1813);
@@ -653,14 +653,14 @@ TEST_F(Atelier, PreferencesAndLayoutAreKept) {
   EXPECT_EQ(List().columnWidth(CSourceList::kPath), 77);
 }
 
-TEST_F(Atelier, OpensWhollyOnASmallerScreen) {
+TEST_F(Atelier, FitsOnASmallerScreen) {
   frame_->setGeometry(500, 400, 1400, 900);
   frame_->close();
   frame_.emplace(builds_).RestoreWindowState();
   EXPECT_TRUE(frame_->screen()->availableGeometry().contains(frame_->geometry()));
 }
 
-TEST_F(Atelier, OpensMaximizedWhenItsScreenIsGone) {
+TEST_F(Atelier, OpensMaximizedOnAnotherScreen) {
   frame_->close();
   const uikit::Key place = GetProgramKey().GetSubkey("Layout\\AppPosition");
   for (const auto& [name, value] : {std::pair("Left", 9000), {"Right", 9800}, {"State", 3}})
@@ -670,7 +670,7 @@ TEST_F(Atelier, OpensMaximizedWhenItsScreenIsGone) {
   EXPECT_TRUE(frame_->screen()->availableGeometry().contains(frame_->normalGeometry()));
 }
 
-TEST_F(Atelier, WithoutADisplayTheProgramSaysSo) {
+TEST_F(Atelier, ReportsMissingDisplay) {
   QProcess program;
   program.start("env", {"-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM",
                         MixedToQt(platform::GetBuildPath("bin/atelier"))});
