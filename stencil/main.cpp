@@ -1,4 +1,4 @@
-// stencil [FILE.tem ...]
+// Usage: stencil [FILE.tem ...]
 #include "controls/zrctrl.h"
 #include "platform/desk/loop.h"
 #include "stencil/windows/main_frame.h"

@@ -41,7 +41,8 @@ void QueryField::keyPressEvent(QKeyEvent* event) {
   Memo::keyPressEvent(event);
 }
 
-// What is too much is taken out again, just before the caret. A longer query that came from a file may stay.
+// Removes characters before the caret if the text gets too long. A longer query is allowed if it came from
+// the file.
 void QueryField::CutToMaxLength() {
   constexpr int kMostCharacters = 16384;
   const int excess =
@@ -56,7 +57,7 @@ void QueryField::CutToMaxLength() {
 }
 
 QLineEdit* MakeNumberField(int id, int value) {
-  constexpr int kDigits = 7;  // beyond any size, and far from overflowing
+  constexpr int kDigits = 7;  // enough for any size, and too few for an overflow
   QLineEdit* field = workbench::Edit(id, kDigits);
   field->setText(QString::number(value));
   field->setFixedWidth((kDigits + 2) * field->fontMetrics().horizontalAdvance('0'));

@@ -1,5 +1,5 @@
-// The fields of this program's dialogs. A text that the user leaves alone comes back byte for byte, also when
-// the field can't show all of it.
+// The text fields of this program's dialogs. If the user doesn't change a text, it keeps every byte, even
+// characters that the field can't display.
 #pragma once
 
 #include "platform/desk/memo.h"
@@ -20,7 +20,8 @@ class CaptionField {
   QString displayedText_;
 };
 
-// A query over several lines. Enter and Tab are the dialog's.
+// A field for a query with several lines. The Enter and Tab keys don't insert characters, but work as in the
+// rest of the dialog.
 class QueryField : public desk::Memo {
  public:
   QueryField(int id, std::string text);
@@ -38,7 +39,7 @@ class QueryField : public desk::Memo {
 };
 
 QLineEdit* MakeNumberField(int id, int value);
-// 0 when it is not a number.
+// Returns 0 if the text isn't a number.
 int GetNumber(const QLineEdit* field);
 
 }  // namespace stencil

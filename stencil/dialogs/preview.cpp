@@ -8,7 +8,7 @@
 #include "platform/desk/font.h"
 #include "platform/desk/toolkit.h"
 
-// The toolkit documents and exports it, but leaves its declaration to the caller.
+// Qt documents and exports this function, but callers must declare it themselves.
 Q_GUI_EXPORT void qt_set_sequence_auto_mnemonic(bool on);
 
 namespace stencil {
@@ -16,7 +16,7 @@ namespace {
 
 using templates::Purpose;
 
-// The search animation, as if caught half way.
+// Shows the search animation as a still picture, half finished.
 void HoldStill(QProgressBar* busy) {
   busy->setRange(0, 2);
   busy->setValue(1);
@@ -31,7 +31,8 @@ Metrics GetCanvasMetrics() {
 }
 
 QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent) {
-  // Its marked letter is only to be seen: as a key it would clash with those of the menu bar.
+  // Underline the control's mnemonic without making it a shortcut, because it would conflict with the
+  // shortcuts of the menu bar.
   qt_set_sequence_auto_mnemonic(false);
   QWidget* widget = desk::Wnd_Widget(desk::Dlg_CreateStoredItem(ToStoredItem(item, Purpose::kPreview).value(),
                                                                 desk::Wnd_FromWidget(parent)));

@@ -1,4 +1,4 @@
-// A template as the reader will show it, without an infobase behind it.
+// Shows a query template as it will look in the reader. No infobase is needed.
 #pragma once
 
 #include "controls/templates/template_file.h"
@@ -8,13 +8,13 @@ class QWidget;
 
 namespace stencil {
 
-// Those of the reader's dialog, under a caption bar of ours.
+// Returns the font size of the reader's dialog and the height of the caption bar that the canvas draws.
 Metrics GetCanvasMetrics();
 
-// A mere picture of the item in its parent: it takes neither mouse, focus nor keys.
+// Creates a control that is only displayed. It ignores the mouse and the keyboard, and can't get the focus.
 QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent);
 
-// The whole form, to be tried out until the user closes it.
+// Shows the complete form, so that the user can try it out.
 void RunTestDialog(QWidget* parent, const templates::TemplateFile& file);
 
 }  // namespace stencil

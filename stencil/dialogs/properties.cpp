@@ -19,7 +19,7 @@ int NumberInQuery(const CControl& control) {
   return control.item.id - templates::kDirectiveOffset;
 }
 
-// As the form shows it: by its own text, or for an edit box by the text before it.
+// Returns the label of the control: its own text, or for an edit box the static text before it.
 QString NameOf(const std::vector<CControl>& controls, size_t position) {
   const bool isBefore = controls[position].kind == Kind::kEdit;
   if (isBefore && (position == 0 || controls[position - 1].kind != Kind::kStaticText)) return {};
@@ -84,7 +84,9 @@ class CTextDlg : public Page {
 
  private:
   enum : int { kPage = 156, kChoice = 1021 };
-  static constexpr uint32_t kCentered = 1, kRight = 2;  // bits of the style, and places in the list
+  static constexpr uint32_t
+      kCentered = 1,
+      kRight = 2;  // These are bits of the style, and also positions in the list of alignments.
 
   uint32_t style_;
   QComboBox* choice_ = ComboBox(kChoice);
@@ -138,13 +140,14 @@ struct CQryDlg : Page {
   QueryField* query;
 };
 
-// The pages are read after it has closed.
+// The caller reads the pages after the dialog was closed, so it needs no Apply button.
 struct Sheet : PropertySheet {
   Sheet(QWidget* parent, const std::vector<Page*>& pages)
       : PropertySheet(parent, kPropertiesSheet, Text(msg::kProperties), pages) {
     auto* apply = findChild<QPushButton*>(QString::number(kApply));
     apply->hide();
-    apply->setText({});  // or it would keep its letter from the pages
+    apply->setText(
+        {});  // otherwise, the hidden button would keep its mnemonic, and the pages couldn't use this letter
   }
 };
 

@@ -8,7 +8,7 @@ namespace stencil {
 
 constexpr int kPropertiesSheet = 180;
 
-// Lets the user change the primary control, or without one the dialog itself.
+// Lets the user change the properties of the primary control, or of the dialog if no control is selected.
 void OnEditProperties(QWidget* parent, Editor& editor);
 
 }  // namespace stencil

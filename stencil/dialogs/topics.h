@@ -1,4 +1,4 @@
-// The texts that are queries on the help infobase.
+// Help topics. The texts with these IDs are queries that find the topic in the infobase with the help.
 #pragma once
 
 #include <cstdint>

@@ -8,7 +8,7 @@ namespace stencil {
 
 constexpr int kWizardDialog = 182;
 
-// None unless it ends with Finish.
+// Returns nullopt if the user closes the wizard without clicking Finish.
 std::optional<WizardChoices> RunTemplateWizard(QWidget* parent);
 
 }  // namespace stencil

@@ -17,7 +17,8 @@ using common::FormatPrintf;
 using templates::kMaxEncodedText;
 using uikit::FastString;
 
-// Empty when it can't be encoded; readers then take the plain text.
+// Returns the query in the encoded form that doesn't depend on the user's language. Returns an empty string
+// if it can't be encoded; the reader then uses the plain text.
 std::string Encode(const std::string& query) {
   std::string stored(kMaxEncodedText, '\0');
   uint32_t size = kMaxEncodedText;
@@ -34,7 +35,8 @@ std::optional<std::string> Decode(const std::string& stored) {
   return query.c_str();
 }
 
-// The plain texts are in their author's language, the decoded ones in the user's. Both are taken or neither.
+// Replaces the plain texts, which are in the author's language, with the decoded ones, which are in the
+// user's language. If one of them can't be decoded, both stay unchanged.
 void TakeEncodedTexts(templates::TemplateFile& file) {
   const auto query = Decode(file.encodedQuery), help = Decode(file.encodedHelp);
   if (!query || !help) return;
@@ -79,8 +81,8 @@ bool CStencilDoc::OnSaveDocument(const std::string& path) {
   templates::TemplateFile file = editor_.ToTemplateFile();
   file.encodedQuery = Encode(file.query);
   file.encodedHelp = Encode(file.help);
-  const int error =
-      workbench::SaveWholeFile(path, WriteTemplate(file).value());  // the editor keeps to the limit
+  const int error = workbench::SaveWholeFile(
+      path, WriteTemplate(file).value());  // never fails: the editor rejects controls that a file can't hold
   if (error)
     return Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::GetErrorReason(error)}));
   const bool hasQuery = file.query.find_first_not_of(' ') != file.query.npos;

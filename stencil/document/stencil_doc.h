@@ -1,4 +1,4 @@
-// A template and its file.
+// A query template as a document that is loaded from a file and saved to it
 #pragma once
 
 #include "stencil/editing/insertion.h"
@@ -6,12 +6,12 @@
 
 namespace stencil {
 
-// The controls library must have been started: it encodes the queries.
+// Call ZrCtrl_Initialize before using this class, because the controls library encodes the queries.
 class CStencilDoc : public workbench::Document {
  public:
   using MessageProc = std::function<void(const std::string& message)>;
 
-  // A new document starts from the wizard's choices, when there are any.
+  // If `choices` is given, a new document contains what the user chose in the wizard.
   CStencilDoc(const Metrics& metrics, MessageProc showMessage, std::optional<WizardChoices> choices = {});
 
   Editor& GetEditor() { return editor_; }
@@ -26,7 +26,7 @@ class CStencilDoc : public workbench::Document {
   Editor editor_;
   MessageProc showMessage_;
   std::optional<WizardChoices> choices_;
-  bool hasWarnedOfEmptyQuery_ = false;  // that the template has no query
+  bool hasWarnedOfEmptyQuery_ = false;  // the user has already been told that the template has no query
 };
 
 }  // namespace stencil

@@ -1,9 +1,10 @@
-// Numbers are little-endian.
+// The format of controls on the clipboard. Numbers are little-endian.
 //
-//   1   the length of the title; from 255 on it is 0xFF and 2 bytes, from 0xFFFE on 0xFF, 0xFFFF and 4 bytes
-//       the title of the window that the controls come from
-//   2   the number of items
-//       the items as in a file, but measured from the corner of the canvas
+//   bytes   contents
+//   1       length of the title. From 255 on, this is 0xFF and 2 bytes follow; from 0xFFFE on, 0xFF, 0xFFFF and 4 bytes
+//           title of the window from which the controls were copied
+//   2       number of items
+//           the items as in a template file, but with positions relative to the corner of the canvas
 #include "stencil/editing/clipboard.h"
 
 #include <algorithm>
@@ -22,7 +23,8 @@ struct Clip {
   std::vector<CDlgItem> items;
 };
 
-// It wraps, so that shifting back always gives the old place.
+// Converts the position of an item from the dialog's corner to the canvas's corner or back. Overflows wrap
+// around, so that converting back always restores the original position.
 CDlgItem Shifted(CDlgItem item, const Metrics& metrics, int sign) {
   item.x = static_cast<int16_t>(item.x + sign * metrics.UnitsX(metrics.GetOrigin().x));
   item.y = static_cast<int16_t>(item.y + sign * metrics.UnitsY(metrics.GetOrigin().y));

@@ -1,4 +1,4 @@
-// Controls on their way from one template to another.
+// Copying controls from one template to another with the clipboard
 #pragma once
 
 #include "stencil/editing/editor.h"
@@ -7,11 +7,13 @@ namespace stencil {
 
 constexpr char kClipboardFormat[] = "Query Template Editor";
 
-// The selected controls. `title` is that of the template's window.
+// Returns the selected controls in the format of the clipboard. `title` is the title of the template's
+// window.
 std::string CopyControls(const Editor& editor, std::string_view title);
 
-// Appends and selects them in one step, below their originals when they come from a window of this title.
-// False when the template could not take some of them. Damaged bytes change nothing.
+// Adds the controls and selects them. This can be undone in a single step. If they were copied from a window
+// with the same title, they are placed below the originals. Returns false if the template couldn't accept
+// some of them. Damaged data changes nothing.
 bool PasteControls(Editor& editor, std::string_view bytes, std::string_view title);
 
 }  // namespace stencil

@@ -1,5 +1,5 @@
-// A template that is being edited: its controls in tab order, what is selected, and the way back. Every
-// change of a control is a token that passes through `ProcessToken`.
+// The editor for a query template: its controls in tab order, the selection, and the undo history. Every
+// change to a control is represented by a token and made by `ProcessToken`.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,8 @@ namespace stencil {
 using templates::CDlgItem;
 using templates::Kind;
 
-// While any control is selected, exactly one is the primary one.
+// If any controls are selected, exactly one of them is the primary one. Others are aligned with it, for
+// example.
 enum class Selection { kNone, kSelected, kPrimary };
 
 struct CControl {
@@ -26,16 +27,17 @@ struct CControl {
 
 class Editor {
  public:
-  // `modified` hears of every change that a file would show.
+  // `onModified` is called after every change that would change the saved file.
   explicit Editor(
       const Metrics& metrics, std::function<void()> onModified = [] {});
 
-  // For a new editor. It answers how many items were left out because they are of no known kind.
+  // Loads a template. Call this only once, for a new editor. Returns the number of items that were left out
+  // because their type is unknown.
   size_t Load(const templates::TemplateFile& file);
-  // Without encoded texts.
+  // The result contains no encoded texts; the document adds them.
   templates::TemplateFile ToTemplateFile() const;
 
-  // --- The dialog. These changes can't be undone ---
+  // --- Properties of the dialog. These changes can't be undone ---
 
   const templates::CDlgHdr& GetHeader() const { return header_; }
   const std::string& GetQuery() const { return query_; }
@@ -43,18 +45,20 @@ class Editor {
   void SetCaption(std::string caption);
   void SetQuery(std::string query);
   void SetHelp(std::string help);
-  // Only a length that differs from that of `GetDocumentRect` is converted.
+  // Resizes the dialog. A width or height that is the same as in `GetDocumentRect` keeps its exact value in
+  // dialog units.
   void ResizeDocument(ZSIZE pixels);
 
-  // --- On the canvas ---
+  // --- Positions on the canvas, in pixels ---
 
   const Metrics& GetMetrics() const { return metrics_; }
-  ZRECT GetDocumentRect() const;  // the client area
+  ZRECT GetDocumentRect() const;  // the client area of the dialog
   ZRECT GetCaptionRect() const;
-  ZRECT GetFrameRect() const;  // both, with the line around them
+  ZRECT GetFrameRect() const;  // the client area and the caption bar, including the line around them
   ZRECT GetControlRect(size_t position) const { return metrics_.ToPixels(controls_[position].GetUnitRect()); }
-  // Borders count. The primary control comes first, then the others in tab order; but the inside of a group
-  // box comes after all that it frames.
+  // Returns the control at this point, including the border with its handles. If several controls overlap,
+  // the primary one is returned, otherwise the first in tab order. The inside of a group box counts only if
+  // there is no other control.
   std::optional<size_t> ControlFromPoint(ZPOINT point) const;
 
   // --- Controls ---
@@ -62,11 +66,12 @@ class Editor {
   const std::vector<CControl>& GetControls() const { return controls_; }
   size_t Count(Kind kind) const;
 
-  // Carries it out and records the way back. False for an item of no known kind, or one too many for a file.
+  // Makes a change and stores how to undo it. Returns false if the type of an inserted item is unknown, or if
+  // a file can't hold more items.
   bool ProcessToken(const CToken& token);
   void Move(size_t position, const ZRECT& newRect);
-  void Delete();  // what is selected
-  // All that is done while it lives is one step.
+  void Delete();  // deletes the selected controls
+  // All changes during the lifetime of the returned object are undone in a single step.
   [[nodiscard]] UndoBlock StartUndoBlock() { return UndoBlock(undo_); }
   bool CanUndo() const { return !IsSettingTabOrder() && undo_.BlockCount() > 0; }
   void Undo();
@@ -77,25 +82,27 @@ class Editor {
   std::optional<size_t> GetPrimary() const;
   bool IsDocumentSelected() const { return !IsSettingTabOrder() && !GetPrimary(); }
   void SelectDocument();
-  void Select(size_t position);  // alone
+  void Select(size_t position);  // selects only this control
   void AddToSelection(size_t position);
   void Toggle(size_t position);
   void SelectAll();
-  // Selects what the band touches. The control nearest to `start` becomes the primary one.
+  // Selects all controls that intersect the rubber band. The control nearest to `start` becomes the primary
+  // one.
   void RubberBand(const ZRECT& band, ZPOINT start);
-  // One on or back in tab order, with the dialog itself between the last and the first.
+  // Selects the next control in tab order, or the previous one if `step` is -1. Between the last and the
+  // first control, the dialog itself is selected.
   void SelectNext(int step);
 
-  // --- Tab order. All that is done in one spell of this mode is one step ---
+  // --- Tab order mode. All changes until the mode ends are undone in a single step ---
 
   bool IsSettingTabOrder() const { return nextTabNumber_.has_value(); }
   void ToggleTabOrderMode();
   void RestartTabOrder() { nextTabNumber_ = 1; }
-  // Gives the control the next number.
+  // Assigns the next number in the tab order to this control.
   void TabOrder(size_t position);
 
  private:
-  // Each answers its inverse.
+  // These functions make a change and return the token that undoes it.
   CToken Apply(const CInsert& token);
   CToken Apply(const CRemove& token);
   CToken Apply(const CMove& token);

@@ -1,4 +1,4 @@
-// New controls: from the palette, and those that a new template starts with.
+// Creates new controls and new templates
 #pragma once
 
 #include <set>
@@ -7,30 +7,33 @@
 
 namespace stencil {
 
-// Edit boxes, check boxes and radio buttons, which the query names by their numbers.
+// Reports whether this is an edit box, a check box or a radio button. Queries refer to these by number.
 bool IsVariable(Kind kind);
 
-// The number for one more of these: that behind the largest, or else the lowest that is free. None when the
-// template can't have another.
+// Returns the ID for a new control of this type: the highest one in use plus 1, or the lowest free one if
+// that isn't possible. Returns nullopt if the template can't have another control of this type.
 std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind);
 
-// Its place in tab order: before the buttons that end the dialog, when they come last.
+// Returns the position of a new control in tab order. New controls are inserted before OK, Cancel and similar
+// buttons at the end of the dialog.
 size_t GetInsertPosition(const Editor& editor, Kind kind);
 
 bool IsToolEnabled(const Editor& editor, Kind kind);
 
-// Adds a control in the place of the band, or of the usual size at the corner of a narrow or flat one, and
-// selects it. False when the template can't have another.
+// Adds a control with the position and size of the rubber band, and selects it. If the band is too narrow or
+// too flat, the control gets the default size. Returns false if the template can't have another control of
+// this type.
 bool InsertControl(Editor& editor, Kind kind, const ZRECT& band);
-// The same in the first place where it covers nothing, for somebody without a mouse.
+// Adds a control at the first position where it covers no other control. This is for users who work without a
+// mouse.
 bool InsertControl(Editor& editor, Kind kind);
 
 struct WizardChoices {
   std::string caption, query, help;
-  std::set<Kind> controls;  // besides a text, an edit box, OK and Cancel
+  std::set<Kind> controls;  // in addition to a text, an edit box, OK and Cancel, which are always included
 };
 
-// What a template starts with, in the user's language.
+// These functions return the initial contents of a template, with captions in the user's language.
 templates::TemplateFile MakeNewTemplate();
 templates::TemplateFile MakeNewTemplate(const WizardChoices& choices);
 

@@ -5,7 +5,7 @@
 namespace stencil {
 namespace {
 
-// A direction: the edges of a rectangle at which it begins and ends.
+// One of the two directions: the edges where a rectangle begins and ends in this direction
 struct Direction {
   int32_t ZRECT::*near, ZRECT::*far;
 
@@ -55,7 +55,8 @@ int DistanceToCenter(const Editor& editor, Direction direction) {
   return client.*direction.near + room / 2 - bounds.*direction.near;
 }
 
-// In units, since controls that are rounded one by one would shift against each other.
+// Moves the selected controls by the same distance. The distance is in dialog units, because rounding the
+// position of each control in pixels would change the distances between them.
 void MoveTogether(Editor& editor, UnitSize by) {
   for (const size_t position : editor.GetSelected())
     editor.ProcessToken(CMove{position, editor.GetControls()[position].GetUnitRect().Moved(by)});

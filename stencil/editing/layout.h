@@ -1,11 +1,11 @@
-// Moving and sizing what is selected, by command or key.
+// Moves and resizes the selected controls, for the layout commands and the arrow keys
 #pragma once
 
 #include "stencil/editing/editor.h"
 
 namespace stencil {
 
-// With the numbers of their commands.
+// The values are the IDs of the commands.
 enum class LayoutCommand : uint32_t {
   kAlignLeft = 32811,
   kAlignRight,
@@ -23,10 +23,11 @@ enum class LayoutCommand : uint32_t {
 };
 
 bool CanApplyLayout(const Editor& editor, LayoutCommand command);
-// In one step; nothing unless it can.
+// The change can be undone in a single step. Does nothing if `CanApplyLayout` returns false.
 void ApplyLayout(Editor& editor, LayoutCommand command);
 
-// The arrow keys, without and with Shift: a step for each control. None leaves the canvas at its top or left.
+// These functions are called for the arrow keys without and with Shift. The change to each control is undone
+// in a separate step. No control can be moved beyond the top or left edge of the canvas.
 void MoveSelected(Editor& editor, UnitSize offset);
 void ResizeSelected(Editor& editor, UnitSize change);
 

@@ -58,7 +58,8 @@ UnitRect Metrics::ToUnits(const UnitRect& oldRect, const ZRECT& pixels) const {
   UnitRect now = oldRect;
   if (pixels.left != old.left) now.x = ToPosition(UnitsX(pixels.left - origin_.x));
   if (pixels.top != old.top) now.y = ToPosition(UnitsY(pixels.top - origin_.y));
-  // A far edge that has not moved must not do so by two roundings.
+  // If the right or bottom edge hasn't moved, calculate the size from its old position. Rounding the position
+  // and the size separately could move the edge.
   if (pixels.Width() != old.Width())
     now.cx = ToLength(pixels.right == old.right ? oldRect.x + oldRect.cx - now.x : UnitsX(pixels.Width()));
   if (pixels.Height() != old.Height())

@@ -1,6 +1,6 @@
-// The two kinds of coordinates. What is stored is a `UnitRect`, in dialog units from the corner of the
-// dialog's client area. What is shown and clicked is a `ZRECT`, in pixels from the corner of the canvas, and
-// is always derived from that.
+// Conversion between two kinds of coordinates. Files contain a `UnitRect`, in dialog units from the corner of
+// the dialog's client area. The canvas and the mouse use a `ZRECT`, in pixels from the corner of the canvas.
+// Pixels are always calculated from dialog units.
 #pragma once
 
 #include "platform/desk/types.h"
@@ -21,26 +21,28 @@ struct UnitRect {
   UnitRect Moved(UnitSize offset) const;
 };
 
-// The nearest that a file can hold; a length is at least 1.
+// These functions limit a value to what a file can store. A length is at least 1.
 int16_t ToPosition(int units);
 int16_t ToLength(int units);
 
 class Metrics {
  public:
-  // The pixels of four units across and eight down, and of the caption bar.
+  // `baseUnits` is the size in pixels of 4 horizontal and 8 vertical dialog units. `captionHeight` is in
+  // pixels.
   Metrics(ZSIZE baseUnits, int captionHeight);
 
-  // Where the client area begins.
+  // Returns the position of the client area on the canvas.
   ZPOINT GetOrigin() const { return origin_; }
 
-  // Halves are rounded away from zero.
+  // These functions convert a length or an offset. Halves are rounded away from zero.
   int PixelsX(int units) const;
   int PixelsY(int units) const;
   int UnitsX(int pixels) const;
   int UnitsY(int pixels) const;
 
   ZRECT ToPixels(const UnitRect& rect) const;
-  // The place that comes nearest to `wanted`. A number whose pixels are as before is not converted back.
+  // Converts a rectangle to dialog units. Coordinates that are the same in pixels as those of `oldRect` keep
+  // their exact value.
   UnitRect ToUnits(const UnitRect& oldRect, const ZRECT& pixels) const;
 
  private:

@@ -45,7 +45,7 @@ void Mouse::Press(ZPOINT point, Modifiers keys) {
   } else {
     editor_.SelectDocument();
     TrackingRules rules{.canInvert = true};
-    if (tool) rules.minSize = 0;  // a flat band asks for the usual size
+    if (tool) rules.minSize = 0;  // a band without height means that the user wants the default size
     drag_ = Drag{Target::kBand, {ZRECT::FromPositionAndSize(point, {}), HitPart::kBottomRight, point, rules}};
   }
 }

@@ -1,5 +1,5 @@
-// What the left button does on the canvas: selecting, dragging, inserting and numbering. A drag changes
-// nothing until the button goes up.
+// Handles the left mouse button on the canvas: selecting, dragging, inserting and numbering controls.
+// Dragging changes the template only when the button is released.
 #pragma once
 
 #include "stencil/editing/editor.h"
@@ -20,28 +20,28 @@ class Mouse {
  public:
   explicit Mouse(Editor& editor) : editor_(editor) {}
 
-  // None is the selection tool, which also returns after every insertion.
+  // nullopt for the selection tool, which becomes active again after a control was inserted
   std::optional<Kind> tool;
   GridSettings grid;
 
-  // None while nothing snaps.
+  // Returns nullopt if "Snap to Grid" is turned off.
   std::optional<Grid> GetGrid() const;
 
   void Press(ZPOINT point, Modifiers keys = {});
   void MoveTo(ZPOINT point);
-  // False when the template can't have the control that was drawn.
+  // Returns false if the user drew a control that the template can't have.
   bool Release(ZPOINT point);
   void Cancel() { drag_.reset(); }
-  // Whether the properties are to be shown.
+  // Returns whether the properties should be shown.
   bool DoubleClick(ZPOINT point);
 
   bool IsDragging() const { return drag_.has_value(); }
-  // The outlines that follow the pointer.
+  // Returns the outlines that are shown while the user drags something.
   std::vector<ZRECT> GetDragFrames() const;
-  // What the status bar tells of: the rectangle that is dragged, else the primary control, else the client
-  // area. It is measured from the corner of that.
+  // Returns the rectangle that the status bar shows, relative to the corner of the client area. This is the
+  // rectangle that is being dragged, otherwise the primary control, otherwise the client area.
   ZRECT GetStatusRect() const;
-  // The part of something selected that a press here would drag.
+  // Returns the part of a selected object that the user would drag from this point.
   HitPart GetHit(ZPOINT point) const;
 
  private:
@@ -49,11 +49,12 @@ class Mouse {
   struct Drag {
     Target target;
     DragTracker tracking;
-    size_t position = 0;  // of the control
+    size_t position = 0;  // the position of the control in tab order
   };
 
   HitPart GetDocumentHandle(ZPOINT point) const;
-  // Where the selected controls would come to lie.
+  // Returns the moves that would put the selected controls in the positions to which the user has dragged
+  // them.
   std::vector<CMove> GetMoves(const Drag& drag) const;
 
   Editor& editor_;

@@ -6,14 +6,14 @@
 namespace stencil {
 namespace {
 
-// Where a handle lies in one direction, and so which edge it moves.
+// The position of a handle in one direction. It determines which edge the handle moves.
 enum Side { kNear, kBetween, kFar };
 
 struct Sides {
   Side across, down;
 };
 
-// In the order of Hit.
+// in the order of `HitPart`
 constexpr Sides kHandles[] = {{kNear, kNear},    {kFar, kNear},    {kFar, kFar},     {kNear, kFar},
                               {kBetween, kNear}, {kFar, kBetween}, {kBetween, kFar}, {kNear, kBetween}};
 
@@ -21,7 +21,7 @@ struct Span {
   int near, far;
 };
 
-// The same in one direction.
+// The grid in one direction
 struct Axis {
   int origin = 0, step = 1;
   int Snap(int edge) const { return origin + step * ((edge - origin) / step); }
@@ -83,7 +83,7 @@ DragTracker::DragTracker(const ZRECT& rect, HitPart handle, ZPOINT press, const 
 
 void DragTracker::MoveTo(ZPOINT point) {
   hasMoved_ = hasMoved_ || point != startPoint_;
-  if (!hasMoved_) return;  // a mere click snaps nothing
+  if (!hasMoved_) return;  // a click without movement must not move the control to the grid
   const ZPOINT by = point - startPoint_;
   Axis across, down;
   if (const auto& grid = rules_.grid) {

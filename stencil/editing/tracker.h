@@ -1,5 +1,5 @@
-// A rectangle with a border and handles around it: which part a point hits, and what dragging that part makes
-// of it.
+// A rectangle with a border and handles around it. Determines which part is at a point, and how the rectangle
+// changes when that part is dragged.
 #pragma once
 
 #include <optional>
@@ -30,7 +30,7 @@ struct Grid {
 };
 
 struct TrackingRules {
-  int minSize = 2 * kHandleSize;  // of a width or height that is dragged
+  int minSize = 2 * kHandleSize;  // minimum width or height after dragging, in pixels
   bool canInvert = false;
   std::optional<Grid> grid;
 };
@@ -39,9 +39,9 @@ class CTracker {
  public:
   explicit CTracker(const ZRECT& rect) : rect_(Normalized(rect)) {}
 
-  // With the border.
+  // Returns the rectangle including its border.
   ZRECT GetTrueRect() const { return rect_.Inflated(kHandleSize, kHandleSize); }
-  // A short side has no handle in its middle.
+  // Returns the handles around the rectangle. If a side is short, the handle in its middle is left out.
   std::vector<HitPart> GetHandles() const;
   ZRECT GetHandleRect(HitPart handle) const;
   HitPart HitTest(ZPOINT point) const;
@@ -50,13 +50,14 @@ class CTracker {
   ZRECT rect_;
 };
 
-// One drag of a handle, or of the whole rectangle.
+// Follows the mouse while the user drags a handle or the whole rectangle.
 class DragTracker {
  public:
   DragTracker(const ZRECT& rect, HitPart handle, ZPOINT press, const TrackingRules& rules);
 
   void MoveTo(ZPOINT point);
-  // As at the start until the pointer has moved. It may be inverted if the rules allow that.
+  // Returns the original rectangle until the mouse has moved. The left edge can be to the right of the right
+  // edge if the rules allow it.
   const ZRECT& GetRect() const { return rect_; }
   const ZRECT& GetStartRect() const { return start_; }
   ZPOINT GetStartPoint() const { return startPoint_; }

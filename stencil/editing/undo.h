@@ -1,5 +1,5 @@
-// The five changes that can be made to a template's controls, and the stack of those that take them back. A
-// position counts in tab order, from 0.
+// The five changes that can be made to the controls of a template, and the undo history, which consists of
+// such changes, too. Positions are indexes in tab order.
 #pragma once
 
 #include <variant>
@@ -20,7 +20,8 @@ struct CMove {
   size_t position;
   UnitRect rect;
 };
-// The control changes places with the one that has this number, which counts from 1.
+// Exchanges the control with the one that has this number in the tab order. Numbers start at 1, unlike
+// positions.
 struct CTab {
   size_t position, number;
 };
@@ -35,16 +36,16 @@ class CUndo {
  public:
   void Push(CToken token);
   CToken Pop();
-  // What is pushed between the outermost pair of these is one step.
+  // All tokens that are pushed between the outermost pair of these calls are undone in a single step.
   void BeginBlock();
   void EndBlock();
-  // The tokens of the newest step; 0 when there is none.
+  // Returns the number of tokens in the latest step, or 0 if there is nothing to undo.
   size_t BlockCount() const;
 
  private:
   struct Entry {
     CToken token;
-    size_t block;  // where its step begins
+    size_t block;  // index of the first entry of the same step
   };
 
   std::vector<Entry> entries_;

@@ -20,7 +20,7 @@ using enum Kind;
 using templates::TemplateFile;
 using testing::ElementsAre;
 
-// A unit is a pixel, and the client area begins at 6,26.
+// One dialog unit is one pixel, and the client area starts at 6,26.
 const Metrics kPlain({4, 8}, 20);
 const Metrics kAllMetrics[] = {kPlain, {{6, 12}, 20}, {{7, 13}, 19}, {{9, 17}, 23}};
 
@@ -55,7 +55,8 @@ std::string Places(const Editor& editor) {
   return text.substr(0, text.size() - 1);
 }
 
-// A letter for each control: P is the primary one, s another that is selected.
+// Returns one character for each control: P for the primary control, s for other selected controls, - for the
+// rest.
 std::string Marks(const Editor& editor) {
   std::string text;
   for (const CControl& control : editor.GetControls()) text += "-sP"[static_cast<int>(control.selection)];
@@ -212,7 +213,8 @@ TEST_F(Editing, NewControlsComeBeforeTheButtonsThatEndTheDialog) {
   editor.Undo(), editor.Undo();
   EXPECT_THAT(Ids(editor), ElementsAre(65535, 1, 2));
   editor.ToggleTabOrderMode();
-  for (const size_t position : {1, 2, 2}) editor.TabOrder(position);  // the text comes last
+  for (const size_t position : {1, 2, 2})
+    editor.TabOrder(position);  // now the static text is the last control
   editor.ToggleTabOrderMode();
   ASSERT_TRUE(InsertControl(editor, kEdit, {}));
   EXPECT_EQ(Ids(editor).back(), 100);
@@ -330,7 +332,7 @@ TEST_F(Editing, TheWizardPlacesWhatWasChosen) {
 void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
   const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
   const ZPOINT from{below(280), below(200)},
-      to{below(600) - 100, below(500) - 100};  // not at the dialog's handles
+      to{below(600) - 100, below(500) - 100};  // never starts at the handles of the dialog itself
   switch (below(12)) {
     case 0:
       mouse.tool = static_cast<Kind>(below(18));

@@ -69,7 +69,8 @@ class Stencil : public DeskTest {
     ProcessPendingEvents();
     frame.Refresh();
   }
-  // There is no main loop here, which would bring the commands up to date.
+  // These tests don't run a main loop, which would enable and disable the commands. So this updates them
+  // before pressing the key.
   void Key(uint32_t key, uint32_t modifiers = 0) {
     Activate();
     Press(key, modifiers);
@@ -235,7 +236,7 @@ TEST_F(Stencil, MouseAndKeysReachTheCanvas) {
   Place(Kind::kHelp, {20, 50});
   EXPECT_FALSE(frame.GetCommands().IsEnabled(GetToolCommand(Kind::kHelp)) ||
                frame.GetView()->GetMouse().tool);
-  Key('H', kAltModifier);  // the menu's letter, and the button's
+  Key('H', kAltModifier);  // both the menu and the button have this mnemonic
   EXPECT_TRUE(QApplication::activePopupWidget());
   Press(VK_ESCAPE);
 }

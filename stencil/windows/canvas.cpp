@@ -13,7 +13,7 @@ namespace {
 
 using desk::ToQt;
 
-// A line of one pixel just inside the rectangle, sharp at every scale.
+// Draws a line with a width of one pixel just inside the rectangle. The line is sharp at every display scale.
 void Outline(QPainter& painter, const QRect& rect, const QColor& color, Qt::PenStyle style = Qt::SolidLine) {
   constexpr double kHalf = 0.5;
   painter.setPen(QPen(color, 1, style, Qt::FlatCap, Qt::MiterJoin));
@@ -100,14 +100,14 @@ void Canvas::Update() {
     all = all.United(editor_.GetControlRect(position));
   setMinimumSize(all.right + kHandleSize, all.bottom + kHandleSize);
   update();
-  UpdateOverlay();  // also above the opaque controls, which that leaves out
+  UpdateOverlay();  // update() doesn't repaint the overlay above opaque controls
 }
 
 void Canvas::UpdateOverlay() {
   overlay_->update();
 }
 
-// A widget is kept for as long as there is a control that looks like it.
+// Updates the widgets on the canvas. Existing widgets are reused for controls that look the same.
 void Canvas::UpdateControls() {
   const Metrics& metrics = editor_.GetMetrics();
   std::vector<ShownControl> spare = std::exchange(shown_, {});
@@ -134,7 +134,7 @@ void Canvas::UpdateControls() {
   if (isReordered) UpdateStackingOrder();
 }
 
-// The first in tab order lies on top, but group boxes lie below what they frame.
+// Puts the first control in tab order on top. Group boxes are below the controls that they surround.
 void Canvas::UpdateStackingOrder() {
   for (const bool groups : {true, false}) {
     for (size_t position = shown_.size(); position-- > 0;) {

@@ -1,5 +1,6 @@
-// The picture of a template: the dialog's face, real widgets for its controls, and above those a clear widget
-// with handles, tab numbers and the frames of a drag. It takes no input.
+// The area that shows a template: the background of the dialog, real widgets for its controls, and a
+// transparent widget on top with handles, tab numbers and the outlines of dragged objects. The canvas doesn't
+// handle any input.
 #pragma once
 
 #include <QWidget>
@@ -12,9 +13,10 @@ class Canvas : public QWidget {
  public:
   Canvas(const Editor& editor, const Mouse& mouse);
 
-  // Follows the editor, whatever has changed in it.
+  // Updates everything. Call this after any change in the editor.
   void Update();
-  // The same when only the selection or a drag has.
+  // Updates only the handles and outlines. Call this if only the selection changed or something is being
+  // dragged.
   void UpdateOverlay();
 
  protected:

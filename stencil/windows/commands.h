@@ -1,5 +1,5 @@
-// The numbers of this program's commands, which are also those of their texts and pictures. Those of the
-// layout are `Layout`.
+// IDs of this program's commands. The texts and pictures of a command have the same ID. The IDs of the layout
+// commands are in `LayoutCommand`.
 #pragma once
 
 #include "stencil/editing/editor.h"
@@ -7,7 +7,7 @@
 namespace stencil {
 
 enum StencilCommand : uint32_t {
-  kSelectTool = 32768,  // the others follow in the order of their kinds
+  kSelectTool = 32768,  // the commands for the other tools follow in the order of `Kind`
   kGridSettings = 32810,
   kTabOrder = 32823,
   kSelectAll,
@@ -30,7 +30,7 @@ constexpr uint32_t GetToolCommand(Kind kind) {
   return kSelectTool + 1 + static_cast<uint32_t>(kind);
 }
 
-// The status bar's.
+// IDs of the fields in the status bar
 constexpr int kPositionPane = 32800, kSizePane = 32801;
 
 }  // namespace stencil

@@ -102,7 +102,7 @@ void CMainFrame::AddFrameCommands() {
                 .checked = [this] { return !statusBar()->isHidden(); }});
   commands.Add({kHelpContents, [] { ShowHelp(kContentsTopic); }, {}, "F1"});
   commands.Add({kAbout, [this] { ShowAboutBox(this, kStencil, kAboutDialog, msg::kAboutEditor); }});
-  // A template's window is a single pane.
+  // F6 usually moves to the next pane. A template's window has only one, so F6 moves to the next window.
   for (const auto& [number, key] : {std::pair(kNextWindow, "F6"), std::pair(kPreviousWindow, "Shift+F6")})
     commands.GetAction(number)->setShortcuts(commands.GetAction(number)->shortcuts() << QKeySequence(key));
 }

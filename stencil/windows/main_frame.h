@@ -35,13 +35,13 @@ class CMainFrame : public workbench::MainWindow {
 
  private:
   using Rule = std::function<bool(CStencilView&)>;
-  // A command on the active template.
+  // A command that changes or uses the active template
   struct ViewCommand {
     uint32_t id;
     std::function<void(CStencilView&)> run;
-    Rule enabled;  // none: whenever there is a template
+    Rule enabled;  // if empty, the command is enabled whenever a template is open
     const char* keys = "";
-    QIcon icon;  // none: the picture of its number, if there is one
+    QIcon icon;  // if empty, the picture with the command's ID is used, if there is one
     Rule checked;
   };
 

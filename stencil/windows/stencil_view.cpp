@@ -57,7 +57,7 @@ CStencilView::CStencilView(CStencilDoc& document, std::function<void()> onStatus
       mouse_(document.GetEditor()),
       canvas_(new Canvas(document.GetEditor(), mouse_)) {
   setWidgetResizable(true);
-  setWidget(canvas_);  // its events now pass `eventFilter`
+  setWidget(canvas_);  // from now on, the events of the canvas are passed to `eventFilter`
   setFocusPolicy(Qt::StrongFocus);
   canvas_->setMouseTracking(true);
   canvas_->Update();
@@ -71,7 +71,7 @@ void CStencilView::Update() {
   onStatusChanged_();
 }
 
-// Tells screen readers what is selected, or where it has been moved.
+// Updates the texts for screen readers, and announces a new selection or the new position of a control.
 void CStencilView::UpdateAccessibleText() {
   const auto nameOf = [](Kind kind) { return workbench::Text(GetToolCommand(kind)).section('\n', 1, 1); };
   const std::vector<CControl>& controls = GetEditor().GetControls();
@@ -102,7 +102,8 @@ void CStencilView::ScrollToPrimary() {
   const auto primary = GetEditor().GetPrimary();
   if (!primary) return;
   canvas_->Update();
-  QCoreApplication::sendPostedEvents(this, QEvent::LayoutRequest);  // the canvas may have grown
+  QCoreApplication::sendPostedEvents(
+      this, QEvent::LayoutRequest);  // resize the scroll area now, because the canvas may have grown
   const ZPOINT center = GetEditor().GetControlRect(*primary).Center();
   ensureVisible(center.x, center.y);
 }
@@ -135,7 +136,8 @@ void CStencilView::Paste() {
 
 bool CStencilView::event(QEvent* event) {
   if (event->type() != QEvent::ShortcutOverride || !mouse_.IsDragging()) return QScrollArea::event(event);
-  event->accept();  // no command may change the controls under a drag
+  event->accept();  // treat it as a normal key press, so that no command can change the controls while the
+                    // user is dragging them
   return true;
 }
 
@@ -187,7 +189,7 @@ void CStencilView::keyPressEvent(QKeyEvent* event) {
   Update();
 }
 
-// The button may go up elsewhere now.
+// Cancels dragging, because the mouse button may be released in another window.
 void CStencilView::focusOutEvent(QFocusEvent* event) {
   mouse_.Cancel();
   canvas_->UpdateOverlay();

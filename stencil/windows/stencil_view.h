@@ -1,4 +1,5 @@
-// The inside of a template's window: it scrolls the canvas, and hands mouse and keys to the editor.
+// The contents of a template's window. It scrolls the canvas, and passes mouse and keyboard input to the
+// editor.
 #pragma once
 
 #include <QScrollArea>
@@ -12,13 +13,14 @@ class Canvas;
 
 class CStencilView : public QScrollArea {
  public:
-  // `statusChanged` is called while a drag goes on too.
+  // `onStatusChanged` is called when the status bar needs an update, even while the user is dragging
+  // something.
   CStencilView(CStencilDoc& document, std::function<void()> onStatusChanged);
 
   Editor& GetEditor() const { return document_.GetEditor(); }
   Mouse& GetMouse() { return mouse_; }
 
-  // For whoever has changed either of these.
+  // Call this after any change to the editor or the mouse tool.
   void Update();
 
   void Copy() const;
@@ -30,7 +32,9 @@ class CStencilView : public QScrollArea {
   bool eventFilter(QObject* watched, QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
-  bool focusNextPrevChild(bool) override { return false; }  // Tab is ours
+  bool focusNextPrevChild(bool) override {
+    return false;
+  }  // the Tab key selects the next control on the canvas instead
 
  private:
   void OnMouse(const QMouseEvent& event);
@@ -44,7 +48,7 @@ class CStencilView : public QScrollArea {
   Mouse mouse_;
   Canvas* canvas_;
   ZPOINT pointer_;
-  bool showPropertiesOnRelease_ = false;  // once the button of a double click is up
+  bool showPropertiesOnRelease_ = false;  // set by a double click until the mouse button is released
 };
 
 }  // namespace stencil
