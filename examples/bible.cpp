@@ -39,8 +39,8 @@ struct Book {
   std::vector<Chapter> chapters;
 };
 
-// A chapter begins with a line such as "1 Samuel 3". Its verses follow: "  1 And the child Samuel
-// ministered".
+// Reads the output of the command "bible". Each chapter starts with a line such as "1 Samuel 3", followed by
+// its verses, such as "  1 And the child Samuel ministered".
 std::vector<Book> ReadBooks() {
   std::unique_ptr<FILE, int (*)(FILE*)> text(popen("bible -l2000 Gen1:1-Rev22:21", "r"), pclose);
   std::vector<Book> books;
@@ -68,7 +68,7 @@ std::vector<Book> ReadBooks() {
 
 constexpr int32_t kTwipsPerPoint = 20;
 constexpr uint32_t kEveryMember = 0xFFFFFFFF;
-constexpr uint32_t kBlue = 0x7A4A1F;  // red is the low byte
+constexpr uint32_t kBlue = 0x7A4A1F;  // colors are 0xBBGGRR: the lowest byte is red
 constexpr uint32_t kLinkBlue = 0xB85C0B, kLinkGreen = 0x3C7A14, kYellow = 0x80FFFF;
 constexpr tagTAVSTYLE kNoNextStyle{sizeof kNoNextStyle};
 
@@ -78,7 +78,7 @@ tagTAVCHARA Characters(int32_t points) {
   format.mask = kEveryMember;
   strcpy(format.fontName, "Times New Roman");
   format.fontSize = points * kTwipsPerPoint;
-  format.textColor = format.backColor = TAVCOLOR_SPECIAL;  // ink on paper
+  format.textColor = format.backColor = TAVCOLOR_SPECIAL;  // the reader's default colors
   return format;
 }
 
@@ -94,7 +94,7 @@ tagTAVPARA Paragraph(int32_t pointsBefore, int32_t pointsAfter, bool isCentered)
   return para;
 }
 
-// The stored text of a popup.
+// Converts the text of a popup to the form in which infobases store it.
 std::string PopupText(const std::string& text) {
   struct Stored : tagTAVWRITE {
     std::string bytes;
@@ -120,9 +120,9 @@ class Bible {
     testament_ = AddLevel("Testament", 24, true);
     book_ = AddLevel("Book", 18, true);
     chapter_ = AddLevel("Chapter", 14, false);
-    const tagTAVID verses{};  // the records without a level
+    const tagTAVID verses{};  // an empty ID stands for records without a level
     tagTAVPARA spaced = Paragraph(0, 6, false);
-    spaced.lineSpacing = 0x4001;  // a line and a quarter
+    spaced.lineSpacing = 0x4001;  // 1.25 lines
     const tagTAVCHARA plain = Characters(12);
     Check(Tav_WriteLevelA(infobase, &verses, &kNoNextStyle, &spaced, &plain));
     tagTAVCHARA small = Characters(9);
@@ -153,7 +153,7 @@ class Bible {
 
   tagTAVID AddLevel(const char* name, int32_t points, bool isCentered) {
     tagTAVPARA para = Paragraph(isCentered ? 14 : 10, points / 3, isCentered);
-    para.flag2 = 1;  // on paper it stays with the text below
+    para.flag2 = 1;  // when printed, the heading stays on the same page as the text below it
     tagTAVCHARA format = Characters(points);
     format.bold = 1;
     format.textColor = kBlue;
@@ -215,7 +215,8 @@ class Bible {
     Token(TXR_LINK);
   }
 
-  // The stored form of a query that has only words is its text.
+  // Queries in links must be in their stored form. If a query consists only of words, this is the same as its
+  // text.
   void WriteFirstPage(const std::string& firstChapter) {
     const tagTAVID edition = AddNamedPopup("This Edition",
                                            "The translation of 1611, in the spelling of 1769: 66 books and "
@@ -288,8 +289,8 @@ class Bible {
 
   tagTAV* infobase_;
   tagTAVID testament_, book_, chapter_, reference_;
-  tagTAVID leading_, opening_;                // the styles of links
-  std::map<std::string, tagTAVID> chapters_;  // their destinations, by name
+  tagTAVID leading_, opening_;                // the two styles of links
+  std::map<std::string, tagTAVID> chapters_;  // link destinations of the chapters, by name
   tagTAVRECORD* record_ = nullptr;
   bool hasBegun_ = false;
 };
@@ -312,7 +313,7 @@ tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path) {
   return infobase;
 }
 
-// Null when there is none: a file whose making was broken off is deleted when it is opened.
+// Returns null if there is no infobase. If its creation was interrupted, opening the file deletes it.
 tagTAV* OpenIfThere(tagTAVSESSION* session, const char* path) {
   tagTAV* infobase = nullptr;
   if (access(path, F_OK) != 0) return nullptr;
@@ -329,7 +330,8 @@ tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path) {
 }
 
 tagTAV* OpenOrCreateNotes(tagTAVSESSION* session, const std::string& biblePath) {
-  const std::string path = std::filesystem::absolute(biblePath);  // the notes name their book
+  const std::string path =
+      std::filesystem::absolute(biblePath);  // the notes contain the path of the book, so make it absolute
   const std::string notes = std::filesystem::path(path).replace_extension(".sdw");
   if (tagTAV* infobase = OpenIfThere(session, notes.c_str())) return infobase;
 

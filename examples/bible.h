@@ -1,4 +1,4 @@
-// The King James Bible as an infobase, made from what the command "bible" prints.
+// Creates an infobase with the King James Bible from the output of the command "bible"
 #pragma once
 
 #include <stdexcept>
@@ -10,9 +10,9 @@ inline void Check(int32_t result) {
   if (result != TAV_OK) throw std::runtime_error(Tav_GetErrorA());
 }
 
-// A file that is there is never made again: it may hold its reader's notes.
+// Never replaces an existing file, because it may contain the reader's notes.
 tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path);
 
-// The book with all that its reader marks, notes and changes. That lies in a shadow beside it, and the book
-// itself can only be read from then on.
+// Opens the book together with everything that its reader has highlighted, noted or changed. This is stored
+// in a separate file next to the book, the shadow. From then on, the book itself is read-only.
 tagTAV* OpenOrCreateNotes(tagTAVSESSION* session, const std::string& biblePath);

@@ -1,9 +1,11 @@
-// concordance INFOBASE [QUERY]: a host of the controls library. It shows contents, headings, text and hit
-// list of an infobase in four panes; `scripture` makes one to try it on.
+// Usage: concordance INFOBASE [QUERY]
 //
-//   F2  ask                       F5  context lines                                F8  ask in plain words
-//   F3  hit counts                F6  only the pane with the focus, or all again   F9  ask by a form
-//   F4  only headings with hits   F7  contents and hit list into concordance.pdf
+// Shows how to use the controls library. Four panes contain the contents, headings, text and hit list of an
+// infobase. `scripture` creates an infobase to try it with.
+//
+//   F2  enter a query             F5  show words around hits                       F8  search with plain words
+//   F3  show numbers of hits      F6  maximize or restore the current pane         F9  search with a form
+//   F4  only headings with hits   F7  print contents and hit list to concordance.pdf
 #include <iostream>
 #include <stdexcept>
 
@@ -31,7 +33,7 @@ void Must(int32_t code, const char* (*error)() = ZrCtrl_GetErrorA) {
   if (code != 0) throw std::runtime_error(platform::MixedToUtf8(error()));
 }
 
-// A query template, as an author would draw it. It is never saved.
+// Adds a query template to the infobase, like one that an author has created. It is never saved.
 void AddForm(tagTAV* infobase) {
   using enum templates::Kind;
   templates::TemplateFile form{
@@ -77,7 +79,7 @@ class Concordance {
     strip_ = AddPane(1, kReferenceClass, 0);
     text_ = AddPane(2, kDocumentClass, WS_VSCROLL);
     hits_ = AddPane(3, kHitListClass, 0);
-    // The hit list's scroll bar is the host's, in a strip of its pane.
+    // The program itself must create the scroll bar of the hit list, in an area next to its pane.
     bar_ = Wnd_Create({kScrollBarClass, "", WS_VISIBLE | SBS_VERT, {}, frame_});
     PaneMgr_AddAttachment(panes_, 3, kPaneRight, Style_Metric(Metric::kScrollBarWidth));
     Place();
@@ -110,7 +112,7 @@ class Concordance {
     return key >= VK_F2 && key <= VK_F9;
   }
 
-  // The strip follows the text.
+  // Updates the strip with the headings after the text was scrolled.
   void Idle() {
     tagDOCUMENTVIEWPOS place = {};
     Document_GetViewPos(text_, &place);

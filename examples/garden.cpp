@@ -1,5 +1,5 @@
-// Makes an infobase, writes some records, asks a question, prints what answers it and adds to that. With an
-// installed suite:
+// Creates an infobase, writes some records, runs a query, prints the results and changes one of the records.
+// If the suite is installed, build this program as follows:
 //
 //   lib=/usr/local/lib/brixa
 //   g++ -std=c++20 -I/usr/local/include/brixa garden.cpp $lib/tavmgr4.so -Wl,-rpath,$lib -o garden
@@ -26,7 +26,7 @@ static void Check(int32_t result) {
 static int Print(void*, uint32_t code, uintptr_t a, uintptr_t b) {
   if (code == TXR_DATA_BLOCK) printf("\n%.*s: ", static_cast<int>(b), reinterpret_cast<const char*>(a));
   if (code == TXR_TEXT) printf("%.*s", static_cast<int>(b), reinterpret_cast<const char*>(a));
-  if (code == TXR_SPAN_A) printf("*");  // a hit begins or ends
+  if (code == TXR_SPAN_A) printf("*");  // at the beginning and the end of each hit
   return 1;
 }
 static int Copy(void* record, uint32_t code, uintptr_t a, uintptr_t b) {
@@ -41,17 +41,18 @@ int main() {
   Check(Tav_CreateSession(&session));
   Check(Tav_CreateInfobaseA(session, "garden.tav", nullptr, &garden));
 
-  // Headings need a level, and fields, places and formats are defined before text uses them. The formats of a
-  // level give every member, others only what they change.
+  // Headings need a level. Levels, fields, link destinations and formats must be defined before the text can
+  // use them. The format of a level must set every member; other formats set only the members that they
+  // change.
   tagTAVSTYLE style;
   tagTAVPARA para;
   tagTAVCHARA large, italic, underlined;
   TAV_INIT(style), TAV_INIT(para), TAV_INIT(large), TAV_INIT(italic), TAV_INIT(underlined);
   para.mask = large.mask = 0xFFFFFFFF;
-  para.spaceBefore = 200;  // twips, of which a point has 20
+  para.spaceBefore = 200;  // 20 twips are one point
   strcpy(large.fontName, "Times New Roman");
   large.fontSize = 320;
-  large.textColor = large.backColor = TAVCOLOR_SPECIAL;  // ink on paper; 0 is black
+  large.textColor = large.backColor = TAVCOLOR_SPECIAL;  // the reader's default colors; 0 would be black
   italic.mask = TAVCHAR_ITALIC;
   italic.italic = 1;
   underlined.mask = TAVCHAR_UNDERLINE;
@@ -98,8 +99,8 @@ int main() {
   Check(Tav_ReadPageRecordsA(page, 0, count.view, Print, nullptr));
   printf("\n");
 
-  // Others may change records as well. So first open the one to change, which keeps them out until the save,
-  // and then read its present text. What is written replaces all of that.
+  // Other users may change records at the same time. So first open the record, which locks it until you save,
+  // and then read its current text. The new text replaces all of the old one.
   tagTAVID id;
   Check(Tav_AddPageA(binder, "[include:[hitrecords][fulltext]]", &page));
   Check(Tav_GetRecordID(page, 0, &id));

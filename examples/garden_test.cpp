@@ -13,7 +13,8 @@ using testing::StartsWith;
 
 using GardenTest = platform::TestFolder;
 
-// As the reader paints it, on white paper.
+// Checks that the text and background colors are different when the reader shows the text on a white
+// background.
 void ExpectReadable(const char* name, const tagTAVCHARA& format) {
   const auto color = [&](uint32_t member, uint32_t given, uint32_t usual) {
     return !(format.mask & member) || (given & TAVCOLOR_SPECIAL) ? usual : given;

@@ -1,8 +1,9 @@
-// scripture INFOBASE [QUERY]: finds verses of the King James Bible, as the reader does.
+// Usage: scripture INFOBASE [QUERY]
 //
-// The first start makes the infobase from what the command "bible" prints, and a shadow for its reader's
-// notes. Without a query it asks for queries, one a line, and shows ten hits at a time. With "--make" in the
-// place of a query it only makes both files.
+// Finds verses of the King James Bible, with the same query language as the reader. When started for the
+// first time, it creates the infobase from the output of the command "bible", and a shadow for the reader's
+// notes. If no query is given, it reads queries from the terminal, one per line, and shows ten hits at a
+// time. If the query is "--make", it only creates the two files.
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -23,8 +24,8 @@ const bool isTerminal = isatty(STDOUT_FILENO);
 const std::string kHit = isTerminal ? "\033[1;33m" : "*", kHitEnd = isTerminal ? "\033[0m" : "*";
 const std::string kDim = isTerminal ? "\033[36m" : "", kDimEnd = isTerminal ? "\033[0m" : "";
 
-// From the reader's query language. Terminals mostly give UTF-8, and infobases are Windows-1252. The map of a
-// faulty query tells what is wrong.
+// Translates a query from the language of the reader to that of the engine. Terminals usually use UTF-8, but
+// infobases use Windows-1252. If the query contains an error, the query map describes it.
 std::string Translate(const std::string& asked) {
   static tagQUERYCOMPONENT* component = nullptr;
   if (!component && Query_StartQuery(0, &component, nullptr, 0) != QUERY_OK)
@@ -38,8 +39,8 @@ std::string Translate(const std::string& asked) {
   return text.c_str();
 }
 
-// Gathers a record and prints it once it is whole, below its headings when they are not those of the last
-// one.
+// Collects the text of a record and prints it when it is complete. The headings above it are printed only if
+// they differ from those of the previous record.
 class Printer {
  public:
   static int Take(void* printer, uint32_t token, uintptr_t a, uintptr_t b) {
@@ -112,7 +113,7 @@ class Answers {
     const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
     shown_ = 0;
     count_ = count.view;
-    // The query map also tells how often each word occurs.
+    // The query map also contains the number of hits for each word.
     Map map;
     Check(Tav_EnumQueryMapA(binder_, Map::Take, &map));
     if (!map.message.empty()) throw std::runtime_error(platform::ToUtf8(map.message));
@@ -160,7 +161,7 @@ int main(int argc, char** argv) try {
   Answers answers(infobase);
   std::string asked;
   for (int i = 2; i < argc; ++i) {
-    // The shell has taken the quotes off a phrase.
+    // The shell has removed the quotation marks around phrases, so add them again.
     const std::string word = argv[i];
     const bool isPhrase = word.find(' ') != word.npos && word.find_first_of("\"[") == word.npos;
     asked += (i > 2 ? " " : "") + (isPhrase ? '"' + word + '"' : word);

@@ -12,7 +12,7 @@ using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
 
-// A short text stands in for the whole book.
+// Uses a short text instead of the whole Bible.
 class ScriptureTest : public platform::TestFolder {
  protected:
   void SetUp() override {
@@ -39,7 +39,10 @@ class ScriptureTest : public platform::TestFolder {
 };
 
 TEST_F(ScriptureTest, AnswersWhatTheReaderUnderstands) {
-  EXPECT_THAT(Run("'heaven%'"), StartsWith("1 hit "));  // also while the infobase is new
+  EXPECT_THAT(
+      Run("'heaven%'"),
+      StartsWith(
+          "1 hit "));  // this also checks that the first query works right after the infobase was created
   EXPECT_THAT(Run("light there"),
               AllOf(StartsWith("1 hit "), HasSubstr("The Old Testament \\ Genesis \\ Chapter 1"),
                     HasSubstr("Genesis 1:3 And God said, Let *there* be *light*:")));

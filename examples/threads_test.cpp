@@ -1,4 +1,4 @@
-// Several threads of one process, each with a session of its own, as a server of queries has them.
+// Tests several threads in one process, each with its own session, as in a server that answers queries
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -19,7 +19,7 @@ void Write(tagTAV* infobase, const std::string& text) {
   ASSERT_EQ(Tav_CloseRecord(record, nullptr), 0) << Tav_GetErrorA();
 }
 
-// The text of the records that a query finds.
+// Returns the text of all records that match the query.
 std::string Ask(tagTAV* infobase, const std::string& query) {
   const char* hits = "[include:[hitrecords][fulltext]]";
   tagTAVPAGE* page;
