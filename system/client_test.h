@@ -1,4 +1,4 @@
-// For tests that use infobases as a program does, through the built libraries.
+// Fixture for tests that use infobases like any other program, through the built libraries
 #pragma once
 
 #include <gmock/gmock.h>
@@ -54,7 +54,7 @@ class ClientTest : public platform::TestFolder {
     Write(record, tokens);
   }
 
-  // A page on a query, for as long as this lives.
+  // The results of a query. The destructor closes the query.
   struct Page {
     Page(tagTAV* infobase, const std::string& query, const char* view) {
       EXPECT_TAV(Tav_CreateBinderA(infobase, query.c_str(), 1, &view, &page, &binder));
@@ -80,7 +80,7 @@ class ClientTest : public platform::TestFolder {
     tagTAVBINDER* binder = nullptr;
   };
 
-  // The texts of the records that a query finds, or of all without one.
+  // Returns the texts of all records that match the query, or of all records if the query is empty.
   static std::vector<std::string> Find(tagTAV* infobase, const std::string& query = "") {
     const Page hits(infobase, query, query.empty() ? "" : "[include:[hitrecords][fulltext]]");
     const auto take = [](void* text, uint32_t code, uintptr_t a, uintptr_t b) {

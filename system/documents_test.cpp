@@ -1,4 +1,4 @@
-// The documents for developers link to files that are there, and name such files and folders.
+// Checks that all links, paths and file names in the documentation for developers are valid
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// All files and folders of the sources, from the top and with a slash before them.
+// Returns all files and folders of the source tree. Paths are relative to its root and start with a slash.
 std::set<std::string> ListSources(const fs::path& root) {
   std::set<std::string> paths;
   for (fs::recursive_directory_iterator at(root), end; at != end; ++at) {
@@ -29,7 +29,7 @@ std::set<std::string> ListSources(const fs::path& root) {
   return paths;
 }
 
-// What stands between these, on one line and without a blank.
+// Returns all texts between `before` and `behind` that are on one line and contain no blanks.
 std::vector<std::string> FindAll(const std::string& text, std::string_view before, char behind) {
   std::vector<std::string> found;
   for (size_t at = text.find(before); at != text.npos; at = text.find(before, at)) {
@@ -42,7 +42,8 @@ std::vector<std::string> FindAll(const std::string& text, std::string_view befor
   return found;
 }
 
-// Whether it has the form of a file or folder of the sources, as in `platform/file.h` and `platform/`.
+// Reports whether this looks like a file or folder in the source tree, such as `platform/file.h` or
+// `platform/`.
 bool IsPath(const std::string& name) {
   constexpr std::string_view kEndings[] = {"/", ".h", ".cpp", ".md", ".forms"};
   return !name.empty() && std::islower(name[0]) && !name.starts_with("build/") &&
@@ -66,7 +67,7 @@ TEST(Documents, LeadToFilesThatAreThere) {
       EXPECT_TRUE(fs::exists(root.string() + folder + link)) << document << " links to " << link;
     }
 
-    // By the path from the top, or by its end below the document's folder.
+    // A document can use the path from the root, or the end of a path in its own folder.
     for (std::string name : FindAll(text, "`", '`')) {
       if (!IsPath(name)) continue;
       if (name.ends_with('/')) name.pop_back();

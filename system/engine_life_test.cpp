@@ -1,4 +1,5 @@
-// An infobase's whole life in the built manager, binding, engine and language module.
+// Tests the life cycle of infobases with the built libraries: manager, server binding, engine and language
+// module
 #include <sys/wait.h>
 
 #include <QMimeDatabase>
@@ -175,7 +176,7 @@ TEST_F(EngineLife, ARefusedLinkLeavesTheRestOfItsRecord) {
   EXPECT_THAT(Find(infobase, "here"), ElementsAre("See here too"));
 }
 
-// Programs in other languages can't always keep their exceptions from it.
+// Programs in other languages can't always prevent exceptions in their callbacks.
 TEST_F(EngineLife, SurvivesWhateverAFunctionOfTheProgramThrows) {
   tagTAV* infobase = Create("law.tav", 0);
   Prepend(infobase, {Text("The oak stands.")});

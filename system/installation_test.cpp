@@ -1,4 +1,4 @@
-// The installed tree works by itself, wherever it lies, for a user who cannot write to it.
+// Checks that the installed product works in any folder, and for users who have no permission to change it
 #include <gmock/gmock.h>
 
 #include "platform/test_folder.h"
@@ -18,8 +18,8 @@ class Installation : public testing::Test {
     GTEST_SKIP() << "Only the plain build is installed.";
 #endif
     setenv("BUILD", build_.c_str(), 1);
-    // As if the suite had been cloned and built in a folder whose name has a blank, by somebody who keeps new
-    // files to himself.
+    // Simulates a suite that was cloned and built in a folder whose name contains a blank, by a user whose
+    // new files can't be read by others.
     Shell(
         "chmod 755 . && clone=$(realpath \"$BUILD/sources\") && ln -s \"$clone\" 'a clone' && "
         "(umask 077 && mkdir -p own/folder && touch own/folder/file) && "
@@ -38,7 +38,9 @@ class Installation : public testing::Test {
     return output;
   }
 
-  std::string folder_ = testing::TempDir() + "installed_XXXXXX";  // where programs may run
+  std::string folder_ =
+      testing::TempDir() + "installed_XXXXXX";  // not in the folder for temporary data, because programs must
+                                                // be allowed to run here
   const std::string build_ = platform::GetBuildPath("");
 };
 
@@ -88,7 +90,8 @@ TEST_F(Installation, KeepsTheWordsThatWereAdded) {
 
 using RunScript = Installation;
 
-// Sources of packages that are gone, and what other work has left in the shell.
+// Simulates a computer with package sources that no longer exist, and a shell with variables that could
+// change how the scripts work.
 TEST_F(RunScript, OpensTheBookOnAComputerThatHasBeenUsed) {
   Shell(
       "mkdir -p bin clone/tools && cp \"$BUILD/sources/run\" \"$BUILD/sources/CMakePresets.json\" clone && "

@@ -1,4 +1,4 @@
-// The reader as somebody hears it who does not see it: over a real accessibility bus.
+// Tests the reader as users with a screen reader experience it, through a real accessibility bus
 #include <signal.h>
 
 #include "client_test.h"
@@ -45,7 +45,7 @@ class ScreenReader : public ClientTest {
     heard_ = Shell("wc -c <speech");
     Desktop("run", "xdotool key " + keys);
   }
-  // Since the last key.
+  // Waits until the screen reader has said this line after the last key press.
   void Hear(const std::string& line) const {
     std::string speech;
     for (int tries = 0; tries < 300; ++tries, usleep(100'000)) {

@@ -1,4 +1,4 @@
-// The examples of docs/server_queries.md give what that page says.
+// Checks that the examples in docs/server_queries.md return the results that the document shows
 #include <fstream>
 
 #include "client_test.h"
@@ -52,10 +52,12 @@ class ServerQueries : public ClientTest {
     ASSERT_TAV(Tav_CommitA(garden_, nullptr, nullptr));
   }
 
-  // The numbers of a page's records, and the message of its query.
+  // Returns the numbers of the records on a page of results, and the error message of the query if there is
+  // one.
   std::string Answer(const std::string& query, const std::string& description) {
     const Page all(garden_, "", ""), page(garden_, "", description.c_str());
-    EXPECT_TAV(Tav_ChangeQueryA(page.binder, query.c_str(), nullptr, nullptr));  // which keeps the message
+    EXPECT_TAV(Tav_ChangeQueryA(page.binder, query.c_str(), nullptr,
+                                nullptr));  // unlike creating a binder, this keeps the error message
     std::string answer;
     for (uint32_t i = 0; i < page.Count(); ++i)
       for (uint32_t number = 0; number < all.Count(); ++number)

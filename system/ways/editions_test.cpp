@@ -29,7 +29,8 @@ class Editions : public WorkflowTest {
       {"Text", "diary.txt"},
   };
 
-  // Builds an edition that continues `master`, if there is one. Returns how many records do.
+  // Builds an edition based on `master`, if one is given. Returns how many of its records were recognized as
+  // records of the master.
   Counts Build(const std::string& name, const std::vector<Source>& sources, const std::string& master) {
     std::string project = "/T Garden\n/N " + name + ".tav\n";
     if (!master.empty()) project += "/M " + master + ".tav\n";
@@ -51,7 +52,7 @@ class Editions : public WorkflowTest {
   }
 };
 
-// Each source brings levels of its own, so that all others stand deeper or less deep.
+// Each source has its own levels, so adding or removing a source changes the depth of all other levels.
 TEST_F(Editions, ContinueWhateverIsAddedOrLeftOut) {
   WriteFile(
       "letter.rtf",

@@ -47,7 +47,8 @@ TEST_F(Producer, ValidatesBuildsProtectsAndConfirmsABookThatReadsAsItsSources) {
     Find(cell);
     EXPECT_EQ(Document_GetTableCols(Text()), 2u) << cell;
   }
-  EXPECT_THAT(document::DescribeRecord(StoredRecord(Find("Drawing"))), HasSubstr("Drawing @"));  // an object
+  EXPECT_THAT(document::DescribeRecord(StoredRecord(Find("Drawing"))),
+              HasSubstr("Drawing @"));  // an embedded object
 }
 
 TEST_F(Producer, LearnsOfABrokenLinkFromTheReport) {

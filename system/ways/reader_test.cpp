@@ -19,7 +19,7 @@ using common::HasMessage;
 using testing::AllOf;
 using testing::Not;
 
-// While it lives, this thread may write only what a file's permissions allow, also as the administrator.
+// During the lifetime of this object, file permissions also apply to this thread if it runs as root.
 class ObeyedPermissions {
  public:
   ObeyedPermissions() {
@@ -40,7 +40,8 @@ class Reader : public WorkflowTest {
   static constexpr int32_t kHighlighterDialog = 135, kBookmarkDialog = 125, kPrintDialog = 128;
   static constexpr int32_t kHighlighters = 186, kPrinters = 1139, kCheckedBranches = 1062;
 
-  // The next file dialog is given the type whose name holds these words.
+  // Fills in the next file dialog: selects the file type whose name contains `type`, and enters the file
+  // name.
   void OnFile(const std::string& type, const std::string& name) {
     ExpectDialog(kFileDialog, [=, this](ZWND dialog) {
       const ZWND field = Wnd_GetFocus();
@@ -79,7 +80,7 @@ class Reader : public WorkflowTest {
     SavePopup();
   }
 
-  // Sets it at the caret, or goes to it when it exists.
+  // Creates a bookmark at the caret, or goes to the bookmark if it already exists.
   static void Bookmark(const char* name) {
     FocusText();
     ExpectDialog(kBookmarkDialog, [name](ZWND dialog) {
@@ -112,7 +113,7 @@ class Reader : public WorkflowTest {
     return Get("chapter.txt");
   }
 
-  // It asks for the pass phrase of its master.
+  // The reader asks for the password of the shadow's master.
   static void OpenShadow() {
     EnterPassPhrase();
     Start("mine.sdw");
@@ -120,7 +121,8 @@ class Reader : public WorkflowTest {
     FocusText();
   }
 
-  // The flat file keeps the records' IDs, and the master those of the definitions.
+  // Builds an edition based on `master`. The flat file contains the IDs of the records, and the master
+  // contains the IDs of levels, fields and styles.
   static void BuildEdition(const std::string& name, const std::string& master) {
     WriteFile("edition.atp",
               "/T Garden\n/N " + name + ".tav\n/M " + master + ".tav\n/A any\n/F BrixaFlatFile\nall.tmf\n");
@@ -139,7 +141,7 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   ASSERT_TRUE(BuildProject({"garden.atp"}));
   ASSERT_TRUE(
       BuildProject({"garden.atp", "--step", "Extract", "", "all.tmf", "BrixaFlatFile", "{Options:RecID=1}"}));
-  Replace("all.tmf", "my beds.", "<BD+>my beds.");  // to the record's end
+  Replace("all.tmf", "my beds.", "<BD+>my beds.");  // bold up to the end of the record
   BuildEdition("first", "garden");
   const std::string published = Get("shelf.tav");
   EnterPassPhrase();
@@ -191,22 +193,24 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   EXPECT_EQ(GetHitCount("[Note:hips] Rosa"), 1u);
   EXPECT_EQ(GetHitCount("[Note:thirsty] Litres"), 1u);
   EXPECT_THAT(StoredText(Find("Litres")),
-              Not(testing::ContainsRegex("Litres.*Litres")));  // it has not changed
+              Not(testing::ContainsRegex(
+                  "Litres.*Litres")));  // appears only once, because this record hasn't changed
   SelectWords("My dear");
-  EXPECT_FALSE(CharFormat().bold);  // as the version before it ends
+  EXPECT_FALSE(CharFormat().bold);  // the bold text of the previous version must not continue here
   Bookmark("Stopped");
   EXPECT_THAT(GetTextAtCaret().substr(Document_GetCaretPos(Text())),
               testing::StartsWith("wait for the frost"));
   EXPECT_THAT(GetTextAtCaret(),
-              HasSubstr("All agree: Thick branches"));  // both have changed it: it holds all versions
+              HasSubstr("All agree: Thick branches"));  // both the reader and the publisher have changed this
+                                                        // record, so it contains all versions
 }
 
 TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   std::vector<std::pair<std::string, std::string>> notes = {{"patient", "flat"},    {"the frost", "page"},
                                                             {"Dog rose", "word"},   {"walnut", "rich"},
                                                             {"compost", "perfect"}, {"sind", "plain"}};
-  // Sources with things that each kind of file stores in its own way. Their text stays the same in all
-  // editions.
+  // Sources with pictures, tables and code, which each file format stores in a different way. Their text is
+  // the same in all editions.
   const struct {
     std::string kind;
     const char *reader, *writer;
@@ -238,7 +242,7 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   RunCommand("Save");
   shell::Brevio_CleanupInstance();
 
-  // Records come and change, and two sources change places.
+  // Add and change records, and exchange the positions of two sources.
   const auto buildNext = [] {
     fs::rename("garden.tav", "last.tav");
     ASSERT_TRUE(BuildProject({"garden.atp", "--step", "Create", "{Options:Master=1}"})) << Get("garden.log");
@@ -271,7 +275,8 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   }
 }
 
-// Windows store a text in another way than the merge does, above all tables.
+// Records that were edited in a window are stored in a slightly different form than merged ones, especially
+// tables. This must not create additional versions.
 TEST_F(Reader, AHighlightedParagraphHasThreeVersionsAfterManyEditions) {
   WriteFile("law.def", "<PD:Yellow; BC:255,255,0>");
   WriteFile("law.tmf",
@@ -358,7 +363,7 @@ TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
     shell::Brevio_CleanupInstance();
   }
   const auto isSetting = [](const std::string& found) { return found.starts_with("user.txt"); };
-  std::erase_if(written.found, isSetting);  // the last questions
+  std::erase_if(written.found, isSetting);  // the settings contain the user's last queries
   EXPECT_THAT(written.found, testing::IsEmpty());
 }
 
@@ -388,7 +393,7 @@ TEST_F(Reader, LosesNothingThatWasSavedWhenAnotherEditorIsKilled) {
   EXPECT_EQ(StoredText(kSaved), "theirs saved|");
   typeAt("frost", "second ");
   other.Kill();
-  typeAt("patient", "third ");  // the record that the dead one had taken
+  typeAt("patient", "third ");  // the killed process had locked this record
   RunCommand("Save");
   shell::Brevio_CleanupInstance();
 

@@ -1,4 +1,5 @@
-// For tests: a producer's project with a source of every kind, and a reader of what it builds.
+// Fixture with a publisher's project, which has a source in every supported format, and a reader for the
+// infobases that are built from it
 #pragma once
 
 #include <fstream>
@@ -58,7 +59,7 @@ class WorkflowTest : public CommandTest {
     WriteFile(path, bytes.replace(place, from.size(), to));
   }
 
-  // The arguments of `project_build`.
+  // Runs `project_build` with these arguments.
   static testing::AssertionResult BuildProject(Texts arguments) {
     arguments.insert(arguments.begin(), platform::GetBuildPath("benchmarks/project_build"));
     const platform::ProgramResult result = platform::RunProgram({.arguments = arguments, .isQuiet = true});
@@ -75,14 +76,15 @@ class WorkflowTest : public CommandTest {
     });
   }
 
-  // Without a window manager, nobody gives the text the focus back after a dialog.
+  // Gives the focus back to the text. There is no window manager in these tests that would do so after a
+  // dialog was closed.
   static void FocusText() {
     Wnd_Activate(Frame_GetWindow());
     Wnd_SetFocus(Text());
     ProcessPendingEvents();
   }
 
-  // Types the query into the box, and answers the record of its first hit.
+  // Runs the query, and returns the record with the first hit.
   static uint32_t Find(const std::string& query) {
     FocusText();
     RunTypedQuery(query);
@@ -97,7 +99,7 @@ class WorkflowTest : public CommandTest {
 
  private:
   static constexpr char kWordPerfect5Head[] = "\xFFWPC\x10\0\0\0\x01\x0A\0\x01\0\0\0\0";
-  // A PNG of one pixel.
+  // A PNG file with a single pixel
   static constexpr char kPng[] =
       "\x89\x50\x4E\x47\x0D\x0A\x1A\x0A\x00\x00\x00\x0D\x49\x48\x44\x52\x00\x00\x00\x01\x00\x00\x00\x01"
       "\x08\x02\x00\x00\x00\x90\x77\x53\xDE\x00\x00\x00\x0C\x49\x44\x41\x54\x78\x9C\x63\x60\x68\x60\x00"

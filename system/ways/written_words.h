@@ -1,5 +1,6 @@
-// For a test program, included once: whether certain words reach a file, whichever library writes it. What no
-// write has brought is not there, at any moment or after a kill.
+// Checks whether certain words are written to any file by any library of this process. A word that was never
+// written can't be left in a file, not even if the process is killed. Include this in only one source file of
+// a test program.
 #pragma once
 
 #include <sys/stat.h>
@@ -18,12 +19,12 @@
 
 namespace reader::test {
 
-// Hears all writes of this process while it lives.
+// Monitors all writes of this process during its lifetime.
 class WriteMonitor {
  public:
   using Listener = std::function<void(const std::string& path)>;
 
-  // The words are in lower case. `written` is told of each write.
+  // The words must be in lower case. `onWrite` is called after each write.
   explicit WriteMonitor(std::vector<std::string> words, Listener onWrite = {})
       : words_(std::move(words)), onWrite_(std::move(onWrite)) {
     current = this;
@@ -39,12 +40,12 @@ class WriteMonitor {
                           {static_cast<const char*>(bytes), count});
   }
 
-  std::set<std::string> found;  // as "file: word"
+  std::set<std::string> found;  // each entry has the form "file: word"
 
  private:
   void Add(const std::filesystem::path& path, std::string text) {
     const std::lock_guard lock(mutex_);
-    std::erase(text, '\0');  // some texts have two bytes for a character
+    std::erase(text, '\0');  // some texts use two bytes for each character
     text = common::ToAsciiLower(text);
     for (const std::string& word : words_)
       if (text.find(word) != text.npos) found.insert(path.filename().string() + ": " + word);
@@ -59,7 +60,7 @@ class WriteMonitor {
 
 }  // namespace reader::test
 
-// The program's own come before those of the system, also for its libraries.
+// These definitions replace the system functions for the program and all of its libraries.
 extern "C" {
 
 [[gnu::visibility("default")]] ssize_t write(int file, const void* bytes, size_t count) {
