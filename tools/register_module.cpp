@@ -1,7 +1,7 @@
-// register_module FILE...
+// Usage: register_module FILE...
 //
-// Loads each module and lets it enter itself into the settings, as an installation does, so that the programs
-// of a build find one another. A module that has nothing to enter is left alone.
+// Loads each module and calls its registration function, so that the programs in the build folder find each
+// other. The installation does the same. Modules without such a function are skipped.
 #include <cstdint>
 #include <iostream>
 

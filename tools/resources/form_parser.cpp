@@ -13,7 +13,7 @@ namespace {
 
 using desk::FormNode;
 
-// Lists of words, each between blanks.
+// Lists of keywords, separated by blanks. There is also a blank at the beginning and the end of each list.
 constexpr std::string_view kTopLevel = " dialog page menu keys picture popup ";
 constexpr std::string_view kContainers = " row column grid form group panel buttons tabs ";
 constexpr std::string_view kControls =
@@ -31,7 +31,8 @@ bool IsIn(std::string_view list, const std::string& word) {
   return list.find(' ' + word + ' ') != std::string_view::npos;
 }
 
-// Words, numbers, quoted texts and single signs, with one token of look-ahead.
+// Splits the file into words, numbers, quoted texts and single characters. `Peek` shows the next token
+// without reading it.
 class Scanner {
  public:
   enum Kind { kEnd, kWord, kNumber, kText, kSign };
@@ -116,7 +117,8 @@ class Scanner {
   std::string token_;
 };
 
-// The words that may stand inside a node. Empty when it has no inside.
+// Returns the keywords that are allowed between the braces of this node, or an empty string if it can't have
+// any contents.
 std::string AllowedInside(const std::string& kind) {
   if (kind == "menu" || kind == "popup") return std::string(kMenuItems);
   if (kind == "keys") return " key ";
@@ -160,7 +162,8 @@ FormNode NewNode(const std::string& kind) {
   return node;
 }
 
-// `"Text" 12 right`: the text, then the item's data or the column's width.
+// Reads an entry such as `"Text" 12 right`: a text, followed by the data of a list item or the width of a
+// column.
 FormNode ParseEntry(Scanner* in) {
   FormNode entry = NewNode("entry");
   entry.text = in->Expect(Scanner::kText, "a quoted string or '}'");
@@ -169,7 +172,7 @@ FormNode ParseEntry(Scanner* in) {
   return entry;
 }
 
-// Those that stand outside of all menus, by their texts.
+// popups that are defined outside of menus, by their texts
 using SharedPopups = std::map<std::string, FormNode>;
 
 FormNode SharedPopup(const SharedPopups& popups, const FormNode& named) {

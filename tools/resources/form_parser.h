@@ -1,4 +1,4 @@
-// The syntax of *.forms and *.words files.
+// Parses *.forms and *.words files
 #pragma once
 
 #include <map>
@@ -10,15 +10,15 @@
 
 namespace resources {
 
-// The option in which every parsed node keeps its line, for messages.
+// Each parsed node stores its line number in this option, so that error messages can show it.
 constexpr char kLineOption[] = "@line";
 
-// What stands at the top level of the file. Words, options and nesting are checked. A name may stand wherever
-// a number may.
+// Returns the dialogs, menus and other top-level nodes of the file. Stops with an error if a keyword, an
+// option or the nesting is invalid. The name of a text can be used instead of its number.
 std::vector<desk::FormNode> ParseForms(const std::string& file, const Names& names);
 
-// Translations by the table that they hold for ("dialog 107"; empty: all), then by the English text
-// without its "&".
+// Translations by the dialog or menu to which they apply, such as "dialog 107" (empty for all), and by the
+// English text without mnemonics (&)
 using Translations = std::map<std::string, std::map<std::string, std::string>>;
 Translations ParseTranslations(const std::string& file);
 

@@ -39,7 +39,8 @@ void ForEachNode(FormNode* node, const Visit& visit) {
   for (FormNode& child : node->children) ForEachNode(&child, visit);
 }
 
-// "buttons" alone stands for OK, Cancel and Help; these and "length" are short for longer forms.
+// Replaces short forms. An empty "buttons" means OK, Cancel and Help; the names of these buttons and "length"
+// are short forms as well.
 void ExpandShortForms(FormNode* node) {
   if (node->kind == "buttons" && node->children.empty()) {
     for (const char* word : {"ok", "cancel", "help"})
@@ -85,7 +86,8 @@ class Translator {
     });
   }
 
-  // Names all that is missing at once, in the form in which it can be pasted.
+  // Stops with an error if any translations are missing. The message lists all of them in a format that can
+  // be copied to the file.
   void Finish() const {
     if (missing_.empty()) return;
     std::string lines;
@@ -125,7 +127,7 @@ int KeyByName(const std::string& name) {
   return found == kNames.end() ? 0 : found->second;
 }
 
-// "Ctrl+Shift+F3" becomes the options "flags" and "key".
+// Converts a shortcut such as "Ctrl+Shift+F3" to the options "flags" and "key".
 void CompileKeys(FormNode* table) {
   constexpr int kVirtualKey = 1;
   constexpr std::pair<std::string_view, int> kModifiers[] = {{"Ctrl+", 8}, {"Alt+", 16}, {"Shift+", 4}};
@@ -185,7 +187,7 @@ class Compiler {
       ForEachNode(form, ExpandShortForms);
       if (form->kind != "menu") CheckNumbers(form);
       if (german_) translator->Translate(form, table);
-      // A page shows beside the sheet's Help and Apply.
+      // The pages of a property sheet can't use the mnemonics of its Help and Apply buttons.
       AssignMnemonics(form, form->kind != "page" ? "" : german_ ? "hb" : "ha");
     }
     ForEachNode(form, [](FormNode* node) { node->options.erase(kLineOption); });

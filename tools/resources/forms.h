@@ -1,4 +1,4 @@
-// Dialogs, menus, key tables and pictures: from their files to the tables of a module.
+// Compiles dialogs, menus, keyboard shortcuts and pictures to the tables of a resource module
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace resources {
 
-// Takes the *.forms and *.words files of one module. Returns the picture files that it has read.
+// Compiles the *.forms and *.words files of a module. Returns the picture files that were read.
 std::vector<std::string> CompileForms(const std::vector<std::string>& files, const Names& names, bool german,
                                       Tables* tables);
 

@@ -38,13 +38,15 @@ bool IsStatic(const FormNode& node) {
          node.HasOption("nofocus");
 }
 
-// Enter and Escape serve OK and Cancel, and a group's own controls have their letters.
+// Reports whether a text needs a mnemonic. OK and Cancel don't, because they have the Enter and Escape keys.
+// Groups don't, because the controls in them have their own.
 bool WantsMnemonic(const FormNode& node) {
   return !MnemonicOf(node.text) && node.kind != "group" &&
          !(node.kind != "item" && (node.id == kOk || node.id == kCancel));
 }
 
-// The texts that show together, and the nodes whose insides show apart from each other.
+// Collects the texts that are visible at the same time. Tabs and submenus are added to `inner`, because their
+// contents are visible separately.
 void Collect(FormNode* node, std::vector<FormNode*>* texts, std::vector<FormNode*>* inner) {
   for (FormNode& child : node->children) {
     const bool namesText = child.kind == "label" && &child != &node->children.back() && IsStatic((&child)[1]);
@@ -61,7 +63,7 @@ void Assign(std::string* text, bool atWordStart, std::string* taken) {
   for (size_t at = 0; at < text->size(); ++at) {
     const char c = (*text)[at];
     const char before = at ? (*text)[at - 1] : ' ';
-    if (c == '%') return;  // a placeholder must stay whole
+    if (c == '%') return;  // don't insert a mnemonic after a placeholder such as %s has started
     if (!isalnum(static_cast<uint8_t>(c)) || before == '&' || (atWordStart && before != ' ')) continue;
     if (taken->find(Lower(c)) != std::string::npos) continue;
     *taken += Lower(c);

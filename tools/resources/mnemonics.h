@@ -1,4 +1,4 @@
-// The underlined letters of dialogs and menus.
+// Assigns mnemonics, the underlined letters in dialogs and menus
 #pragma once
 
 #include <string>
@@ -7,8 +7,8 @@
 
 namespace resources {
 
-// Fails when two texts that show together have the same mnemonic, and gives a free one, other than the
-// lower-case letters `reserved`, to those that have none.
+// Adds a mnemonic to each text that has none. The new ones don't use `reservedLetters`, which are in lower
+// case. Stops with an error if two texts that are visible at the same time have the same mnemonic.
 void AssignMnemonics(desk::FormNode* form, const std::string& reservedLetters);
 
 }  // namespace resources

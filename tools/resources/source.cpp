@@ -10,7 +10,7 @@
 namespace resources {
 namespace {
 
-// Takes one character off the text and gives its code in the code page.
+// Reads one UTF-8 character and returns its code in Windows-1252.
 uint8_t TakeCharacter(const std::string& text, size_t* at) {
   const auto first = static_cast<uint8_t>(text[(*at)++]);
   if (first < 0x80) return first;

@@ -1,4 +1,5 @@
-// What all kinds of resource files share: the place that is being read, and quoted texts.
+// Functions for reading all kinds of resource files: the current position for error messages, and quoted
+// texts
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,7 @@
 namespace resources {
 
 using Tables = std::map<std::string, std::string>;
-// What the names of texts stand for.
+// IDs of texts by their names
 using Names = std::map<std::string, uint32_t>;
 
 struct SourcePosition {
@@ -17,12 +18,13 @@ struct SourcePosition {
 };
 extern SourcePosition currentPosition;
 
-// Names the place and ends the program.
+// Prints the message with the current file and line, and exits with an error.
 [[noreturn]] void Fail(const std::string& message);
 
 std::string ReadWholeFile(const std::string& path);
 
-// Converts to code page 1252 up to the closing quote, or up to the end when there is none to look for.
+// Reads the text up to the closing quote and converts it to Windows-1252. If `quote` is 0, reads up to the
+// end.
 std::string ReadQuotedText(const std::string& text, size_t* position, char quote);
 
 }  // namespace resources
