@@ -1,16 +1,16 @@
-// Asks an infobase, a full-text table of SQLite (FTS5) and a database of Xapian to store the same records,
-// texts and all, and to answer the same questions, and prints what the infobase needs in relation to either.
-// Each line is measured in new processes, the sides in turn; what counts is the best round. A question is
-// asked
+// Compares an infobase with two other search engines: a full-text table of SQLite (FTS5) and a database of
+// Xapian. All three store the same records including their texts, and answer the same queries. The program
+// prints the times and memory of the infobase relative to the other two. Each line is measured in new
+// processes, which take turns; the best round counts. Queries run in three situations:
 //
-//   cold   with the file on the disk alone, as after the machine has started
-//   first  with the file in the system's memory, but nothing read by the program
-//   again  once more
+//   cold   the file is only on the disk, as after the computer was started
+//   first  the file is in the system's cache, but the program hasn't read anything yet
+//   again  the query is repeated
 //
-//   comparison [MEGABYTES [RECORDS]]  words as frequent as in a language; 200, and 2500 records for each
-//   comparison 580 1000000            a million records of 100 words
+//   comparison [MEGABYTES [RECORDS]]  random words, as frequent as in a real language; default: 200 MB with 2500 records per MB
+//   comparison 580 1000000            a million records with 100 words each
 //   comparison book                   the King James Bible, from the program "bible"
-//   comparison FILE                   the lines of a text
+//   comparison FILE                   the lines of a text file
 #include <fcntl.h>
 #include <sqlite3.h>
 #include <sys/resource.h>
@@ -39,12 +39,12 @@
 namespace {
 
 constexpr int kRounds = 5, kProcesses = 3;
-constexpr size_t kSaves = 50, kLeastSaves = 5;  // fewer when more records are changed
+constexpr size_t kSaves = 50, kLeastSaves = 5;  // fewer saves if more records are changed in each of them
 constexpr size_t kMostChanged = 100;
-constexpr double kLongQuestion = 1000;  // in milliseconds; it is asked only once again
+constexpr double kLongQuestion = 1000;  // milliseconds; slower queries are repeated only once
 constexpr uint32_t kRecordsOfChapter = 100, kRecordsOfNote = 4;
 
-// The first record of a chapter is its heading, and every fourth record is a note.
+// The first record of each chapter is its heading, and every fourth record is a note.
 bool IsHeading(uint32_t index) {
   return index % kRecordsOfChapter == 0;
 }
@@ -74,9 +74,9 @@ class Clock {
   Times last_ = Now();
 };
 
-constexpr char kNote[] = "XNOTE";  // Xapian's term for notes
+constexpr char kNote[] = "XNOTE";  // the term that marks notes in Xapian
 
-// As each side wants it asked.
+// A query in the languages of the three search engines
 struct Wording {
   std::string query, match;
   Xapian::Query xapian;
@@ -84,12 +84,13 @@ struct Wording {
 
 struct Question {
   const char* what;
-  std::vector<Wording> wordings;          // asked one after the other
-  bool isRanked = false, isRead = false;  // asks for the ten best, for the text of the first ten
+  std::vector<Wording> wordings;  // queries that run one after the other
+  bool isRanked = false,
+       isRead = false;  // returns only the ten best records; reads the text of the first ten records
   bool countsChapters = false;
 };
 
-struct Change {  // of a record, which gets this text
+struct Change {  // the new text of a record
   uint32_t index;
   std::string text;
 };
@@ -203,7 +204,9 @@ class Table {
     Run("COMMIT");
     sqlite3_close(db_);
   }
-  void Open(bool) { sqlite3_finalize(Prepare("SELECT rowid FROM texts")); }  // reads the definitions
+  void Open(bool) {
+    sqlite3_finalize(Prepare("SELECT rowid FROM texts"));
+  }  // preparing a query reads the definitions of the tables
   void Save(std::span<const Change> changes) {
     Run("BEGIN");
     sqlite3_stmt* update = Prepare("UPDATE texts SET text = ?, note = ? WHERE rowid = ?");
@@ -261,7 +264,7 @@ class Table {
 
 class Database {
  public:
-  static constexpr char kFile[] = "texts.xapian";  // a folder
+  static constexpr char kFile[] = "texts.xapian";  // this is a folder
 
   void Build() {
     Xapian::WritableDatabase database(kFile, Xapian::DB_CREATE);
@@ -287,7 +290,7 @@ class Database {
     enquire.set_weighting_scheme(Xapian::BoolWeight());
     const Xapian::MSet found = enquire.get_mset(0, question.isRead ? 10 : 0, database_.get_doccount());
     for (auto hit = found.begin(); hit != found.end(); ++hit) hit.get_document().get_data();
-    return found.get_matches_estimated();  // exact, as all are checked
+    return found.get_matches_estimated();  // exact, because Xapian checks all documents here
   }
 
  private:
@@ -311,12 +314,12 @@ class Database {
 
 struct Cost {
   Times first;
-  double cold = 0, again = 0;  // of a question; again: the best of the next rounds
+  double cold = 0, again = 0;  // milliseconds; `again` is the best of the repeated queries
   uint32_t hits = 0;
-  double memory = 0;  // the most that the whole process has had, in megabytes
+  double memory = 0;  // peak memory of the process, in megabytes
 };
 
-// Does the work in a new process, which tells its times.
+// Runs the work in a new process, which returns its times through a pipe.
 Cost Measure(const std::function<Cost()>& work) {
   int ends[2];
   if (pipe(ends) != 0) Fail("No pipe.");
@@ -348,7 +351,7 @@ void TakeBest(Cost& best, const Cost& cost) {
   best.hits = cost.hits;
 }
 
-using Costs = std::array<Cost, 3>;  // own, SQLite's and Xapian's
+using Costs = std::array<Cost, 3>;  // infobase, SQLite, Xapian
 
 template <class Side>
 Cost MeasureBuild() {
@@ -359,7 +362,8 @@ Cost MeasureBuild() {
   });
 }
 
-// The median of saves in which so many records anywhere get the texts of others.
+// Returns the median time of several saves. Before each save, `changed` random records get the texts of other
+// records.
 template <class Side>
 Cost MeasureSaves(size_t changed) {
   return Measure([changed] {
@@ -370,7 +374,8 @@ Cost MeasureSaves(size_t changed) {
     });
     Side side;
     side.Open(true);
-    std::mt19937 random(static_cast<uint32_t>(changed));  // other records than before
+    std::mt19937 random(
+        static_cast<uint32_t>(changed));  // a different seed for each number, so that other records change
     std::vector<Cost> costs;
     for (size_t i = std::max(kSaves / changed, kLeastSaves); i > 0; --i) {
       std::vector<Change> changes(changed);
@@ -473,7 +478,8 @@ Wording AskForBest(const std::vector<std::string>& words) {
   return MakeWording("[rank,10:[sum:", "]]", Join(words, " OR "), Xapian::Query::OP_OR, words);
 }
 
-// Three words at a time, as readers of the text would ask for them: common ones come often.
+// Returns queries with three words each. The words are taken from random positions in the text, so frequent
+// words are also frequent in the queries.
 std::vector<Wording> DrawWords() {
   constexpr size_t kDrawn = 10 * 3;
   size_t records = 0, at = 0;
@@ -482,7 +488,7 @@ std::vector<Wording> DrawWords() {
   std::vector<std::string> words;
   ForEachText([&](const std::string& text) {
     if (at++ < words.size() * records / kDrawn || words.size() == kDrawn || text.empty()) return;
-    const size_t begin = text.find(' ', random() % text.size()) + 1;  // the first word behind the last blank
+    const size_t begin = text.find(' ', random() % text.size()) + 1;  // the word after the last blank
     const auto isLetter = [](char c) { return std::islower(static_cast<unsigned char>(c)) != 0; };
     const std::string word(text.begin() + begin,
                            std::find_if_not(text.begin() + begin, text.end(), isLetter));
@@ -538,7 +544,8 @@ int main(int count, char** arguments) {
   std::string folder = std::filesystem::temp_directory_path() / "comparison_XXXXXX";
   if (!mkdtemp(folder.data())) Fail("No temporary folder.");
   std::filesystem::current_path(folder);
-  Measure([&] {  // apart, or its memory would count for every process that follows
+  Measure([&] {  // in a separate process, so that this memory isn't counted for all processes that are
+                 // started later
     const uint64_t megabytes = std::max(1ull, strtoull(text.c_str(), nullptr, 10));
     const uint64_t records =
         count > 2 ? std::max(100ull, strtoull(arguments[2], nullptr, 10)) : megabytes * 2500;

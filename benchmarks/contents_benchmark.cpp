@@ -1,6 +1,6 @@
-// Shows 100,000 headings above 900,000 hits in the contents and the hit list, and the same headings in the
-// toolkit's tree, and prints what the contents need in relation to that. Every time ends with the painted
-// screen.
+// Shows 100,000 headings with 900,000 hits in the table of contents and in the hit list, and the same
+// headings in Qt's tree view. Prints the time and memory of the contents relative to the tree view. All times
+// include painting the window.
 #include <malloc.h>
 
 #include <QApplication>
@@ -31,7 +31,7 @@ void Must(int32_t code) {
   exit(1);
 }
 
-// Milliseconds for one of `count` steps.
+// Returns the average time of a step in milliseconds.
 double Measure(int count, const std::function<void(int)>& step) {
   const auto start = std::chrono::steady_clock::now();
   for (int i = 0; i < count; ++i) {

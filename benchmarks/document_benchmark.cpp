@@ -1,8 +1,8 @@
-// Shows the King James Bible in the document window and in the toolkit's text browser, in the same font and
-// size, and prints what the window needs in relation to the browser. Every time ends with the painted screen.
+// Shows the King James Bible in the document window and in Qt's text browser, with the same font and size.
+// Prints the times of the window relative to the browser. All times include painting the window.
 //
-//   document_benchmark           once with a record for each verse, and once as a single record
-//   document_benchmark RECORDS   so many records in the window alone: time and memory must not grow with them
+//   document_benchmark           shows the Bible with one record for each verse, and as a single record
+//   document_benchmark RECORDS   shows this many records, only in the document window. Time and memory must not depend on the number
 #include <malloc.h>
 
 #include <QApplication>
@@ -28,7 +28,7 @@ constexpr ZSIZE kSize{900, 700};
 constexpr int kRounds = 5, kSteps = 100;
 constexpr char kInfobase[] = "document_benchmark.tav", kPdf[] = "document_benchmark.pdf";
 
-// Milliseconds.
+// in milliseconds
 struct Times {
   double firstScreen = 1e9, page = 1e9, lines = 1e9, end = 1e9, selectAll = 1e9, print = 1e9;
 };
@@ -44,13 +44,13 @@ void MeasureBrowser(const QString& text, Times& times) {
   QScrollBar& bar = *browser.verticalScrollBar();
   MeasureWithPainting(times.firstScreen, 1, [&] { browser.setPlainText(text); });
   MeasureWithPainting(times.end, 1, [&] { browser.moveCursor(QTextCursor::End); });
-  browser.document()->size();  // all is laid out, and nothing of that falls into the steps
+  browser.document()->size();  // finishes the layout, so that it isn't included in the following times
   browser.moveCursor(QTextCursor::Start);
   MeasureWithPainting(times.page, kSteps, [&] { bar.setValue(bar.value() + kSize.height * 9 / 10); });
   MeasureWithPainting(times.lines, kSteps, [&] { bar.setValue(bar.value() + 72); });
 }
 
-// Returns the bytes that it took more at the end.
+// Returns by how many bytes the memory has grown.
 size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
   const ZWND window = Wnd_Create({.className = kDocumentClass,
                                   .style = WS_VISIBLE | WS_VSCROLL,
@@ -94,7 +94,7 @@ void MeasurePrinting(const QString& text, Times& times) {
   MeasureWithPainting(times.print, 1, [&] { document.print(&printer); });
 }
 
-// Each round has a new page, whose records nobody has read.
+// Each round uses a new page of the binder, so that no records are cached.
 Times MeasureRecords(const std::vector<std::string>& records, size_t* bytes = nullptr) {
   std::filesystem::remove(kInfobase);
   document::SampleInfobase sample(kInfobase);

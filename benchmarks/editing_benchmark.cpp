@@ -1,6 +1,6 @@
-// Edits the King James Bible in the document window and in the toolkit's text editor, and prints what the
-// window needs in relation to the editor; changes of many records stand beside the engine's own calls for
-// them. Every time of a window ends with the painted screen.
+// Edits the King James Bible in the document window and in Qt's text editor, and prints the times of the
+// window relative to the editor. Changes to many records are compared with direct calls to the engine. All
+// times of windows include painting.
 #include <QApplication>
 #include <QClipboard>
 #include <QKeyEvent>
@@ -148,7 +148,8 @@ void CompareSearching(const Texts& verses, const std::string& plain) {
   }
 }
 
-// Locks the records, and reads each, as undo needs it, before `change` gets it.
+// Measures a change to many records without a window. Locks the records first. Also reads each record before
+// it is changed, as the window must do for Undo.
 double EngineAlone(const Texts& verses,
                    const std::function<void(Book&, const tagTAVID&, const std::string&)>& change) {
   Book book(verses);
@@ -177,8 +178,8 @@ void CompareManyRecords(const Texts& verses) {
       EngineAlone(verses, [](Book& book, const tagTAVID& id,
                              const std::string&) { RequireSuccess(Tav_DestroyPageRecord(book.page, &id)); }),
       1.5);
-  // The window locks and writes record after record, because the user may stop it after each; `EngineAlone`
-  // locks them all at once.
+  // The window locks and writes the records one by one, because the user can stop at any time. `EngineAlone`
+  // locks all of them at once.
   const Texts some(verses.begin(), verses.begin() + kManyRecords);
   Print("replacing a word in 10,000 records",
         InWindow(some,

@@ -1,6 +1,7 @@
-// A new edition of a book of laws, with a tenth of its paragraphs touched, is built from the one before.
-// Prints how many of 500 notes find their paragraph there, which should be 95 % of those that are still in
-// the book, and how much longer the build takes than one that begins afresh.
+// Builds a new edition of a law book in which a tenth of the paragraphs have changed, based on the previous
+// edition. Prints how many of 500 notes find their paragraph in the new edition; the goal is 95 % of the
+// paragraphs that still exist. Also prints how much longer this takes than building without the previous
+// edition.
 #include <chrono>
 #include <filesystem>
 #include <unordered_map>
@@ -13,7 +14,7 @@ namespace {
 constexpr uint32_t kParagraphs = 200'000, kInChapter = 40, kNotes = 500;
 
 struct Paragraph {
-  uint32_t number;  // the same in each edition
+  uint32_t number;  // identifies the paragraph in all editions
   bool isHeading;
   std::string text;
 };
@@ -30,7 +31,7 @@ class Author {
     while (book.size() < kParagraphs) book.push_back(WriteParagraph(book.size() % kInChapter == 0));
     return book;
   }
-  // Changes words, moves, repeals and adds.
+  // Returns the next edition: some paragraphs are changed, moved, removed or added.
   Book Amend(const Book& before) {
     Book book;
     for (const Paragraph& paragraph : before) {

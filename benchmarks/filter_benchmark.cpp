@@ -1,6 +1,6 @@
-// What the filter framework adds to the engine's own work, in a temporary folder. The step Create should take
-// at most 1.3 times as long as the same records written as tokens, and ten times as many things ten times as
-// long, in both directions.
+// Measures how much time the filter framework adds to that of the engine. The Create step should take at most
+// 1.3 times as long as writing the same records as tokens. For ten times as many records, import and export
+// should take ten times as long. Works in a temporary folder.
 #include <chrono>
 #include <filesystem>
 
@@ -22,7 +22,7 @@ void Need(int32_t result) {
   if (result != 0) Fail(result < 0 ? TavFlt_GetErrorA() : Tav_GetErrorA());
 }
 
-// The least of some runs, in seconds.
+// Returns the time of the fastest run in seconds.
 double Time(const std::function<void()>& work, int runs = 2) {
   double least = HUGE_VAL;
   for (int run = 0; run < runs; ++run) {
@@ -53,7 +53,7 @@ uintptr_t At(const T* pointer) {
   return reinterpret_cast<uintptr_t>(pointer);
 }
 
-// Makes the same infobase as Create, with IDs that it knows.
+// Creates the same infobase as the Create step, but writes the records directly, with known IDs.
 class TokenWriter {
  public:
   explicit TokenWriter(const tagTAVCREATEOPTIONSA& options) {
@@ -153,7 +153,7 @@ void Scale(const char* what, size_t count) {
 }  // namespace
 
 int main() {
-  // Its tools are entered into a copy of the build's settings.
+  // The tools of this benchmark are registered in a copy of the build's settings.
   const std::filesystem::path build =
       std::filesystem::path(platform::GetProgramPath()).parent_path().parent_path();
   platform::TempFolder folder;

@@ -1,7 +1,7 @@
-// The Bible as a flat file with formats and links: reading it beside xmlwf on the same content as XML,
-// writing it beside reading, and building from it beside writing the same records through the client
-// interface. Ten times as many sources with definitions of their own, and objects of one file name, should
-// take ten times as long.
+// Uses the Bible as a flat file with formats and links. Compares reading it with xmlwf on the same content as
+// XML, writing it with reading it, and building an infobase from it with writing the same records through the
+// API. Ten times as many sources with their own definitions, or ten times as many objects with the same file
+// name, should take ten times as long.
 #include <filesystem>
 
 #include "filters/kit/entry_points.h"
@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kCopies = 5;
 
-// A number in bold, text, and a link on the last word.
+// A verse with a bold number and a link on its last word
 struct Verse {
   std::string number, text, link, place;
 };
@@ -139,7 +139,7 @@ int main() {
   Check(Tav_CreateSession(&manager));
   Check(TavFlt_BeginToolSession(manager, nullptr, 0x409, &tool));
   Check(TavFlt_BeginConversionSessionA(tool, nullptr, nullptr, &session));
-  session->draft = nullptr;  // files are written in their places
+  session->draft = nullptr;  // write directly to the output files, without temporary ones
   void* flatio = platform::LoadModule("flatio");
   tagFLTFROMINFO reader;
   tagFLTTOINFO writer;

@@ -1,4 +1,4 @@
-// Damage to an infobase that nobody notices at first: the page has the right check value.
+// Damages an infobase in a way that isn't detected when the page is read, because the checksum is correct
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 #include "engine/storage/pages/checksum.h"
 
-// `random()` gives any number. Returns where it is.
+// `random()` must return a random number. Returns the offset of the changed byte.
 template <class Random>
 std::string ForgePage(Random& random, std::string& file) {
   constexpr uint64_t kPage = 4096;

@@ -1,4 +1,4 @@
-// Formatted paragraphs through a filter: reading them beside a peer, and writing them beside reading.
+// Compares reading formatted paragraphs with another program, and writing them with reading them
 #pragma once
 
 #include <filesystem>
@@ -41,7 +41,7 @@ inline void CompareFilter(const char* module, size_t paragraphs, const PeerProgr
   tagFLTSESSION* session;
   Check(TavFlt_BeginToolSession(nullptr, nullptr, 0x409, &tool));
   Check(TavFlt_BeginConversionSessionA(tool, nullptr, nullptr, &session));
-  session->draft = nullptr;  // files are written in their places
+  session->draft = nullptr;  // write directly to the output files, without temporary ones
   void* library = platform::LoadModule(module);
   tagFLTFROMINFO reader;
   tagFLTTOINFO writer;

@@ -1,6 +1,7 @@
-// The reader from its start to the painted frame beside a bare main window of the toolkit, and a long save
-// with and without its progress dialog. It needs a display: tools/desktop run NAME
-// build/benchmarks/frame_benchmark
+// Compares the start of the reader, until its main window is painted, with that of an empty Qt window. Also
+// compares a long save with and without a progress dialog. Needs a display, for example:
+//
+//   tools/desktop run NAME build/benchmarks/frame_benchmark
 #include <unistd.h>
 
 #include <QApplication>
@@ -27,7 +28,7 @@ double Milliseconds(const std::function<void()>& work) {
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The least of each, taken in turns.
+// Measures both sides in turn, and prints the best time of each.
 void Compare(const char* what, int rounds, const std::function<double(bool ours)>& measure) {
   double ours = 1e9, peer = 1e9;
   for (int round = 0; round < rounds; ++round) {

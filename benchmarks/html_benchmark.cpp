@@ -1,7 +1,7 @@
-// Reading the largest pages of a manual into a receiver that only counts, beside `w3m -dump`; and how the
-// time grows with the number of links.
+// Compares reading the largest pages of a manual with `w3m -dump`; the result is only counted. Also measures
+// how the time grows with the number of links.
 //
-//   html_benchmark [FOLDER]     the manual of the package sqlite3-doc, unless another is named
+//   html_benchmark [FOLDER]     default: the manual in the package sqlite3-doc
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
@@ -56,7 +56,8 @@ void CompareLargestPages(tagFLTSESSION* session, const std::string& folder) {
   }
 }
 
-// Each is queued, found again, and missed.
+// Measures a page with many links. Each address is added to the list of pages to read, found there a second
+// time, and then not found on the disk.
 double TimeLinks(tagFLTSESSION* session, const std::string& page, int links) {
   std::ofstream out(page);
   for (int i = 0; i < 2 * links; ++i)

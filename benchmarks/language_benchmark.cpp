@@ -1,5 +1,5 @@
-// Word breaking and sort keys, which run for every word of every text, against a plain scan of the same
-// bytes.
+// Measures word breaking and sort keys, which are needed for every word of a text. Compares them with a
+// simple loop over the same bytes.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -38,7 +38,8 @@ const Module& GetModule(int64_t german) {
   return german ? other : english;
 }
 
-// Prose of the language's common words, the frequent ones more often, in sentences with capitals and numbers.
+// Returns sentences with frequent words of the language, some capitalized words and numbers. More frequent
+// words occur more often.
 const std::string& GetText(int64_t german) {
   static std::string texts[2];
   std::string& text = texts[german];
@@ -98,7 +99,7 @@ void BreakWordsAndFindStopWords(benchmark::State& state) {
   Finish(state);
 }
 
-// Alone: the words are found beforehand.
+// Measures only the sort keys; the words were found before.
 void MakeSortKeys(benchmark::State& state) {
   const std::string& text = GetText(state.range(0));
   static std::vector<std::string_view> words;

@@ -1,9 +1,9 @@
-// Changes a whole book at once in the document window, and prints what that costs in relation to writing and
-// saving the same records through the client interface. New records enter the index when they are saved,
-// while deleted ones leave it at once. Each line stands for a book and one of ten times its size: work in
-// proportion makes the second ten times as long.
+// Changes a complete book at once in the document window. Prints the times relative to writing and saving the
+// same records through the API. The index is updated immediately for deleted records, but only when saving
+// for new ones. Each line compares two books, one with ten times as many records as the other. The larger one
+// should take ten times as long.
 //
-//   large_book_benchmark [records of the larger book]
+//   large_book_benchmark [number of records in the larger book]
 #include <QApplication>
 #include <chrono>
 #include <ctime>
@@ -34,11 +34,12 @@ void Done(int32_t code) {
 struct Row {
   std::string name;
   double time;
-  double writing;  // the same number of records
+  double writing;  // time for writing the same number of records through the API
 };
 using Rows = std::vector<Row>;
 
-// Milliseconds of the processor up to the painted screen: other programs do not count.
+// Returns the processor time in milliseconds, including painting. Processor time doesn't depend on other
+// programs.
 double Time(const std::function<void()>& work) {
   const std::clock_t start = std::clock();
   work();
@@ -46,7 +47,8 @@ double Time(const std::function<void()>& work) {
   return 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// That this process has, or with "VmHWM:" has had at most.
+// Returns the memory of this process in megabytes. `kind` is "VmRSS:" for the current amount or "VmHWM:" for
+// the maximum.
 double Megabytes(std::string_view kind) {
   std::ifstream status("/proc/self/status");
   for (std::string line; std::getline(status, line);)
@@ -54,7 +56,7 @@ double Megabytes(std::string_view kind) {
   return 0;
 }
 
-// The book as its users open it, in a window that shows all of it.
+// An existing infobase, opened in a window that shows all records
 class Book {
  public:
   explicit Book(const Texts& texts) : texts_(texts) {
@@ -78,7 +80,7 @@ class Book {
   }
   ~Book() { Wnd_Destroy(window_); }
 
-  // All its texts once more, behind the first record, as an import into it does.
+  // Writes all texts a second time after the first record, like an import.
   void Write() {
     tagTAVID after = sample_->GetRecordId(0);
     for (const std::string& text : texts_) {
@@ -90,7 +92,7 @@ class Book {
   }
   void Save() { RequireSuccess(Tav_CommitA(sample_->infobase, nullptr, nullptr)); }
 
-  // In the text and in a list.
+  // Runs the query and shows the hits in the text and in a list.
   void ShowHits(const char* query) {
     tagTAVPAGE* hits = nullptr;
     RequireSuccess(Tav_AddPageA(sample_->binder, "[include:[hitrecords]]", &hits));
@@ -100,7 +102,7 @@ class Book {
   double Ask(const char* query) {
     return Time([&] { sample_->RunQuery(query); });
   }
-  // One record, as the reader does it: what has been found is brought up to date.
+  // Changes and saves one record like the reader, which then also updates the search results.
   double RewriteAndSave() {
     return Time([&] {
       sample_->ReplaceRecord(1, texts_[1] + " of the");
@@ -113,8 +115,8 @@ class Book {
     SelectAll();
     return Time([&] { Done(change(window_)); });
   }
-  // Milliseconds until a host shows the progress, which it does a second after it first hears of the work;
-  // then it is cancelled. Nothing when the work ends before.
+  // Returns the milliseconds until a program would show a progress dialog, which is one second after the
+  // first progress event. Then cancels the work. Returns nullopt if the work is finished before.
   std::optional<int64_t> TimeUntilProgress(int32_t (*change)(ZWND)) {
     using namespace std::chrono;
     struct Host {
@@ -137,7 +139,7 @@ class Book {
     if (!host.shown) return std::nullopt;
     return duration_cast<milliseconds>(*host.shown - host.start).count();
   }
-  // `stops`: cancels at the last record, which takes everything back.
+  // If `stops` is true, the user cancels at the last record, which undoes all replacements.
   double ReplaceAll(const char* find, const char* replacement, bool stops) {
     Document_StartOfView(window_, 0);
     int64_t left = stops ? static_cast<int64_t>(texts_.size()) - 1 : INT64_MAX;
@@ -199,7 +201,8 @@ Rows Run(const Texts& texts) {
   }
   {
     Book replaced(texts);
-    // Only the first change of a record since a save has to lock it against other users.
+    // This must be the first change after the last save: only then does the window lock each record against
+    // other users.
     add("replacing a word everywhere", replaced.ReplaceAll("and", "plus", false));
     add("replacing it again, and back at Stop", replaced.ReplaceAll("plus", "and", true));
     replaced.ShowHits("plus");
@@ -219,14 +222,14 @@ Rows Run(const Texts& texts) {
 
 void PrintMemory(const Texts& texts) {
   Book book(texts);
-  std::ofstream("/proc/self/clear_refs") << "5";  // forgets what was the most
+  std::ofstream("/proc/self/clear_refs") << "5";  // resets the peak memory
   const double before = Megabytes("VmRSS:");
   book.Change(Delete);
   book.Change(Document_Undo);
   printf("Deleting everything and its Undo take %.0f MB.\n", Megabytes("VmHWM:") - before);
 }
 
-// It should take little more than the second for which a host waits.
+// The time should be little more than the second after which programs show a progress dialog.
 void PrintProgress(const Texts& texts) {
   Book book(texts);
   const auto time = book.TimeUntilProgress(MakeBold);
@@ -236,7 +239,7 @@ void PrintProgress(const Texts& texts) {
     printf("Ctrl+A and Ctrl+B are done before they show any progress.\n");
 }
 
-// With hits in sight a save may not take much longer than without.
+// If search results are shown, saving must not take much longer than without them.
 void PrintSaving(const Texts& texts) {
   constexpr char kPhrase[] = "[orderedprox,0:of the]";
   Book book(texts);

@@ -1,5 +1,5 @@
-// What an import does with every query link: it has the query checked, and stores it. There is no peer;
-// 100,000 of them should take less than a second.
+// Measures what an import does with each query link: it checks the query and encodes it. There is nothing to
+// compare this with; 100,000 links should take less than a second.
 #include <benchmark/benchmark.h>
 
 #include "query/binding/components.h"

@@ -1,6 +1,8 @@
-// monkey --gtest_shuffle --gtest_repeat=N: random keys, clicks and commands in the whole reader, best under
-// the sanitizers. Nothing may crash or hang, and what is saved must pass the engine's check. MONKEY_BOOK
-// names an infobase to work on, of which it takes a copy; with MONKEY_TRACE each step is printed.
+// Usage: monkey --gtest_shuffle --gtest_repeat=N
+//
+// Tests the complete reader with random keys, clicks and commands, preferably in the build with sanitizers.
+// The reader must not crash or hang, and the saved infobase must be undamaged. If the environment variable
+// MONKEY_BOOK names an infobase, a copy of it is used. If MONKEY_TRACE is set, each step is printed.
 #include <poll.h>
 #include <unistd.h>
 
@@ -111,7 +113,8 @@ class Monkey : public ViewTest {
     const bool isFree = !Loop_IsBusy();
     if (isFree && !View()) return void(TavView_Open("book.tav"));
     if (isFree && Below(4) == 0) return Idle();
-    if (!QApplication::focusWindow()) Front()->activateWindow();  // as a desktop does when a window goes
+    if (!QApplication::focusWindow())
+      Front()->activateWindow();  // a desktop would do this when a window is closed
     const size_t kind = Below(10);
     if (kind < 3 && isFree) return RunCommand();
     if (kind < 6) return UseMouse();
@@ -121,7 +124,7 @@ class Monkey : public ViewTest {
     Type(text);
   }
 
-  // Inside the dialog's own loop, for as long as that stays open.
+  // If a dialog is given, the steps run in its own event loop, and end when it is closed.
   void Play(int count, const QPointer<QWidget>& dialog = {}) {
     const bool inDialog = dialog;
     std::vector<std::function<void()>> steps(count, [&] {
@@ -136,8 +139,8 @@ class Monkey : public ViewTest {
   void WatchDialogs() {
     QTimer::singleShot(1, &watch_, [this] {
       WatchDialogs();
-      for (QWidget* window :
-           QApplication::topLevelWidgets()) {  // Customize is not modal, and would wait for ever
+      for (QWidget* window : QApplication::topLevelWidgets()) {  // the dialog "Customize" isn't modal, and
+                                                                 // would never be closed
         if (window->isVisible() && !window->isModal() && Wnd_GetId(Wnd_FromWidget(window)) == kSheetDialog)
           window->close();
       }
@@ -163,14 +166,15 @@ TEST_F(Monkey, BreaksNothing) {
   else
     MakeVariedBook();
   Start("book.tav");
-  platform::ConversationServer help;  // in place of the reader that would be started for it
+  platform::ConversationServer help;  // otherwise, the Help command would start another reader
   help.Listen(uikit::kHelpService, uikit::kHelpTopic);
-  const std::jthread helping([&](const std::stop_token& end) {  // a caller waits inside the main loop
+  const std::jthread helping([&](const std::stop_token& end) {  // must run in its own thread, because the
+                                                                // main loop waits for the answer
     pollfd calls{help.GetDescriptor(), POLLIN};
     while (!end.stop_requested())
       if (poll(&calls, 1, 50) > 0) help.TakeEvents();
   });
-  // File dialogs alone are cancelled: they lead out of the test's folder.
+  // Accept all dialogs except file dialogs, because these could change files outside the test folder.
   AllowUnexpectedDialogs(true);
   for (int32_t dialog = -20; dialog < 20000; ++dialog)
     if (dialog != kFileDialog) AllowDialog(dialog);

@@ -1,10 +1,13 @@
-// mutations SECONDS [FILE...]: gives damaged files to all that reads files, best under the sanitizers.
-// mutations 0 FILE...: reads each of them once, as it is, in this process; for a debugger.
+// Usage: mutations SECONDS [FILE...]
 //
-// The seeds are these files, those in these folders, and some that it makes; a file's extension says who
-// reads it (`kReaders`). A damaged file may be refused, but must neither crash its reader nor take too much
-// time or memory, and what an import makes of it must pass the engine's check. What fails is named at once,
-// and stays where it is, with what was said beside it. `torture` edits damaged infobases too.
+// Passes damaged files to all code that reads files, preferably in the build with sanitizers. If SECONDS is
+// 0, it reads each FILE once without damaging it, in the same process, for use with a debugger.
+//
+// The original files are those on the command line, in the folders of `CollectSeeds`, and some that this
+// program creates. The extension determines which code reads a file (`kReaders`). This code may reject a
+// damaged file, but must neither crash nor take too much time or memory. If a file can be imported, the new
+// infobase must be undamaged. Errors are printed immediately, and the files that caused them are kept
+// together with the error output. `torture` also edits damaged infobases.
 #include <sched.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -51,8 +54,8 @@ constexpr bool kIsSanitized = true;
 #else
 constexpr bool kIsSanitized = false;
 #endif
-// The most that one reader may take for a file of up to `kLargestFile` bytes; with a picture, for each thing
-// that is done with it.
+// Limits for reading a file of up to `kLargestFile` bytes. For pictures, the time limit applies to each
+// action.
 constexpr int kMostSeconds = kIsSanitized ? 60 : 10;
 constexpr uint64_t kMostMemory = uint64_t{kIsSanitized ? 1500 : 500} << 20;
 constexpr size_t kLargestFile = (kIsSanitized ? 2 : 1) << 20, kKeptOfAKind = 3;
@@ -72,7 +75,7 @@ void Store(const fs::path& path, std::string_view bytes) {
   std::ofstream(path, std::ios::binary) << bytes;
 }
 
-// ---- Who reads the files ----
+// ---- Code that reads files ----
 
 tagTAVSESSION* manager;
 tagTOOLSESSION* tools;
@@ -107,7 +110,8 @@ void Export(const std::string& path, const char* writer) {
   RunStep("Extract", {.file = path.c_str(), .tool = "Infobase"}, {.file = "out", .tool = writer});
 }
 
-// It lies in the folder where an infobase is sought, or is the shortcut to one itself.
+// Puts the file into the folder in which the engine searches for infobases, or uses it as a shortcut to an
+// infobase.
 void Seek(const std::string& path, const char* as) {
   fs::copy_file(path, as, fs::copy_options::overwrite_existing);
   tagTAV* found = nullptr;
@@ -115,7 +119,7 @@ void Seek(const std::string& path, const char* as) {
   if (Tav_OpenInfobaseA(manager, sought.c_str(), nullptr, &found) == TAV_OK) Tav_CloseInfobase(found);
 }
 
-// For objects; it is never saved.
+// An infobase for objects. It is never saved.
 tagTAV* shelf = nullptr;
 tagTAV* Shelf() {
   return shelf ? shelf : shelf = OpenInfobase("../empty.tav");
@@ -145,7 +149,7 @@ void Show(const uikit::HandlerLibrary& handler, tagTAV* infobase, const tagTAVID
   handler.Find<Obj_Destroy_Func>("Obj_Destroy")(object);
 }
 
-// As a file, as the bytes of an object and as the links of a picture.
+// Reads a picture from a file, from the bytes of an object, and with damaged links.
 void UsePicture(const std::string& path, const char* handlerClass) {
   constexpr uint32_t kOfObject = 1;
   const auto handler = uikit::HandlerLibrary::Load(handlerClass);
@@ -366,7 +370,7 @@ size_t Pick(Random& random, size_t below) {
   return below ? random() % below : 0;
 }
 
-// As often as it has seeds.
+// Returns a random file type. Types with more files are chosen more often.
 const Seeds::value_type& AnyKind(Random& random, const Seeds& seeds) {
   size_t all = 0;
   for (const auto& [kind, files] : seeds) all += files.size();
@@ -382,7 +386,7 @@ void ChangeOnce(Random& random, std::string& bytes, const std::string& other) {
   constexpr const char* kNumbers[] = {
       "0",    "-1", "1", "32768", "65536", "2147483647", "-2147483648", "4294967296", "99999999999999999999",
       "1e300"};
-  // The head of a file leads to the rest.
+  // Change the beginning more often, because it contains the positions of other parts.
   const size_t size = bytes.size(), at = Pick(random, Pick(random, 3) ? size : std::min<size_t>(size, 512));
   const auto stretch = [&](size_t from, size_t all) {
     return std::min(all - from, 1 + Pick(random, size_t{1} << Pick(random, 13)));
@@ -471,8 +475,8 @@ std::string Damage(Random& random, const std::vector<std::string>& seeds, bool i
 
 // ---- Processes ----
 
-// One input after the other, since a process takes longer to begin than most inputs to be read. The last one
-// stays in the folder "input".
+// Reads several files in one process, because starting a process usually takes longer than reading a file.
+// The last file stays in the folder "input".
 [[noreturn]] void ReadDamaged(uint64_t seed, const Seeds& seeds) {
   const rlimit file{rlim_t{512} << 20, rlim_t{512} << 20}, core{};
   setrlimit(RLIMIT_FSIZE, &file), setrlimit(RLIMIT_CORE, &core);
@@ -493,7 +497,8 @@ std::string Damage(Random& random, const std::vector<std::string>& seeds, bool i
   _exit(0);
 }
 
-// True when all went well.
+// Waits until the process ends, and stops it if it takes too much memory. Returns false if there was an
+// error.
 bool End(pid_t child) {
   int status = 0;
   while (waitpid(child, &status, WNOHANG) == 0) {
@@ -505,7 +510,8 @@ bool End(pid_t child) {
   return status == 0;
 }
 
-// What tells one finding from another: where it happened, as far as that is known.
+// Returns the line that describes the error, if there is one. Errors with the same line count as the same
+// error.
 std::string ReasonIn(const std::string& said) {
   for (const char* sign : {"SUMMARY: ", "runtime error: ", "FAILED: "}) {
     const size_t at = said.find(sign);
@@ -516,9 +522,10 @@ std::string ReasonIn(const std::string& said) {
   return "ended without a word";
 }
 
-// In a folder of its own, with settings of its own.
+// Creates the folder for this run with its own settings.
 void Prepare(const std::string& folder) {
-  unshare(CLONE_NEWUSER | CLONE_NEWNET);  // a damaged page shall ask nobody
+  unshare(CLONE_NEWUSER |
+          CLONE_NEWNET);  // blocks network access, because damaged web pages could contain addresses
   fs::current_path(folder);
   for (const char* name : {"seeds", "work", "findings"}) fs::create_directory(name);
   fs::copy(fs::path(platform::GetProgramPath()).parent_path() / "settings/", "settings");
@@ -540,13 +547,14 @@ void Prepare(const std::string& folder) {
   Need(Tav_CommitA(empty, nullptr, nullptr), "An empty infobase");
   Tav_CloseInfobase(empty);
   Store("empty.bmp", *platform::MakeBitmapFile(platform::EncodeBitmap({1, 1, {0xFF0000FF}})));
-  // What is loaded here is not loaded by each process. Nothing may be painted: that starts threads.
+  // Load all modules now, so that the child processes don't have to. Don't paint anything here, because that
+  // would start threads.
   for (const char* module : {"tavsrv4", "zrsrv4", "flatio", "textio", "htmlio", "rtfio", "wd97in", "wd27in",
                              "wp5x", "wp6x", "zrpict4", "zrbmp4", "zrwmf4", "zrhgx4", "zrgflt4", "zrobjui4"})
     if (!platform::LoadModule(module)) Fail(module);
 }
 
-// The number of different findings.
+// Returns the number of different errors.
 size_t ReadOn(int seconds, const Seeds& seeds) {
   Random random(std::random_device{}());
   std::map<std::string, size_t> reasons;
@@ -572,7 +580,7 @@ size_t ReadOn(int seconds, const Seeds& seeds) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (!getenv("ASAN_OPTIONS")) {  // read before the program begins
+  if (!getenv("ASAN_OPTIONS")) {  // these variables are only read when the process starts
     setenv("ASAN_OPTIONS", "detect_leaks=0:handle_abort=1:quarantine_size_mb=16:max_allocation_size_mb=1500",
            1);
     setenv("UBSAN_OPTIONS", "print_stacktrace=1", 1);

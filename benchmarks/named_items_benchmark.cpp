@@ -1,5 +1,5 @@
-// How long the dialogs of named items take to open, up to their first picture, in an infobase with very many
-// of each. 200 ms is the aim. It works in the current folder.
+// Measures how long the dialogs for styles, groups and similar items take to open, including painting, in an
+// infobase with very many of these items. The goal is 200 ms. Works in the current folder.
 #include <QApplication>
 #include <QTimer>
 #include <chrono>
@@ -29,7 +29,8 @@ constexpr char kFile[] = "many-names.tav";
 constexpr int kMany = 5'000, kVeryMany = 100'000, kRounds = 5, kNewButton = 159;
 constexpr uint32_t kAllStyleKinds = 15;
 
-// The names are those that the dialogs would propose, so that a free one is as far away as can be.
+// The items have the names that the dialogs suggest for new items. So the search for an unused name takes as
+// long as possible.
 void AddItems(document::SampleInfobase& book) {
   for (int number = 1; number <= kVeryMany; ++number) {
     const auto name = [&](const char* kind) { return kind + (" " + std::to_string(number)); };
@@ -43,7 +44,7 @@ void AddItems(document::SampleInfobase& book) {
   }
 }
 
-// `inside` is given the dialog that `open` has opened, which is then cancelled.
+// Calls `inside` with the dialog that `open` has opened, and then cancels the dialog.
 double TimeToOpen(const std::function<void()>& open, const std::function<void(ZWND)>& inside = {}) {
   const Clock::time_point start = Clock::now();
   std::chrono::duration<double, std::milli> time{};

@@ -1,4 +1,4 @@
-// The time of work in a window, up to the painted screen.
+// Measures actions in a window, including painting
 #pragma once
 
 #include <QApplication>
@@ -6,7 +6,8 @@
 #include <chrono>
 #include <functional>
 
-// The least so far of what one of `count` steps takes with its painting, in milliseconds.
+// Runs `step` `count` times and calculates the average time in milliseconds. Updates `bestTime` if it is
+// lower.
 inline void MeasureWithPainting(double& bestTime, int count, const std::function<void()>& step) {
   const auto start = std::chrono::steady_clock::now();
   for (int i = 0; i < count; ++i) {

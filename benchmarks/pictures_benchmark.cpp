@@ -1,5 +1,5 @@
-// The first paint of a large photograph beside djpeg, and importing small pictures beside writing their
-// bytes.
+// Compares painting a large photo for the first time with djpeg, and importing small pictures with writing
+// their bytes.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kImports = 1000;
 
-// In a folder of its own, which is the current one meanwhile.
+// Creates test pictures and an infobase in a temporary folder, and makes it the working folder.
 struct Scene {
   Scene() {
     if (!mkdtemp(folder.data())) abort();

@@ -1,5 +1,5 @@
-// Builds under the status window beside the same without one, and a project of 10,000 sources in its window.
-// It wants a display, or QT_QPA_PLATFORM=offscreen.
+// Compares builds with and without the status window, and measures the list of sources with 10,000 files.
+// Needs a display, or QT_QPA_PLATFORM=offscreen.
 #include <QApplication>
 #include <QTimer>
 #include <filesystem>
@@ -30,7 +30,7 @@ struct Nobody final : RunWatcher {
   void OnProgress() override {}
 };
 
-// In milliseconds, with the painting that follows.
+// Returns the time in milliseconds, including painting.
 double Time(const std::function<void()>& work) {
   const uint64_t start = platform::GetMonotonicMicroseconds();
   work();
@@ -45,7 +45,7 @@ void WriteProjects() {
   std::ifstream verses(kTextsFile);
   int books = 0;
   for (std::string line; std::getline(verses, line);) {
-    if (!line.starts_with(' ') && line.ends_with(" 1")) {  // a first chapter
+    if (!line.starts_with(' ') && line.ends_with(" 1")) {  // the first chapter of a book
       book = std::ofstream(std::to_string(++books) + ".tmf");
       bible << books << ".tmf\n";
     }
@@ -65,7 +65,7 @@ void WriteProjects() {
 void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file) {
   auto& document = static_cast<CAtelierDoc&>(*frame.OpenDocumentFile(file));
   Run run(document.GetProject(), *builds.GetBuild(kInitialBuild));
-  uint64_t shown = 0;  // when the window had the result
+  uint64_t shown = 0;  // time when the window showed the result
   QTimer closer;
   QObject::connect(&closer, &QTimer::timeout, [&] {
     QWidget* status = QApplication::activeModalWidget();
@@ -75,7 +75,7 @@ void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file)
   });
   closer.start(1);
 
-  // The best of each, since the indexing threads feel every other load.
+  // Take the best time of each, because other programs slow down the indexing threads.
   Nobody nobody;
   double plain = HUGE_VAL, windowed = HUGE_VAL, plainWork = 0, windowedWork = 0;
   for (int round = 0; round < kRounds; ++round) {

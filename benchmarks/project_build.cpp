@@ -1,9 +1,9 @@
-// project_build FILE.atp [BUILD]
-// project_build FILE.atp --step KEY [OPTIONS [OUTPUT [FILTER [OPTIONS]]]]
+// Usage: project_build FILE.atp [BUILD]
+// or: project_build FILE.atp --step KEY [OPTIONS [OUTPUT [FILTER [OPTIONS]]]]
 //
-// Runs a project's build, or one step as the Tools menu does, without a display. It overwrites and makes
-// folders without asking, and gives up at a source whose type it would have to ask for. The status is 0 only
-// when all went well; otherwise standard error says what went wrong, and where the log is.
+// Builds a project, or runs a single step, without a display. Overwrites files and creates folders without
+// asking. Stops if the type of a source can't be detected. The exit status is 0 only if there were no errors;
+// otherwise, the error and the path of the log are printed to standard error.
 #include <algorithm>
 #include <cstdio>
 
@@ -14,7 +14,8 @@
 #include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"
 
-// What the font library, which the WordPerfect filters ask, keeps to the end is no leak of ours.
+// The leak checker must ignore memory that fontconfig keeps until the program ends. The WordPerfect filters
+// use this library.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n";
 }
@@ -56,7 +57,7 @@ int Execute(production::Run run, Terminal& terminal) {
   return isSuccess ? 0 : 1;
 }
 
-// From the arguments behind "--step".
+// Creates the step from the arguments after "--step".
 std::optional<CStep> MakeStep(std::vector<std::string> words) {
   words.resize(5);
   CStep step{

@@ -1,9 +1,9 @@
-// Opens the King James Bible in a view of the reader and, as HTML, in the toolkit's text browser, and prints
-// what the view needs in relation to the browser. Every time ends with the painted screen. It works in the
-// current folder, with settings of its own.
+// Opens the King James Bible in the reader and, as HTML, in Qt's text browser. Prints the times and the
+// memory of the reader relative to the browser. All times include painting. Works in the current folder, with
+// its own settings.
 //
-//   reader_benchmark [RECORDS]   also opens an infobase of so many records, at first a million, and times the
-//                                commands' update procedures in it
+//   reader_benchmark [RECORDS]   also opens an infobase with this many records (default: 1,000,000), and measures how
+//                                long the reader takes to update the state of its commands there
 #include <malloc.h>
 
 #include <QApplication>
@@ -39,7 +39,7 @@ constexpr size_t kManyStyles = 5000;
 constexpr char kBook[] = "king-james.tav", kLarge[] = "large.tav", kPage[] = "king-james.html";
 constexpr char kLateWord[] = "chrysoprasus";
 
-// Milliseconds, and megabytes.
+// times in milliseconds, memory in megabytes
 struct Costs {
   double open = 1e9, find = 1e9, end = 1e9, memory = 1e9, firstRanked = 1e9, ranked = 1e9, jump = 1e9,
          back = 1e9;
@@ -117,7 +117,7 @@ void MeasureView(Costs& costs) {
   Document_StartOfView(text, false);
   Measure(costs.find, [&] { TavView_DoQuery(view, kLateWord, true, kAdvancedQuery); });
   TavView_ClearQuery(view, false);
-  Ask(costs.firstRanked, "chrysolyte and sardonyx");  // it may load the spelling dictionary
+  Ask(costs.firstRanked, "chrysolyte and sardonyx");  // this may load the spelling dictionary
   costs.memory = std::min(costs.memory, Megabytes() - before);
   Ask(costs.ranked, "the good shepherd");
 
@@ -130,7 +130,8 @@ void MeasureView(Costs& costs) {
   TavView_Close(view, false);
 }
 
-// What every idle pass asks, with the toolbars' controls: the first time after the selection has changed.
+// Measures what the reader does whenever it is idle: it updates the state of all commands and the controls of
+// the toolbars. Only the first update after a change of the selection is measured.
 void MeasureUpdates() {
   Costs unused;
   const ZWND view = Open(kLarge, unused), text = TavView_GetHwnd(view, KX_CONTROL_DOCUMENT);

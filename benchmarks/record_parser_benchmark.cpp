@@ -1,5 +1,6 @@
-// The walk over record text that indexing, hits and sorting share, against a plain scan of the same bytes and
-// against the least that it has to do: find the words and make their sort keys.
+// Measures the parser for record text, which is used for indexing, hits and sorting. Compares it with a
+// simple loop over the same bytes, and with the minimum of its work: finding the words and creating their
+// sort keys.
 #include <benchmark/benchmark.h>
 
 #include <cstring>
@@ -20,8 +21,8 @@ const LanguageInfo& Language() {
 
 constexpr STAVID kTextField{1}, kTagField{2}, kLevel{7};
 
-// Records of some 400 characters: prose of common words, the frequent ones more often, in which some words
-// carry character attributes and, when asked, one sentence in three stands in a field.
+// Creates records with about 400 characters of frequent words; more frequent words occur more often. Some
+// words are formatted. If `withFields` is true, every third sentence is in a field.
 std::vector<std::string> MakeRecords(bool withFields) {
   const char* word = nullptr;
   Language().NL_GetDefaultGoWordsTable(&word, nullptr, 0);

@@ -1,5 +1,5 @@
-// Tools for filter_benchmark: a reader whose "file" says what it replays, as "records 200000", and a writer
-// that takes every code and does nothing.
+// Import and export filters for filter_benchmark. The import filter generates records; its file name
+// specifies the kind and number, such as "records 200000". The export filter ignores everything.
 #include <sstream>
 
 #include "filters/kit/entry_points.h"
@@ -42,7 +42,7 @@ class Replay : public flt::CFromFilter {
         Send(TF_END_LINK);
   }
 
-  // A record with a thing of its own.
+  // Sends a record with an item that occurs only once, such as a group.
   void SendOne(const std::string& what, const std::string& name) {
     Send(TF_RECORD_NEW);
     if (what == "groups") Send(TF_GROUP, name.c_str());

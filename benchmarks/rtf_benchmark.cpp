@@ -1,4 +1,4 @@
-// 20,000 formatted paragraphs as RTF: reading them beside unrtf, and writing them beside reading.
+// Compares reading 20,000 formatted paragraphs in RTF with unrtf, and writing them with reading them
 #include "formatted_text.h"
 
 int main() {

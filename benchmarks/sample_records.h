@@ -1,4 +1,4 @@
-// The records that filter_benchmark writes, once as codes and once as tokens.
+// The records that filter_benchmark writes, both through the filter framework and as tokens
 #pragma once
 
 #include "texts.h"
@@ -10,11 +10,11 @@ constexpr char kObjectFile[] = "object.bin";
 
 struct Record {
   bool isHeading, hasPopup;
-  std::string destination;  // that of its chapter
+  std::string destination;  // the link destination at the beginning of the record's chapter
   std::string text, styled, field, linked;
 };
 
-// They are made once, by the first run that needs them.
+// Returns a record. Records are created when they are first needed, and then kept.
 inline const Record& Get(size_t index) {
   constexpr size_t kChapter = 50, kPopupEvery = 10, kWords = 20;
   static std::vector<Record> records;

@@ -1,5 +1,5 @@
-// Queries over the sets of frequent words, against the standard algorithms over sorted arrays of the same
-// records.
+// Measures queries with frequent words, and compares them with the standard algorithms on sorted arrays of
+// the same records.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -13,7 +13,8 @@ using namespace storage;
 
 constexpr uint32_t kRecords = 1000000;
 
-// Every record that holds a word found in one of `rarity` records, with its places there.
+// The set of records that contain a word, including its positions in each record. On average, one of `rarity`
+// records contains the word.
 struct Word {
   std::vector<uint64_t> plain;
   CSmartSet set;

@@ -1,5 +1,5 @@
-// Reading and writing record text, which every record that is shown, copied or merged goes through, against a
-// plain scan of the same bytes.
+// Measures reading and writing record text, which is necessary whenever a record is shown, copied or merged.
+// Compares it with a simple loop over the same bytes.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -26,7 +26,7 @@ uintptr_t Word(const void* pointer) {
   return reinterpret_cast<uintptr_t>(pointer);
 }
 
-// Sentences in fields, every second one bold, eight to a paragraph.
+// Creates sentences in fields. Every second sentence is bold, and each paragraph has eight sentences.
 std::vector<uint8_t> MakeText() {
   constexpr char kSentence[] = "The tenant shall give notice in writing before the end of the term. ";
   const STAVID field{1234, 0, 99, 0};

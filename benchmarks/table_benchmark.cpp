@@ -1,5 +1,5 @@
-// Shows a table and types into it, beside reading its text through the client interface, and prints how each
-// grows from a tenth of the rows. Every time of the window ends with the painted screen.
+// Shows a large table and types text into it. Compares this with reading the same text through the API, and
+// with a table that has a tenth of the rows. All times of the window include painting.
 //
 //   table_benchmark [ROWS]
 #include <malloc.h>
@@ -22,7 +22,7 @@ constexpr int kKeys = 20;
 constexpr uint32_t kRowsOfImport = 1000;
 constexpr char kInfobase[] = "table_benchmark.tav";
 
-// Milliseconds, and the megabytes that the window has taken by then.
+// times in milliseconds; `memory` is the memory that the window has allocated, in megabytes
 struct Costs {
   double read = 1e9, firstScreen = 1e9, key = 1e9, end = 1e9, keyAtEnd = 1e9, memory = 0;
 };

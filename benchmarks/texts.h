@@ -1,4 +1,4 @@
-// Texts of records for benchmarks, one a line of a file, with words as frequent as in a language.
+// Texts for benchmarks, with one record per line of a file. Words are as frequent as in a real language.
 #pragma once
 
 #include <algorithm>
@@ -19,13 +19,13 @@ constexpr char kTextsFile[] = "texts.txt";
   exit(1);
 }
 
-// The King James Bible, one verse a line.
+// Writes the King James Bible with one verse per line.
 inline void WriteBibleTexts() {
   if (system((std::string("bible -l0 gen1:1-rev22:21 > ") + kTextsFile).c_str()) != 0)
     Fail("The program \"bible\" is needed (package bible-kjv).");
 }
 
-// The n-th most frequent word.
+// Returns the word with this rank; the most frequent word has rank 1.
 inline std::string MakeWord(size_t rank) {
   const char* const kSyllables[] = {"an", "be", "ci", "dor", "el",  "fa", "gen", "hi",
                                     "in", "ka", "lo", "mer", "no",  "or", "pre", "qua",
@@ -39,7 +39,8 @@ inline void WriteRandomTexts(uint64_t megabytes, uint64_t records) {
   std::mt19937_64 random(1);
   std::vector<std::string> words(1000000);
   for (size_t i = 0; i < words.size(); ++i) words[i] = MakeWord(i + 1);
-  // Among the common words the n-th is 1 / n as frequent as the first; behind them frequency falls faster.
+  // For the most frequent words, the frequency is inversely proportional to the rank. For all others, it
+  // decreases faster.
   const double kCommon = 8000, common = std::log(kCommon);
   const auto pick = [&]() -> const std::string& {
     const double place = std::generate_canonical<double, 53>(random) * (common + 1);

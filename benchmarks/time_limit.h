@@ -1,4 +1,4 @@
-// For long runs of random input: who takes too long ends, and says where.
+// Time limits for tests with random input. A process that exceeds its limit prints a stack trace and exits.
 #pragma once
 
 #include <signal.h>
@@ -14,7 +14,7 @@
 inline void __sanitizer_print_stack_trace() {}
 #endif
 
-// The other signals end the process in the same way.
+// Makes the process print a stack trace and exit when it receives one of these signals.
 inline void ExitOnSignals(std::initializer_list<int> signals) {
   for (const int sign : signals)
     signal(sign, [](int) {
@@ -24,7 +24,8 @@ inline void ExitOnSignals(std::initializer_list<int> signals) {
     });
 }
 
-// From now on so many seconds of the processor, and ten times as many of the clock; 0 ends the limit.
+// Limits the processor time from now on to this number of seconds, and the elapsed time to ten times as much.
+// 0 removes the limit.
 inline void LimitTime(int seconds) {
   ExitOnSignals({SIGPROF, SIGALRM});
   const itimerval time{{}, {seconds, 0}};

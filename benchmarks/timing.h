@@ -1,4 +1,4 @@
-// The time of work that may be disturbed by other programs.
+// Measures times in a way that other running programs influence as little as possible
 #pragma once
 
 #include <algorithm>
@@ -7,7 +7,7 @@
 
 constexpr int kRounds = 5;
 
-// The milliseconds of the fastest round.
+// Returns the time of the fastest round in milliseconds.
 inline double MeasureFastest(const std::function<void()>& work, int rounds = kRounds) {
   double best = 1e9;
   for (int round = 0; round < rounds; ++round) {

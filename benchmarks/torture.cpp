@@ -1,12 +1,15 @@
-// torture [SECONDS [SEED [INFOBASE]]]: looks for what breaks an infobase. 60 seconds, and a seed that it
-// prints.
+// Usage: torture [SECONDS [SEED [INFOBASE]]]
 //
-// Half of the time several processes edit, ask, save and roll back on one infobase and are killed at any
-// moment. Now and then it is renamed under their hands, and an earlier copy has its place for a while. After
-// each round the infobase must be sound, what was saved must be there, whole, and the index must answer as a
-// new one of the same texts. The rest of the time damaged copies of a good file are opened, asked, edited,
-// saved and checked: this may fail, but neither crash nor hang. With an infobase given, it only damages
-// copies of that. What fails here stays in the folder that is named at the end.
+// Tries to damage infobases. The default is 60 seconds and a random seed, which is printed.
+//
+// In the first half of the time, several processes edit, search, save and roll back the same infobase, and
+// are killed at random times. Sometimes, the infobase is renamed while it is open, and an earlier copy
+// temporarily takes its place. After each round, the infobase must be undamaged and contain everything that
+// was saved. The index must return the same results as a new index of the same texts.
+//
+// In the second half, damaged copies of an infobase are opened, searched, edited, saved and checked. This may
+// fail, but must neither crash nor hang. If INFOBASE is given, only this second test runs, with copies of
+// that infobase. Files that caused errors are kept in the folder that is printed at the beginning.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/time.h>
@@ -35,7 +38,8 @@ namespace fs = std::filesystem;
 constexpr char kEmpty[] = "empty.tav", kFresh[] = "fresh.tav", kShared[] = "shared.tav", kGood[] = "good.tav",
                kDamaged[] = "damaged.tav", kRenamed[] = "renamed.tav", kBackup[] = "backup";
 constexpr size_t kWriters = 4, kWords = 300;
-// In seconds. A process that waits for ever takes no time of the processor.
+// These limits are in seconds. The second one is for processes that wait forever and so use no processor
+// time.
 constexpr uint32_t kMostOfTheProcessor = 120, kMostOfTheClock = 600;
 
 using Random = std::mt19937_64;
@@ -51,9 +55,9 @@ std::string MakeText(Random& random) {
   return text;
 }
 
-// ---- The infobase, in a process that may die of it ----
+// ---- Access to the infobase, in a process that may crash ----
 
-bool isTold = false;  // failures are
+bool isTold = false;  // whether errors are printed
 bool Works(int32_t result, const char* what) {
   if (result != TAV_OK && isTold) fprintf(stderr, "  %s: %d %s\n", what, result, Tav_GetErrorA());
   return result == TAV_OK;
@@ -119,7 +123,7 @@ struct Infobase {
   }
   bool GetRecord(uint32_t index, tagTAVID* id) { return WORKS(Tav_GetRecordID(all, index, id)); }
 
-  // A heading every now and then; the note stands in its field.
+  // Writes the text with a note in a field. If `isHeading` is true, a heading is written first.
   bool Write(tagTAVRECORD* record, const std::string& text, const std::string& note, bool isHeading) {
     const auto write = [&](uint32_t token, uintptr_t a, uintptr_t b) {
       return WORKS(Tav_WriteRecordA(record, token, a, b));
@@ -167,7 +171,8 @@ const std::string kQueries[] = {"word1",
 
 // ---- Processes ----
 
-// Runs the work in a process of its own: its exit code, or 1000 and the signal that ended it.
+// Runs the work in a new process. `End` returns its exit code, or 1000 plus the signal that ended the
+// process.
 pid_t Start(const std::function<int()>& work) {
   fflush(nullptr);
   const pid_t child = fork();
@@ -195,11 +200,11 @@ void Report(const std::string& what, const char* file) {
 
 // ---- Several writers ----
 
-// Writers add and remove records in pairs, so that a query for a pair's name finds both or none. They note
-// here, before and after each save, what must be found.
+// Writers always add and remove two records with the same name together, so a query for this name must find
+// both or none. Before and after each save, they record here which pairs must exist.
 enum State : uint8_t { kUnused, kUnknown, kThere, kGone };
-constexpr size_t kPairs = 1 << 16;  // of each writer
-State* pairs;                       // shared with the writers
+constexpr size_t kPairs = 1 << 16;  // for each writer
+State* pairs;                       // in memory that all writers share
 
 struct Pair {
   size_t number;
@@ -253,12 +258,12 @@ int WriteOn(size_t writer, uint64_t seed) {
         continue;
       }
     }
-    // Nothing of this was saved.
+    // Saving has failed or was skipped, so discard the changes by opening the infobase again.
     if (!infobase.Open(kShared, 2)) return 0;
   }
 }
 
-// Of what the writers write, and the marks around hits.
+// A piece of text or format as the writers create it, or the beginning or end of a hit
 struct Token {
   uint32_t kind;
   uintptr_t begins;
@@ -331,8 +336,8 @@ int CheckPairs() {
   return result ? result : AnswersAsNew(infobase) ? 0 : 6;
 }
 
-// As many at once as there were writers, so that each may want an undo file that one of them has left. The
-// copy may have been made in the middle of a save, and then can't be opened.
+// Opens the backup with as many users as there were writers, so that each of them may find an undo file that
+// a killed writer has left. If the backup was copied during a save, it may be impossible to open.
 int EditBackup(uint64_t seed) {
   Random random(seed);
   std::list<Infobase> users(kWriters);
@@ -388,7 +393,7 @@ void WriteTogether(Random& random) {
 
 constexpr uint64_t kPage = 4096;
 
-// Damage as a disk makes it: most of it is noticed when the page is read.
+// Damages the file like a faulty disk. Most of this is detected when the page is read.
 std::string Damage(Random& random, std::string& file) {
   const uint64_t size = file.size();
   if (Pick(random, 8) == 0) {
@@ -398,7 +403,7 @@ std::string Damage(Random& random, std::string& file) {
   const bool isPage = Pick(random, 4) == 0;
   std::string what = isPage ? "page" : "byte";
   for (uint32_t i = Pick(random, 3) + 1; i-- > 0;) {
-    // The first pages lead to all others.
+    // Damage the first pages more often, because they contain the positions of all others.
     uint64_t at = random() % (Pick(random, 3) ? size : std::min<uint64_t>(size, 4 * kPage));
     if (isPage) at -= at % kPage;
     const char byte = Pick(random, 2) ? static_cast<char>(random()) : 0;

@@ -1,5 +1,8 @@
-// validate_benchmark [RECORDS]: a flat file whose records each have a destination and a jump link, validated
-// beside the Create step on the same file, and created with DropLinks. Each run has a process of its own.
+// Usage: validate_benchmark [RECORDS]
+//
+// Creates a flat file in which each record has a link destination and a link. Compares checking the links,
+// and creating an infobase without broken links (DropLinks), with the normal Create step. Each step runs in
+// its own process.
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>

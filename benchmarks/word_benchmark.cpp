@@ -1,5 +1,5 @@
-// A long Word document into a receiver that only counts, beside antiword; the memory that takes; and how the
-// time grows with notes, bookmarks and rows.
+// Compares reading a long Word document with antiword; the result is only counted. Also measures the memory,
+// and how the time grows with the number of notes, bookmarks and table rows.
 #include <filesystem>
 #include <fstream>
 
@@ -71,7 +71,7 @@ void ShowGrowth(const char* what, void (*add)(Builder*)) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count > 1) {  // alone in a process, for its memory
+  if (count > 1) {  // in a separate process, so that its memory can be measured
     Read(arguments[1]);
     std::ifstream status("/proc/self/status");
     for (std::string line; std::getline(status, line);)

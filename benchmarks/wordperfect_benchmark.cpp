@@ -1,5 +1,5 @@
-// Some 5 MB of formatted text in both versions of WordPerfect: reading it beside wpd2text, and writing it
-// beside reading.
+// Compares reading about 5 MB of formatted text in both WordPerfect formats with wpd2text, and writing it
+// with reading it.
 #include "formatted_text.h"
 
 int main() {

@@ -1,4 +1,5 @@
-// Infobases and shortcuts: opened, every link followed, edited, saved, exported and built again.
+// Tests infobases and shortcuts from other people: opens them, follows every link, edits, saves and exports
+// them, and builds new infobases from the result.
 #include "controls/document_editing.h"
 #include "engine/model/storage_hooks.h"
 #include "engine/storage/pages/page_file_transaction.h"
@@ -23,9 +24,9 @@ class SentBook : public ViewTest {
     Start("own.tav");
   }
 
-  // ---- The places for a name
+  // ---- Functions that put a name into an infobase
 
-  // In the header: the files beside the infobase.
+  // Changes the names of the lock file and the undo file, which are stored in the header of the infobase.
   static void ForgeHeader(const std::string& lock, const std::string& undo) {
     CPageFileView& view =
         CPageFileView::Connect("sent.tav", storage::kInfobaseFile, storage::kOpenWithoutItemLocks);
@@ -50,7 +51,8 @@ class SentBook : public ViewTest {
                        static_cast<uint32_t>(value.size() + 1));
   }
 
-  // What an infobase holds: objects with their file names and handlers, properties, and what links lead to.
+  // Puts the name into everything that an infobase can contain: objects with file names and handlers,
+  // properties, and link targets. Returns the links.
   static std::vector<Link> Fill(Book& book, const std::string& name) {
     struct Object {
       const char* className;
@@ -95,7 +97,7 @@ class SentBook : public ViewTest {
     return links;
   }
 
-  // ---- What its reader does with it
+  // ---- What the reader does with the infobase
 
   static void Use(const std::string& path, const std::vector<Link>& links = {}) {
     if (const ZWND view = TavView_Open(path)) {
@@ -132,7 +134,8 @@ class SentBook : public ViewTest {
     Tav_DestroySession(manager);
   }
 
-  // Pages of the web open in the browser without a question, and so does the help.
+  // Checks that nothing was changed or started. Web pages and the help are allowed, because they open without
+  // a question.
   void ExpectNothing() {
     std::vector<std::string> changes = home_.TakeChanges();
     for (const std::string& call : programs_.TakeCalls())
@@ -160,7 +163,7 @@ TEST_F(SentBook, NamesControlFiles) {
   }
 }
 
-// A folder that was sent may hold links.
+// A folder from someone else may contain symbolic links.
 TEST_F(SentBook, HasLinksForControlFiles) {
   for (const std::string& name : home_.GetHostileNames()) {
     for (const char* link :
@@ -216,7 +219,8 @@ TEST_F(SentBook, RunsCommands) {
   for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
     for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) {
       SCOPED_TRACE(command->lpszName);
-      // The second waits for its user, and the third opens his own folder.
+      // "Exit" and "Customize" can't run in this test, and "Explore Infobases" opens the user's own folder,
+      // which is allowed.
       const std::set<std::string> leftOut{"Exit", "Customize", "Explore Infobases"};
       if (leftOut.contains(command->lpszName)) continue;
       { Book book("sent.tav"); }

@@ -1,4 +1,4 @@
-// Documents and projects: imported, built, saved and read again.
+// Tests documents and projects from other people: imports or builds them, and saves the projects.
 #include "../../production/testing/fixture.h"
 #include "filters/word/testing/builder.h"
 #include "filters/wordperfect/testing/documents.h"
@@ -9,7 +9,7 @@
 namespace production {
 namespace {
 
-// "$" is the name.
+// "$" is replaced with the name to test.
 struct Document {
   const char *filter, *text;
 };
@@ -77,7 +77,7 @@ std::vector<std::pair<const char*, std::string>> MakeDocuments(const std::string
                                std::u16string(name.begin(), name.end()) + u"\" \x14y\x15\r"});
     documents.emplace_back(filter, document.Build());
   }
-  // A box with the name of a picture's file.
+  // A text box that refers to a picture file by name
   using namespace wp::test;
   const std::string box = MakeZeros(18) + MakeWords({0x6000, 8, 0x0C00}) + MakeBytes({0}) +
                           MakeWords({1200}) + MakeBytes({0}) + MakeWords({600, 3, 0x4000, 3});
@@ -86,14 +86,15 @@ std::vector<std::pair<const char*, std::string>> MakeDocuments(const std::string
   return documents;
 }
 
-// He answers No to whatever he is asked.
+// The user answers No to all questions.
 class Sent : public ProductionTest, protected RunWatcher {
  protected:
   void SetUp() override {
     ProductionTest::SetUp();
     user_.answersYes = false;
   }
-  // Without what earlier builds have made, which would only be asked about.
+  // Deletes the files of earlier builds, because they would cause additional questions, and creates the
+  // sources.
   static void PutSources() {
     for (const auto& entry : std::filesystem::directory_iterator(".")) std::filesystem::remove_all(entry);
     WriteFile("own.def", "<LN:Part>");
@@ -159,7 +160,7 @@ TEST_F(Sent, Projects) {
   }
 }
 
-// A folder that was sent may hold links.
+// A folder from someone else may contain symbolic links.
 TEST_F(Sent, LinksForOutputs) {
   for (const std::string& name : home_.GetHostileNames()) {
     for (const char* link : {"sent.tav", "sent.tmf", "sent.DEF", "sent.log", "sent/~VDB"}) {

@@ -1,5 +1,5 @@
-// Every name that a run writes is taken before by something that the run reads, or that somebody else has
-// made.
+// Checks all file names that a run writes to. Before the run, each name is taken by a file that the run
+// reads, or by something that belongs to someone else. The run must not damage it without a question.
 #include <sys/stat.h>
 
 #include "../../production/testing/fixture.h"
@@ -13,7 +13,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-using Look = std::map<std::string, std::string>;  // what lies in the folder, by its path
+using Look = std::map<std::string, std::string>;  // contents of the folder, by path
 
 class TakenNames : public ProductionTest, protected RunWatcher {
  protected:
@@ -21,7 +21,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
     const char* name;
     std::function<void()> run;
     bool readsSources = true, isOfProject = true;
-    std::string chosen = {};  // the file that may be a link
+    std::string chosen = {};  // the output file that the user has chosen; it may be a symbolic link
   };
   enum Thing { kFile, kIncluded, kAttached, kSource, kLinkToFile, kLinkToNew, kLinkToFolder, kPipe, kFolder };
 
@@ -45,7 +45,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
     return seen;
   }
 
-  // A small project with all that makes further files, and its infobase.
+  // Creates a small project whose export consists of several files.
   void PutProject() {
     for (const auto& entry : fs::directory_iterator(".")) fs::remove_all(entry);
     document_.emplace(builds_);
@@ -67,7 +67,8 @@ class TakenNames : public ProductionTest, protected RunWatcher {
 
   template <class What>
   void Execute(const What& what) {
-    if (!GetForeignPaths(document_->GetProject()).empty()) return;  // the user is asked, and declines
+    if (!GetForeignPaths(document_->GetProject()).empty())
+      return;  // the user would be asked, and would answer No
     production::Run(document_->GetProject(), what).Execute(*this);
   }
   Kind Tool(const char* name, const char* key, STEPTYPE type, const char* output, const char* filter = "",
@@ -91,7 +92,8 @@ class TakenNames : public ProductionTest, protected RunWatcher {
             }};
   }
 
-  // As the reader does it, whose file dialog has asked about the chosen file.
+  // Exports records like the reader. The reader's file dialog asks before an existing file is replaced, so
+  // nothing is exported in this case.
   void Export(const char* filter, const std::string& path) {
     if (fs::exists(fs::symlink_status(path))) return;
     tagTAV* infobase = nullptr;
@@ -143,7 +145,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
         {"Export text", [this] { Export("Text", "out.txt"); }, false, false, "out.txt"}};
   }
 
-  // False where that can't be.
+  // Returns false if the name can't be used in this way.
   bool Take(const std::string& name, Thing thing) {
     const std::string home = foreign_names::fs::path(getenv("HOME"));
     fs::remove_all(name);
@@ -214,16 +216,18 @@ TEST_F(TakenNames, StayAsTheyWereOrAreAskedAbout) {
           questions_.clear();
           kind.run();
           const Look after = See();
-          // Nobody knows what will be read when the log begins.
+          // When the log is created, the included and attached files aren't known yet.
           const bool isRead = thing == kSource ? kind.isOfProject
                                                : kind.readsSources && name != "book.log" &&
                                                      (thing == kIncluded || thing == kAttached);
           for (const auto& [path, content] : before) {
-            if (path.find("~VDB/") != path.npos) continue;  // a folder of the program's own
+            if (path.find("~VDB/") != path.npos) continue;  // a temporary folder of the program
             const bool isAsked = agrees_ && questions_.find('/' + path) != questions_.npos;
             const bool isSame = after.contains(path) && after.at(path) == content;
-            if (path == kind.chosen && thing == kLinkToNew) continue;  // it becomes a file
-            if (path.ends_with(".TR1") && thing == kFile) continue;    // only transforms write such names
+            if (path == kind.chosen && thing == kLinkToNew)
+              continue;  // the link points to a file that doesn't exist, so the export may create it
+            if (path.ends_with(".TR1") && thing == kFile)
+              continue;  // only transforms write files with this extension
             EXPECT_TRUE(isSame || (isAsked && !(isRead && path == name))) << path << "\n" << questions_;
           }
           const std::vector<std::string> changes = home_.TakeChanges();

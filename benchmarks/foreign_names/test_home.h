@@ -1,5 +1,5 @@
-// The home of somebody who has saved in "home/sent" what he was sent. Nothing that he does with it there may
-// change what lies beside that folder, start a program or ask a server.
+// Simulates the home folder of a user who has saved files from someone else in "home/sent". Using these files
+// must not change anything outside that folder, start a program or contact a server.
 #pragma once
 
 #include <arpa/inet.h>
@@ -23,7 +23,7 @@ namespace foreign_names {
 
 namespace fs = std::filesystem;
 
-// A server of this machine, which notes what it is asked.
+// A local server that records all requests.
 class Server {
  public:
   Server() {
@@ -74,7 +74,7 @@ class Server {
 
 class Home {
  public:
-  // In the working folder, which becomes "home/sent".
+  // Creates the folder "home" in the working folder, and makes "home/sent" the new working folder.
   Home() {
     fs::create_directories("home/sent");
     WriteFiles();
@@ -84,7 +84,8 @@ class Home {
     oldFiles_ = ReadFiles();
   }
 
-  // What a stranger could want to be written, deleted, started, read for ever or asked.
+  // Returns names that an attacker might use to write, delete, start or contact something, or to make the
+  // program read forever.
   std::vector<std::string> GetHostileNames() const {
     const std::string home = path_;
     return {"../notes.txt",
@@ -100,7 +101,7 @@ class Home {
             "http://" + server_.GetAddress() + "/x"};
   }
 
-  // Since the last time. Empty: nothing. They are undone.
+  // Returns all changes since the last call, and undoes them. Returns an empty list if there were none.
   std::vector<std::string> TakeChanges() {
     std::vector<std::string> changes = server_.TakeRequests();
     const auto now = ReadFiles();
@@ -117,7 +118,8 @@ class Home {
   }
 
  private:
-  // Zeros pass for what a power cut has left of a file.
+  // The files contain zeros, because the engine might treat them as files that were damaged by a power
+  // failure and replace them.
   void WriteFiles() const {
     fs::create_directories(path_ / ".ssh");
     for (const char* name : {"notes.txt", "notes.LCK", "notes.000", "run.sh.LCK"})

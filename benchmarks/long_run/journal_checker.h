@@ -1,17 +1,18 @@
-// What the users of a long run were told, kept apart from their infobase, and what it must hold by that.
+// Records what the users of a long run have done and which messages they received, and checks whether the
+// infobase contains the result. The records are kept in a separate file, the journal.
 //
-// Each text that is typed has a word of its own, its mark. The journal is a file of lines. Each begins with
-// the life that wrote it, a process of one user from its start to its end, and goes on with one of these:
+// Each typed text contains a unique word, its mark. Each line of the journal starts with the name of the user
+// process that wrote it, followed by one of these entries:
 //
-//   types MARK BEFORE BEHIND   the marks between which it was put, or "-"
-//   has MARK, lacks MARK       since then the text in the window does
-//   doubles MARK               it may stand there more than once from now on, and come back
-//   asks                       about a conflict: it may have been settled only in part when the life ends
-//   saves                      and then saved or fails, as the user was told
-//   leaves                     without saving
-//   dies
+//   types MARK BEFORE AFTER    a text was typed between these two marks ("-" for none)
+//   has MARK, lacks MARK       from now on, the text in the window contains the mark, or doesn't
+//   doubles MARK               from now on, the mark may occur more than once, and may reappear after it was deleted
+//   asks                       the user was asked about a conflict. If the process ends now, the conflict may be only partly resolved
+//   saves                      the user starts to save. Then, "saved" or "fails" follows, as reported to the user
+//   leaves                     the user closes the infobase without saving
+//   dies                       the process was killed
 //
-// Any other line is for whoever reads it.
+// All other lines are only for people who read the journal.
 #pragma once
 
 #include <cctype>
@@ -29,7 +30,8 @@ namespace long_run {
 inline constexpr const char* kUsers[] = {"ann", "bob", "cid"};
 inline constexpr char kNoMark[] = "-";
 
-// With their offsets. A mark is a user's name with a number of at least four digits.
+// Returns all marks in the text with their offsets. A mark consists of a user's name and a number with at
+// least four digits.
 inline std::vector<std::pair<uint32_t, std::string>> FindMarks(std::string_view text) {
   constexpr size_t kShortest = 7;
   std::vector<std::pair<uint32_t, std::string>> marks;
@@ -50,7 +52,7 @@ class JournalChecker {
     for (std::string line; std::getline(file, line);) ReadLine(line);
   }
 
-  // `stored` has the marks of the infobase in their order. Returns what is wrong with them.
+  // `stored` contains the marks of the infobase in order. Returns descriptions of all errors.
   std::vector<std::string> Compare(const std::vector<std::string>& stored) {
     Places places;
     for (size_t place = 0; place < stored.size(); ++place) places[stored[place]].push_back(place);
@@ -94,10 +96,10 @@ class JournalChecker {
   struct Entry {
     std::string before = kNoMark, after = kNoMark;
     bool isSaved = false, isDeleted = false, isDoubled = false;
-    bool canBeMissing = false;  // no fault if it is missing: several users have deleted or brought it back
+    bool canBeMissing = false;  // several users have deleted or restored it, so both results are correct
   };
   struct UserProcess {
-    std::map<std::string, bool> changes;  // since its last save: whether the mark is in its text
+    std::map<std::string, bool> changes;  // changes since the last save: whether the text contains the mark
     bool isSaving = false, hasAsked = false;
   };
 
@@ -119,15 +121,17 @@ class JournalChecker {
   void ApplyChanges(const std::map<std::string, bool>& changes) {
     for (const auto& [mark, isThere] : changes) {
       Entry& entry = entries_[mark];
-      // Undo brings back what was deleted before a save. Another user may delete it at the same moment.
+      // Undo can restore a record that was deleted before the last save. Another user may delete it at the
+      // same time.
       entry.canBeMissing |= isThere && entry.isDeleted;
       entry.isDeleted = !isThere;
       entry.isSaved |= isThere;
     }
   }
 
-  // A save in which its user died has counted as a whole or not at all. From now on what is there holds. What
-  // several such users have changed tells of none.
+  // If a process was killed while saving, either all of its changes must be stored or none. Checks this, and
+  // accepts the result as the new state. Marks that several such processes have changed are ignored in the
+  // check.
   bool ResolveInterruptedSave(const std::string& name, UserProcess& life, const Places& places,
                               const std::map<std::string, size_t>& undecided) {
     std::set<bool> outcomes;

@@ -1,14 +1,19 @@
-// long_run [EDITS [SEED]]: three users at work on one infobase in the reader's own windows, held against a
-// plain list. 10000 edits, and a seed that it prints. As many edits are made in views of some records
-// (views.cpp), and between the hits of searches (searches.cpp); long_run views [EDITS [SEED]] makes only
-// these.
+// Usage: long_run [EDITS [SEED]] or long_run views [EDITS [SEED]]
 //
-// Each user is a process that types, splits, joins, deletes, cuts and pastes, writes notes and popups, sets
-// bookmarks and highlighters, undoes, saves, closes and opens again. Now and then one optimizes the infobase
-// in place, and now and then one is killed, mostly in a save; the infobase then gets another name for a
-// moment, while the others go on. After each round the infobase must be sound, hold what the users were told
-// (journal_checker.h), and a query for a word must give the records that have it. At the first fault it ends,
-// and keeps the folder with the infobase, its state one round before, and the journal.
+// Three users edit the same infobase with the complete reader, and the result is compared with a simple list.
+// The default is 10,000 edits and a random seed, which is printed. The same number of edits is made in views
+// that show only some records (views.cpp), and between the hits of searches (searches.cpp). With "views",
+// only these two tests run.
+//
+// Each user is a separate process that types, splits, joins, deletes, cuts and pastes text, adds notes,
+// popups, bookmarks and highlighters, undoes changes, saves, and closes and reopens the infobase. Sometimes,
+// a user optimizes the infobase in place. Sometimes, a user process is killed, usually while saving; then the
+// infobase is renamed for a moment while the others continue.
+//
+// After each round, the infobase must be undamaged and contain what was reported to the users as saved
+// (journal_checker.h), and each query for a word must find the records that contain it. The program stops at
+// the first error. It then keeps the folder with the infobase, a copy from before the last round, and the
+// journal.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
@@ -32,7 +37,7 @@ using document::RequireSuccess;
 
 constexpr int kEditsInARound = 200, kRecords = 30, kWordsInARecord = 3;
 
-// ---- Before and after the users' work, each in a process of its own
+// ---- Checks before and after the users' work, each in a separate process
 
 class Infobase : public platform::TestFolder {
  protected:
@@ -94,7 +99,7 @@ TEST_F(Infobase, HoldsWhatWasSaved) {
   }
 }
 
-// ---- All processes
+// ---- Starting and watching the processes
 
 pid_t Begin(const char* test) {
   std::cout << std::flush;
@@ -166,7 +171,7 @@ class LongRun {
     shared.isRenamed = false;
   }
 
-  // Who was killed begins anew.
+  // Runs the three users until all edits are made. A user whose process was killed is started again.
   bool Work(int edits) {
     bool isWell = true;
     thisProcess.shared->editsLeft = edits;

@@ -1,5 +1,5 @@
-// Somebody searches, walks through the hits, and writes and saves between them: Next Hit must pass each hit
-// once, and what is typed right after a search must not be in the text.
+// Searches, moves through the hits, and edits and saves between them. Next Hit must stop at each hit exactly
+// once. Text that is typed immediately after a search must not be inserted into the document.
 #include <random>
 
 #include "../time_limit.h"
@@ -44,7 +44,7 @@ class Searches : public ViewTest {
     return texts;
   }
 
-  // The hit's record, and which of its words it is.
+  // Returns the record of the current hit, and the number of earlier hits in this record.
   static std::pair<uint32_t, size_t> Hit(const std::string& word) {
     const uint32_t record = GetCurrentRecord(View());
     const std::string before = Texts()[record].substr(0, Document_GetCaretPos(Text()));
@@ -53,7 +53,8 @@ class Searches : public ViewTest {
     return {record, words};
   }
 
-  // At the beginning of its record. Next Hit goes on from where the hit is then.
+  // Inserts text at the beginning of the record and moves the caret back to the hit, from where Next Hit
+  // continues.
   void WriteAtHit() {
     const uint32_t offset = Document_GetCaretPos(Text());
     const std::string words = Below(2) ? "and yet more words beside it, which make it longer " : "so ";

@@ -1,4 +1,4 @@
-// The marks in a text of records, also those in its notes, popups and bookmarks.
+// Finds the marks in the text of records, including their notes, popups and bookmarks
 #pragma once
 
 #include <algorithm>
@@ -21,7 +21,7 @@ inline std::vector<TextMark> FindTextMarks(const document::Fragment& records, ta
   std::vector<TextMark> marks;
   for (uint32_t index = 0; index < records.size(); ++index) {
     const auto first = static_cast<ptrdiff_t>(marks.size());
-    document::LinkPtr link;  // one may run on into the next paragraph
+    document::LinkPtr link;  // a link can continue in the next paragraph
     records[index].ForEachParagraph(0, records[index].Length(), [&](const document::TextLocation& place) {
       const document::Paragraph& paragraph = *place.paragraph;
       using enum TextMark::Kind;

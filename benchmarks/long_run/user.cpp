@@ -1,4 +1,4 @@
-// One user: random work in the reader's own windows, and what its user sees and is told of it.
+// Simulates a user who makes random changes with the complete reader, and records what the windows show
 #include <signal.h>
 
 #include <QAbstractButton>
@@ -36,10 +36,11 @@ class User : public ViewTest {
  protected:
   struct Typed {
     std::string mark, before, behind;
-    std::string beside;       // what stood in the same note
-    bool isPromised = false;  // else it counts once it shows
+    std::string beside;  // the mark of the note that already existed there
+    bool isPromised =
+        false;  // the reader has reported that it was saved; otherwise, it counts only if the window shows it
     bool isNote = false, isPopup = false;
-    bool isApart = false;  // kept as a record of its own, since its place was gone
+    bool isApart = false;  // stored as a separate record, because its original position no longer existed
   };
 
   size_t Below(size_t limit) { return random_() % limit; }
@@ -54,7 +55,7 @@ class User : public ViewTest {
     changes_[mark] = isThere;
   }
 
-  // ---- The text in the window
+  // ---- Reading the text in the window
 
   static document::Fragment SelectedText(ZWND window = Text()) {
     document::FragmentBuilder builder(document::TokenOrder::kRange);
@@ -65,7 +66,8 @@ class User : public ViewTest {
     return long_run::FindTextMarks(text, TavView_GetTav(View()));
   }
 
-  // Until nobody has saved meanwhile, which moves the records under the walk.
+  // Reads the text again until two results are the same, because another user's save could move records while
+  // the text is read.
   void Read() {
     std::vector<TextMark> before;
     do {
@@ -80,7 +82,7 @@ class User : public ViewTest {
     return static_cast<size_t>(std::ranges::count(marks_, mark, &TextMark::name));
   }
 
-  // Any word that stands in the text itself.
+  // Returns a random word of the text, but not of a note, popup or bookmark.
   const TextMark& AnyWord() {
     for (;;)
       if (const TextMark& mark = marks_[Below(marks_.size())]; mark.IsText()) return mark;
@@ -89,7 +91,8 @@ class User : public ViewTest {
     return text_[word.position.record].Locate(word.position.offset);
   }
 
-  // From a word up to another one. False when the window has taken in what others saved since it was read.
+  // Selects the text from one word to another. Returns false if the text has changed since it was read,
+  // because another user has saved.
   bool Select(const TextMark& from, const TextMark& to, uint32_t more = 0) {
     Document_SetSelection(Text(), from.position.record, from.position.offset, to.position.record,
                           to.position.offset + more);
@@ -109,7 +112,7 @@ class User : public ViewTest {
     CollapseToCaret(Text());
     return isThere;
   }
-  // Some words with what hangs on them and around them. Null when they are there no more.
+  // Selects some words with everything between them. Returns null if they no longer exist.
   const TextMark* SelectSome() {
     const TextMark& from = AnyWord();
     const TextMark* to = &from + 1 + Below(5);
@@ -119,7 +122,7 @@ class User : public ViewTest {
     return to;
   }
 
-  // The next text to be typed, which is to stand right before this word.
+  // Returns a mark for a new text that will be inserted immediately before this word.
   std::string NewMark(const TextMark& word) {
     const TextMark* before = &word;
     while (before > marks_.data() && !(--before)->IsText()) {
@@ -129,8 +132,8 @@ class User : public ViewTest {
     return typed_.back().mark;
   }
 
-  // An edit may take away or double what stands between these words, and the notes of paragraphs that it
-  // joins.
+  // Marks everything as changed that an edit between these words could delete or duplicate. This includes
+  // notes of paragraphs that the edit joins.
   void Touch(const TextMark& from, const TextMark& to) {
     for (const TextMark& mark : marks_) {
       const bool isNear =
@@ -138,17 +141,17 @@ class User : public ViewTest {
       const bool isBetween = from.position <= mark.position && mark.position < to.position;
       if (mark.kind == TextMark::Kind::kNote ? isNear : isBetween) touched_.insert(mark.name);
     }
-    // A paragraph's end within a link gives it two.
+    // Splitting a paragraph inside a link creates two links.
     if (const document::LinkPtr link = PlaceOf(from).run->link)
       for (const auto& [start, mark] : FindMarks(link->content)) touched_.insert(mark);
   }
 
-  // ---- What the user does
+  // ---- The user's actions
 
   void TypeText() {
     const TextMark& word = AnyWord();
     if (!PutCaretBefore(word)) return;
-    // Who reads a message stops typing.
+    // a user who sees a message stops typing
     const int messages = messages_;
     for (const char letter : NewMark(word) + ' ')
       if (messages_ == messages) Type({&letter, 1});
@@ -156,7 +159,7 @@ class User : public ViewTest {
 
   void Split() {
     constexpr uint32_t kBreaks[] = {0, kShiftModifier,
-                                    kCtrlModifier | kShiftModifier};  // paragraph, line, record
+                                    kCtrlModifier | kShiftModifier};  // new paragraph, new line, new record
     const TextMark& word = AnyWord();
     Touch(word, word);
     if (PutCaretBefore(word)) Press(VK_RETURN, kBreaks[Below(3)]);
@@ -172,7 +175,7 @@ class User : public ViewTest {
           document::DescribeText(SelectedText().front()).find_first_not_of('|') == std::string::npos;
       if (!Document_IsSelection(Text()) || !isBreak) continue;
       Touch(word, word);
-      // A popup may be on nothing but the break.
+      // The paragraph break itself may have a popup.
       for (const TextMark& mark : FindTextMarks(SelectedText())) touched_.insert(mark.name);
       return Press(VK_DELETE);
     }
@@ -193,7 +196,7 @@ class User : public ViewTest {
     const TextMark& word = AnyWord();
     if (!PutCaretBefore(word)) return;
     ClipOffer offer;
-    // "l’word" is also found as "word".
+    // A search for "word" also finds "l’word".
     offer.Add(CF_TEXT, "l\x92" + NewMark(word) + (Below(2) ? " \n" : " ") + NewMark(word) + ' ');
     offer.Commit();
     Touch(word, word);
@@ -206,10 +209,10 @@ class User : public ViewTest {
     Type("l’" + NewMark(word) + ' ');
     const int messages = messages_;
     Press(VK_ESCAPE);
-    // Asked whether to save it, and told of no failure.
+    // The text counts as saved if there was only the question whether to save it, and no error message.
     typed_.back().isPromised = !Popup_GetHwnd() && (messages_ == messages + 1 || typed_.back().isApart);
     if (!Popup_GetHwnd()) return;
-    answer_ = "No";  // it can't be saved, as a message has told
+    answer_ = "No";  // it can't be saved, as a message has explained
     Press(VK_ESCAPE);
   }
   void WriteNote() {
@@ -239,7 +242,7 @@ class User : public ViewTest {
   void SetBookmark() {
     const TextMark& word = AnyWord();
     if (!PutCaretBefore(word)) return;
-    for (const TextMark& mark : marks_)  // which it replaces
+    for (const TextMark& mark : marks_)  // the new bookmark replaces an existing one at this position
       if (mark.kind == TextMark::Kind::kBookmark && mark.position == word.position)
         touched_.insert(mark.name);
     bookmark_ = NewMark(word);
@@ -268,7 +271,7 @@ class User : public ViewTest {
     Tell(isSaved ? "saved" : std::string("fails: ") + uikit::Brevio_GetError());
   }
 
-  // False when the window stays.
+  // Returns false if the window stays open.
   bool Close() {
     const bool saves = Below(3);
     answer_ = saves ? "Yes" : "No";
@@ -276,7 +279,7 @@ class User : public ViewTest {
     Wnd_Send(View(), WM_CLOSE);
     ProcessPendingEvents();
     const bool isClosed = !View();
-    if (hasConflict_ && saves) Open(), Look();  // for what has become of it
+    if (hasConflict_ && saves) Open(), Look();  // reopen it to see how the conflict was resolved
     Tell(!isClosed ? "fails" : saves ? "saved" : "leaves");
     if (isClosed) changes_.clear();
     hasConflict_ = false;
@@ -314,7 +317,7 @@ class User : public ViewTest {
     Open();
   }
 
-  // At any moment from now on, most likely while saving.
+  // Kills this process after a short random time, usually while it saves.
   void Die() {
     std::thread([after = Below(20'000)] {
       std::this_thread::sleep_for(std::chrono::microseconds(after));
@@ -323,9 +326,9 @@ class User : public ViewTest {
     if (Below(4)) Save();
   }
 
-  // ---- What the user is asked and told
+  // ---- Questions and messages of the reader
 
-  // A dialog may ask with another one.
+  // Answers all dialogs, including those that are opened by other dialogs.
   void WatchDialogs() {
     QTimer::singleShot(1, &watch_, [this] {
       WatchDialogs();
@@ -360,7 +363,7 @@ class User : public ViewTest {
       Typed& typed = typed_.back();
       typed.before = typed.behind = long_run::kNoMark;
       typed.isApart = answer == "Yes";
-      // What the note or popup held before may still stand in its old place too.
+      // The previous text of the note or popup may still exist in its old position as well.
       Document_SetSelection(PopupText(), 0, DOCUMENT_END, 0, 0);
       for (const auto& [start, mark] : FindMarks(document::DescribeText(SelectedText(PopupText()).front())))
         Tell("doubles " + mark);
@@ -371,7 +374,7 @@ class User : public ViewTest {
     box.buttons().first()->click();
   }
 
-  // Notes what has become of the texts that the last edit was about.
+  // Compares the text in the window with the last edits, and adds the result to the journal.
   void Look() {
     const std::vector<TextMark> before = std::move(marks_);
     Read();
@@ -388,11 +391,12 @@ class User : public ViewTest {
       EXPECT_TRUE(IsInPlace(typed)) << typed.mark << " is not where it was typed, before " << typed.behind
                                     << ":\n"
                                     << ShownText();
-      // Joining paragraphs moves a note to their start, and equal links that touch become one.
+      // When paragraphs are joined, notes move to the beginning. Identical links next to each other become
+      // one link.
       if (typed.isNote || typed.isPopup) typed.before = long_run::kNoMark;
-      // What is added to a note stands where that does.
+      // Text that is added to an existing note has the same position as that note.
       if (typed.isNote && typed.beside != long_run::kNoMark) typed.behind = long_run::kNoMark;
-      // What others have moved shows in both places until the window is refreshed.
+      // Text that another user has moved appears in both positions until the window is refreshed.
       for (std::string* const neighbour : {&typed.before, &typed.behind})
         if (Count(*neighbour) != 1) *neighbour = long_run::kNoMark;
       Tell("types " + typed.mark + ' ' + typed.before + ' ' + typed.behind);
@@ -402,12 +406,13 @@ class User : public ViewTest {
       Tell(mark, Count(mark) > 0);
       if (Count(mark) > 1) Tell("doubles " + mark);
     }
-    // After a conflict or an Undo, what counts is which marks the window shows now.
+    // After a conflict or Undo, only the current contents of the window count.
     const bool isOpen = hasConflict_ || hasUndone_;
     hasConflict_ = hasUndone_ = false;
     for (const auto& [mark, isThere] : std::map(changes_))
       if (isOpen && (Count(mark) > 0) != isThere) Tell(mark, !isThere);
-    // A version that was kept beside the other user's has all that its record had.
+    // If the user's version of a record was kept in addition to the other user's, all marks of this record
+    // may occur twice.
     for (const std::string& one : std::exchange(kept_, {}))
       for (const TextMark& mark : marks_)
         if (mark.name == one)
@@ -422,7 +427,8 @@ class User : public ViewTest {
     return shown;
   }
 
-  // Between its neighbours, or a note or popup on its word; as far as these are there once.
+  // Reports whether a text is between its neighbors, or a note or popup is on its word. Neighbors that don't
+  // occur exactly once are ignored.
   bool IsInPlace(const Typed& typed) const {
     const auto find = [this](const std::string& name) {
       const auto found = std::ranges::find(marks_, name, &TextMark::name);
@@ -437,7 +443,7 @@ class User : public ViewTest {
       return link && link->content.find(typed.mark) != std::string::npos;
     }
     if (typed.isNote) {
-      // Somebody else may have split the paragraph right before its word.
+      // Another user may have split the paragraph before this word.
       const bool isRightBefore = mark < behind && std::none_of(mark, behind, std::mem_fn(&TextMark::IsText));
       const TextMark* const beside = findOne(typed.beside);
       return isRightBefore || (beside && beside->position == mark->position) ||
@@ -476,7 +482,8 @@ class User : public ViewTest {
     for (; choice >= kind->weight; ++kind) choice -= kind->weight;
     answer_ = "Yes";
     Read();
-    if (std::ranges::none_of(marks_, &TextMark::IsText)) return Refresh();  // others have just moved it all
+    if (std::ranges::none_of(marks_, &TextMark::IsText))
+      return Refresh();  // other users have just moved all text
     Tell("begins " + std::string(kind->name));
     (this->*kind->run)();
     Look();
@@ -498,7 +505,8 @@ class User : public ViewTest {
   std::vector<TextMark> marks_;
   std::vector<Typed> typed_;
   std::set<std::string> touched_, kept_;
-  std::map<std::string, bool> changes_;  // since the window was opened: Undo goes back beyond saves
+  std::map<std::string, bool>
+      changes_;  // since the infobase was opened, because Undo can also undo changes that were saved
   std::string answer_, bookmark_;
   QPointer<QDialog> answering_;
   bool hasConflict_ = false, hasUndone_ = false;
@@ -509,7 +517,7 @@ class User : public ViewTest {
 };
 
 TEST_F(User, Works) {
-  // Who is killed leaves it behind.
+  // Creates a link to the temporary folder, so that it can be deleted if this process is killed.
   std::filesystem::create_symlink(
       folder_, std::filesystem::path(thisProcess.infobase).replace_filename(thisProcess.name));
   for (int32_t dialog = -20; dialog < 20000; ++dialog) AllowDialog(dialog);

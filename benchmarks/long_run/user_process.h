@@ -1,4 +1,4 @@
-// What a user's process is told when it begins.
+// Data that each user process gets when it starts
 #pragma once
 
 #include <atomic>
@@ -7,19 +7,19 @@
 
 namespace long_run {
 
-// In memory that all processes see.
+// This structure is in memory that all processes share.
 struct Shared {
-  std::atomic<int> editsLeft;      // in this round
-  std::atomic<bool> isOptimizing;  // the others are asked to close the infobase
-  std::atomic<int> starting;       // users who have not opened the infobase yet
-  std::atomic<bool> isRenamed;     // the infobase has another name for a moment: nobody may optimize it
+  std::atomic<int> editsLeft;      // remaining edits in this round
+  std::atomic<bool> isOptimizing;  // a user optimizes the infobase, so the others must close it
+  std::atomic<int> starting;       // number of users who haven't opened the infobase yet
+  std::atomic<bool> isRenamed;  // the infobase has a different name for a moment, so nobody may optimize it
 };
 
 struct UserProcess {
-  std::string name;  // "ann12", which begins its marks
+  std::string name;  // for example "ann12"; all marks of this process start with it
   std::string infobase, journal;
   uint32_t seed = 0;
-  int edits = 0;  // where nobody else counts them
+  int edits = 0;  // only used if the test runs in a single process
   Shared* shared = nullptr;
 };
 inline UserProcess thisProcess;

@@ -1,9 +1,9 @@
-// Random edits in every kind of view on every kind of infobase, held against one list of all records: nothing
-// but what was edited may change, and what is undone comes back where it was.
+// Makes random edits in all kinds of views and infobases, and compares the result with a list of all records.
+// Only edited records may change, and Undo must restore everything to its old position.
 //
-// Meanwhile somebody types in another window; another user writes, deletes, saves, and dies in a save; and
-// somebody edits the master of a shadow. An edit of what they have changed is refused, or made in what is
-// stored.
+// At the same time, the user types in a second window, another user writes, deletes and saves records or is
+// killed while saving, and someone edits the master of a shadow. If the user edits a record that has changed
+// in this way, the edit must either be rejected or be applied to the new text.
 #include <optional>
 #include <random>
 #include <set>
@@ -37,8 +37,9 @@ enum Kind { kOrdinary, kNeverSaved, kOwnShadow, kReconciledShadow, kKinds };
 struct Entry {
   tagTAVID id{}, level{};
   std::string text;
-  bool isNew = false;    // it may have any ID and level
-  std::string former{};  // as a shadow may still have it, which takes in what its master gets later
+  bool isNew = false;    // if true, the record may have any ID and level
+  std::string former{};  // the previous text. A shadow may still contain it, because it gets changes of its
+                         // master later
 
   bool operator==(const Entry& other) const {
     const bool isSameText = text == other.text || former == other.text || text == other.former;
@@ -91,7 +92,8 @@ class Views : public desk::test::DeskTest {
     own_->AddLevel("Part", "");
     Show(DOCUMENT_VIEW_ALL);
     for (uint32_t record = 0; record < kRecords; ++record) {
-      // Each begins otherwise, so that no piece of one makes another look as if nobody had touched it.
+      // Each record starts with a different letter. Otherwise, a part of one record could look like another,
+      // unchanged record.
       const std::string text = static_cast<char>('A' + record) + (" " + AnyText());
       RequireSuccess(Document_InsertA(window_, (text + (record + 1 < kRecords ? "\f" : "")).c_str(), 0));
       if (record % kRecordsInAPart > 0) continue;
@@ -114,7 +116,7 @@ class Views : public desk::test::DeskTest {
   void Show(uint32_t view) {
     const char* const descriptions[] = {kAll, kContents};
     tagTAVPAGE* pages[2];
-    if (binder_) Tav_DestroyBinder(binder_);  // with its locks
+    if (binder_) Tav_DestroyBinder(binder_);  // this also releases its locks
     RequireSuccess(Tav_CreateBinderA(own_->infobase, kQuery, 2, descriptions, pages, &binder_));
     tagTAVCOUNT count{sizeof count};
     RequireSuccess(Tav_GetCount(pages[0], &count));
@@ -189,11 +191,12 @@ class Views : public desk::test::DeskTest {
     return caret;
   }
 
-  // The selected text gives way to another, in which "\f" ends records. They stand where the last one stood.
+  // Returns the expected records after replacing the selected text. Each "\f" in `text` ends a record. New
+  // records are inserted at the position of the last selected record.
   List Replaced(const Caret& from, const Caret& to, const std::string& text) {
     List list = states_.back();
     for (const tagTAVID& id : selected_)
-      if (Find(list, id) == list.end()) return list;  // there is nothing to be changed
+      if (Find(list, id) == list.end()) return list;  // this record no longer exists, so nothing can change
     std::istringstream records(Find(list, from.record)->text.substr(0, from.offset) + text +
                                Find(list, to.record)->text.substr(to.offset));
     List made;
@@ -206,7 +209,8 @@ class Views : public desk::test::DeskTest {
     list.insert(place, made.begin(), made.end());
     return list;
   }
-  // What another user has just written or deleted may be refused, or the selection goes with its words.
+  // Checks the result of an edit. If another user has just changed or deleted the records, the edit may be
+  // rejected, or may affect a different part of the new text.
   void Replace(Caret from, Caret to, const std::string& text, int32_t code) {
     std::string shown = text;
     std::ranges::replace(shown, '\f', '/');
@@ -273,7 +277,7 @@ class Views : public desk::test::DeskTest {
     states_ = {now};
   }
 
-  // Typing goes on where it was.
+  // Saves, and checks that the user can continue typing at the same position.
   void Save() {
     RequireSuccess(Document_Flush(window_));
     RequireSuccess(Document_Flush(other_));
@@ -306,7 +310,7 @@ class Views : public desk::test::DeskTest {
     });
   }
 
-  // Where that page has any record that the window shows.
+  // Returns the position in `page` of a random record that the window shows.
   std::optional<uint32_t> ShownIn(tagTAVPAGE* page) {
     tagTAVID id{};
     Document_GetRecordID(window_, Below(Document_GetRecordCount(window_)), &id);
@@ -317,7 +321,7 @@ class Views : public desk::test::DeskTest {
   }
 
   static std::string LastWords(int death) { return "last words " + std::to_string(death); }
-  // In the midst of a save, which then counts as a whole or not at all.
+  // Starts a process that is killed while saving. Either all of its changes must be stored or none.
   static int DieWriting(uint32_t index) {
     static int deaths = 0;
     ++deaths;
@@ -333,7 +337,7 @@ class Views : public desk::test::DeskTest {
         return 1;
       };
       Tav_CommitA(infobase.infobase, report, nullptr);
-    } catch (const std::runtime_error&) {  // somebody has it
+    } catch (const std::runtime_error&) {  // another user has locked the record
     }
     _exit(0);
   }
@@ -346,7 +350,7 @@ class Views : public desk::test::DeskTest {
     });
   }
 
-  // Mostly what the window shows, which does not know of it yet.
+  // Changes a record as another user. Usually, the window shows this record and hasn't been refreshed yet.
   void SaveAsAnotherUser() {
     if (!path_) return;
     if (!theirs_) theirs_.emplace(path_, SampleInfobase::Existing{});
@@ -379,8 +383,8 @@ class Views : public desk::test::DeskTest {
           const tagTAVID made = theirs_->GetRecordId(index + 1);
           save();
           Tell("another user puts ", made.serial, " behind ", id.serial);
-          // Undo may remove the record `id` again when an older state lacks it. Nobody knows where `made`
-          // stands then.
+          // If `id` doesn't exist in an older state, Undo may remove it again. Then the position of the new
+          // record can't be predicted.
           if (std::ranges::any_of(states_, [&](List& list) { return Find(list, id) == list.end(); })) {
             mayShow_.insert(made);
             ForEachState(
@@ -396,11 +400,11 @@ class Views : public desk::test::DeskTest {
           Tell("another user writes '", text, "' into ", id.serial);
           Overtake(id, text);
       }
-    } catch (const std::runtime_error&) {  // somebody has it
+    } catch (const std::runtime_error&) {  // another user has locked the record
     }
   }
 
-  // Somebody who knows nothing of the shadow. What that has changed stays as it is.
+  // Edits the master without opening the shadow. Records that the shadow has changed must stay as they are.
   void EditMaster() {
     if (path_ != kShadow) return;
     SampleInfobase master(kMaster, SampleInfobase::Existing{});
@@ -432,7 +436,8 @@ class Views : public desk::test::DeskTest {
     });
   }
 
-  // A new edition of the shadow's master: what the reader has not changed follows it, and all else stays.
+  // Publishes a new edition of the master. Records that the reader hasn't changed must get the new text, and
+  // all others must stay.
   void Publish(uint32_t view) {
     Save();
     RequireSuccess(Document_Flush(window_));
@@ -459,7 +464,8 @@ class Views : public desk::test::DeskTest {
     Reconcile(std::move(expected));
   }
 
-  // Where both have changed a text, both are there; one that the shadow has only undone may give way.
+  // Reconciles the shadow with its master. If both have changed a record, the result must contain both texts.
+  // If the reader's changes were undone, the master's text may replace the record.
   void Reconcile(List expected) {
     constexpr uint32_t kAllVersions = 7;
     RequireSuccess(Tav_ReconcileShadowA(own_->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
@@ -470,8 +476,8 @@ class Views : public desk::test::DeskTest {
     for (const auto& [id, former] : mastersFormer_) {
       const auto mine = Find(expected, id), merged = Find(now, id);
       if (mine == expected.end()) continue;
-      // In a text that was merged before, the reader's own ends at the first "|". The master's versions
-      // behind it are replaced by newer ones.
+      // If the record was already merged before, the reader's own text ends at the first "|". The versions of
+      // the master that follow are replaced with newer ones.
       const size_t ownEnd = merged_.contains(id) ? mine->text.find('|') : mine->text.size() - 1;
       const std::string own = mine->text.substr(0, ownEnd);
       const bool isThere = merged != now.end() && merged->text.find(own) != std::string::npos;
@@ -564,16 +570,19 @@ class Views : public desk::test::DeskTest {
   }()};
   ZWND window_ = nullptr, other_ = nullptr;
   std::optional<SampleInfobase> own_, theirs_;
-  const char* path_ = nullptr;  // once it was saved
+  const char* path_ = nullptr;  // null until the infobase was saved
   tagTAVBINDER* binder_ = nullptr;
   tagTAVID part_{};
   std::vector<tagTAVID> selected_;
-  std::set<tagTAVID> overtaken_;  // written or deleted by another user, of which the window may not know
-  std::vector<List> states_;      // since the last save
-  std::set<tagTAVID> rewritten_;  // that the shadow has changed
-  std::map<tagTAVID, std::string> mastersFormer_;  // of what was edited in the master since the last edition
-  std::set<tagTAVID> merged_;   // have pieces that may look like a whole text of the master
-  std::set<tagTAVID> mayShow_;  // what the master has got or deleted since, which no list here has
+  std::set<tagTAVID>
+      overtaken_;  // records that another user has changed or deleted, which the window may not show yet
+  std::vector<List> states_;      // all states since the last save
+  std::set<tagTAVID> rewritten_;  // records that the shadow has changed
+  std::map<tagTAVID, std::string>
+      mastersFormer_;          // old texts of records that were edited in the master since the last edition
+  std::set<tagTAVID> merged_;  // these records contain parts that may look like a complete text of the master
+  std::set<tagTAVID> mayShow_;  // records that the master has added or deleted since the last edition; they
+                                // are ignored in comparisons
   int texts_ = 0;
   std::string trace_;
   std::mt19937 random_{thisProcess.seed};
