@@ -1,8 +1,8 @@
 # component(name DEPENDS component... [LIBRARIES library...])
 #
-# One static library of the folder's sources, and beside it one test program of its *_test.cpp files.
-# A component sees the headers of the components that it names, and no others: each has an include root of its own
-# that shows just its folder.
+# Builds a static library from the source files in the folder, and a test program from its *_test.cpp files. A
+# component can include headers only from the components that it lists. To enforce this, each component has
+# its own include path, which contains nothing but its folder.
 function(component name)
   cmake_parse_arguments(COMPONENT "" "" "DEPENDS;LIBRARIES" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp)
@@ -23,7 +23,7 @@ function(component name)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${view})
     target_link_libraries(${name} PUBLIC ${COMPONENT_DEPENDS} ${COMPONENT_LIBRARIES})
-    if(COMPONENT_DEPENDS)  # the lowest component is part of the compiler that makes them
+    if(COMPONENT_DEPENDS)  # the lowest component can't depend on text_names, because the tool that generates these headers is linked to it
       add_dependencies(${name} text_names)
     endif()
   else()
@@ -37,7 +37,8 @@ function(component name)
   endif()
 endfunction()
 
-# interface_component(name HEADERS file... DEPENDS component...): headers of a higher component that other components build to.
+# interface_component(name HEADERS file... DEPENDS component...): makes headers of a higher component
+# available to other components.
 function(interface_component name)
   cmake_parse_arguments(COMPONENT "" "" "HEADERS;DEPENDS" ${ARGN})
   set(view ${PROJECT_BINARY_DIR}/components/${name})

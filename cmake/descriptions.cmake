@@ -1,5 +1,5 @@
-# What each library says of itself (platform/resource.h), as System Information shows it. The first pattern that
-# matches its name holds.
+# Descriptions of the libraries, which System Information shows (see platform/resource.h). The first pattern
+# that matches the name of a library applies.
 set(DESCRIPTIONS
     "^desk$=Window layer"
     "^tavmgr4$=Infobase manager"

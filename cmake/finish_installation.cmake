@@ -1,8 +1,10 @@
-# Runs when the product has been copied: links its programs, and lets everything enter itself into the settings there.
+# Runs after the files were installed. Creates links to the programs, and registers modules and programs in
+# the settings of the installation.
 get_filename_component(prefix "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
 unset(ENV{BRIXA_SETTINGS})
 
-# Whoever built it may have kept new files to himself; every user must read these.
+# The umask of the user who built the files may have made them private, but all users must be able to read
+# them.
 execute_process(COMMAND chmod -R a+rX "${prefix}/${folder}" COMMAND_ERROR_IS_FATAL ANY)
 
 file(MAKE_DIRECTORY "${prefix}/${bin}")
@@ -18,8 +20,10 @@ foreach(program ${registering_programs})
   execute_process(COMMAND "${prefix}/${folder}/${program}" -RegServer COMMAND_ERROR_IS_FATAL ANY)
 endforeach()
 
-# Some enter their own path, as a value or as a name. Modules are found beside the programs, also when all is moved.
-# What else is installed below DESTDIR will lie at the path without it.
+# Some modules and programs register their own path. The names of modules are stored without a path, so that
+# the programs still find them if the installation is moved. Other paths may start with DESTDIR, which is
+# removed because the files will later be in the path without it. Paths can be part of a value, or, in escaped
+# form, of a name.
 set(here "${prefix}")
 set(there "${CMAKE_INSTALL_PREFIX}")
 file(READ "${prefix}/${folder}/settings/machine.txt" text)
@@ -36,7 +40,9 @@ endforeach()
 string(REPLACE "${here}" "${there}" text "${text}")
 file(WRITE "${prefix}/${folder}/settings/machine.txt" "${text}")
 
-# What removes all this lies in the private folder too. That goes whole but for users' words, and so do the headers.
+# Create the script that removes the installation. The private folder, which also contains this script, is
+# removed completely except for the users' own words, and so is the folder with the headers. So only files in
+# other folders are listed.
 set(files)
 foreach(file IN LISTS CMAKE_INSTALL_MANIFEST_FILES)
   file(RELATIVE_PATH file "${CMAKE_INSTALL_PREFIX}" "${file}")
@@ -49,7 +55,8 @@ foreach(program ${programs})
 endforeach()
 configure_file("${CMAKE_CURRENT_LIST_DIR}/uninstall.in" "${prefix}/${folder}/uninstall" @ONLY)
 
-# The desktop looks up in lists of its own what a file is and what opens it. Below DESTDIR the package's scripts make them.
+# Update the desktop's lists of file types and programs. If DESTDIR is set, the scripts of the package must do
+# this.
 if("$ENV{DESTDIR}" STREQUAL "")
   foreach(command "update-mime-database;${prefix}/${data}/mime" "update-desktop-database;${prefix}/${data}/applications")
     execute_process(COMMAND ${command} RESULT_VARIABLE result)

@@ -1,11 +1,12 @@
-# An installation is the product in one private folder, with links to its programs.
+# The product is installed in a single private folder, with links to its programs.
 include(GNUInstallDirs)
 set(PRIVATE_FOLDER lib/brixa)
 
-# Made when all of the product is built. What is newer was built alone since, and may not fit the rest.
+# This file is created when the complete product is built. Files that are newer were later built separately,
+# so they may not be compatible with the rest.
 set(COMPLETE_MARK ${PROJECT_BINARY_DIR}/product.complete)
 
-# What every installation begins with.
+# This code runs at the beginning of each installation.
 string(CONFIGURE [[
   set(files "$<TARGET_GENEX_EVAL:product,$<TARGET_PROPERTY:product,BUILT_FILES>>")
   foreach(file IN LISTS files)
@@ -14,7 +15,8 @@ string(CONFIGURE [[
     endif()
   endforeach()
 
-  # Whoever installs may keep new files to himself; every user must read these.
+  # The umask of the user who installs the product may make new files private, but all users must be able to
+  # read them.
   execute_process(COMMAND sh -c umask OUTPUT_VARIABLE umask)
   if(umask MATCHES "[^02]\n")
     execute_process(COMMAND sh -c "umask 022 && exec \"$@\"" sh "${CMAKE_COMMAND}"
@@ -23,12 +25,12 @@ string(CONFIGURE [[
     return()
   endif()
 
-  # The list of an earlier installation may belong to root.
+  # The file list of an earlier installation may belong to root, so remove it.
   file(REMOVE "@PROJECT_BINARY_DIR@/install_manifest.txt")
 ]] BEGIN_INSTALLATION @ONLY)
 install(CODE "${BEGIN_INSTALLATION}")
 
-# product_files(file...): files that lie beside the modules as they are.
+# product_files(file...): copies files unchanged to the folder with the modules.
 function(product_files)
   foreach(file ${ARGN})
     get_filename_component(name ${file} NAME)
@@ -36,12 +38,14 @@ function(product_files)
   endforeach()
 endfunction()
 
-# desktop_files(folder file...): entries of the desktop's menu ("applications"), file types ("mime/packages") and icons.
+# desktop_files(folder file...): installs menu entries ("applications"), file types ("mime/packages") or icons
+# for the desktop.
 function(desktop_files folder)
   install(FILES ${ARGN} DESTINATION ${CMAKE_INSTALL_DATADIR}/${folder})
 endfunction()
 
-# client_headers(file...): what a program of the user's own includes, by its path from the top.
+# client_headers(file...): installs headers for programs that users write themselves. The paths start at the
+# root of the source tree.
 function(client_headers)
   foreach(header ${ARGN})
     get_filename_component(folder ${header} DIRECTORY)
@@ -49,7 +53,8 @@ function(client_headers)
   endforeach()
 endfunction()
 
-# Called when all components have named their parts. The target `uninstall` removes what lies below CMAKE_INSTALL_PREFIX.
+# Must be called after all components have added their files. The target `uninstall` removes the installation
+# in CMAKE_INSTALL_PREFIX.
 function(install_product)
   get_target_property(parts product MANUALLY_ADDED_DEPENDENCIES)
   add_custom_command(OUTPUT ${COMPLETE_MARK} COMMAND ${CMAKE_COMMAND} -E touch ${COMPLETE_MARK}
@@ -68,7 +73,8 @@ function(install_product)
   list(REMOVE_ITEM modules ${programs})
   get_property(commands GLOBAL PROPERTY PRODUCT_REGISTERING_PROGRAMS)
 
-  # ZREDIT.LEX has the words that users have added. What somebody tried in the build folder must not replace them.
+  # ZREDIT.LEX contains words that users have added. The version in the build folder, which is for testing,
+  # must not replace it.
   install(DIRECTORY ${PRODUCT_FOLDER}/ DESTINATION ${PRIVATE_FOLDER} USE_SOURCE_PERMISSIONS
           PATTERN settings EXCLUDE PATTERN ZREDIT.LEX* EXCLUDE)
   install(CODE "set(folder ${PRIVATE_FOLDER})

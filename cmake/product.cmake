@@ -1,12 +1,13 @@
-# What a user gets: the modules and programs in bin/.
+# The product: all modules and programs in bin/
 
-# A library or program finds those beside it. The older kind of search path is taken because it also holds for what
-# a loaded library loads: that is how the product's modules find the plug-ins of a test.
+# Libraries and programs search for modules in their own folder. RPATH is used instead of RUNPATH, because it
+# also applies to libraries that are loaded by other libraries. So the modules of the product find the
+# plug-ins of tests.
 set(CMAKE_BUILD_WITH_INSTALL_RPATH ON)
 set(CMAKE_INSTALL_RPATH "$ORIGIN;$ORIGIN/../bin")
 add_link_options(-Wl,--disable-new-dtags)
 
-# build_tool(name SOURCES file... LIBRARIES library...): a program that only the build runs.
+# build_tool(name SOURCES file... LIBRARIES library...): a program that is only used during the build.
 function(build_tool name)
   cmake_parse_arguments(TOOL "" "" "SOURCES;LIBRARIES" ${ARGN})
   add_executable(${name} ${TOOL_SOURCES})
@@ -33,8 +34,9 @@ function(add_to_product name)
   set_property(GLOBAL APPEND PROPERTY PRODUCT_TARGETS ${name})
 endfunction()
 
-# module(name SOURCES file... LIBRARIES library...): a shared library that is found by its bare lower-case
-# name, beside the program or library that asks for it. Once built it enters itself into the settings beside it.
+# module(name SOURCES file... LIBRARIES library...): a shared library that other programs and libraries in the
+# same folder load by its name, which must be in lower case. After it was built, it is registered in the
+# settings in this folder.
 function(module name)
   loadable_library(${name} ${ARGN})
   describe_library(${name})
@@ -48,9 +50,9 @@ function(module name)
                              $<TARGET_FILE:${name}> VERBATIM)
 endfunction()
 
-# program(name [REGISTERS] SOURCES file... LIBRARIES library...): a program that users start, with its manual page in
-# name.1. One that REGISTERS enters itself into the settings when started with -RegServer, which the build and the
-# installation do.
+# program(name [REGISTERS] SOURCES file... LIBRARIES library...): a program for users, with a manual page in
+# name.1. Programs with REGISTERS add themselves to the settings when they are started with -RegServer, which
+# the build and the installation do.
 function(program name)
   cmake_parse_arguments(PROGRAM "REGISTERS" "" "SOURCES;LIBRARIES" ${ARGN})
   add_executable(${name} ${PROGRAM_SOURCES})
@@ -65,9 +67,9 @@ function(program name)
   endif()
 endfunction()
 
-# The target `name_clashes` fails when two different types of one name meet in a library or program of the product:
-# the linker would silently keep the code of one for both. It reads each once more, as link-time optimization does.
-# Since nothing is exported this time, no code is made.
+# The target `name_clashes` fails if a library or program contains two different types with the same name. The
+# linker would silently use the code of one type for both. To detect this, each library and program is linked
+# a second time with link-time optimization. This link exports no symbols, so no code is generated.
 function(check_name_clashes)
   if(SANITIZE)
     return()
@@ -80,7 +82,7 @@ function(check_name_clashes)
     list(FILTER objects INCLUDE REGEX "TARGET_OBJECTS")
     get_target_property(libraries ${target} LINK_LIBRARIES)
     if(NOT libraries)
-      continue()  # resources alone
+      continue()  # contains only resources
     endif()
     set(check ${target}_name_clashes)
     add_library(${check} MODULE EXCLUDE_FROM_ALL $<TARGET_OBJECTS:${target}> ${objects})

@@ -1,12 +1,13 @@
-# resources(target file...): builds readable texts and tables into a library, where anybody who has loaded it
-# finds them by number or name (platform/resource.h). tools/resource_compiler.cpp describes the files.
+# resources(target file...): converts text files and tables to resources of a library. Programs that have
+# loaded the library find them by number or name (platform/resource.h). tools/resource_compiler.cpp describes
+# the formats of the files.
 function(resources target)
   set(files)
   foreach(file ${ARGN})
     get_filename_component(path ${file} ABSOLUTE)
     list(APPEND files ${path})
   endforeach()
-  if(target MATCHES "deu4$")  # what the system says of its errors
+  if(target MATCHES "deu4$")  # German texts for system errors
     list(APPEND files ${PROJECT_SOURCE_DIR}/platform/error_text.deu.txt)
   endif()
   set(output ${CMAKE_CURRENT_BINARY_DIR}/${target}_resources.cpp)
@@ -19,8 +20,8 @@ function(resources target)
   set_property(GLOBAL APPEND PROPERTY ENGLISH_TEXTS ${files})
 endfunction()
 
-# Makes the headers with the names of texts: code includes "reader/view/files/strings.enu.h" for the names that
-# reader/view/files/strings.enu.txt gives. Every component that sees common/ sees them.
+# Generates headers with the names of texts: the names in reader/view/files/strings.enu.txt are available in
+# "reader/view/files/strings.enu.h". All components that can use common/ can include these headers.
 function(make_text_names)
   file(GLOB parts ${PROJECT_SOURCE_DIR}/tools/resources/*.cpp)
   build_tool(resource_compiler SOURCES ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp ${parts} LIBRARIES platform)
@@ -43,8 +44,9 @@ function(make_text_names)
   add_custom_target(text_names DEPENDS ${headers})
 endfunction()
 
-# module_resources(prefix file...): adds a component's files to the resource modules <prefix>enu4 and <prefix>deu4.
-# A file named *.enu.txt goes into the English one, *.deu.* into the German one, any other into both.
+# module_resources(prefix file...): adds files of a component to the resource modules <prefix>enu4 and
+# <prefix>deu4. Files named *.enu.txt are only added to the English module, *.deu.* only to the German one,
+# and all others to both.
 function(module_resources prefix)
   set_property(GLOBAL APPEND PROPERTY RESOURCE_PREFIXES ${prefix})
   foreach(file ${ARGN})
@@ -53,7 +55,7 @@ function(module_resources prefix)
   endforeach()
 endfunction()
 
-# Makes those modules and their tests, when all components have named their files.
+# Creates the resource modules and their tests. Must be called after all components have added their files.
 function(make_resource_modules)
   get_property(prefixes GLOBAL PROPERTY RESOURCE_PREFIXES)
   list(REMOVE_DUPLICATES prefixes)
@@ -61,7 +63,7 @@ function(make_resource_modules)
     foreach(language enu deu)
       get_property(files GLOBAL PROPERTY RESOURCES_${prefix})
       list(REMOVE_DUPLICATES files)
-      if(language STREQUAL enu)  # the German one finds the names of texts in the English files
+      if(language STREQUAL enu)  # the German module also needs the English files, because they define the names of the texts
         list(FILTER files EXCLUDE REGEX "\\.deu\\.[^/]*$")
       endif()
       module(${prefix}${language}4 LIBRARIES platform)
@@ -71,8 +73,9 @@ function(make_resource_modules)
   endforeach()
 endfunction()
 
-# forms_test(prefix): the test <prefix>_forms_tests, which opens every dialog of the modules <prefix>enu4 and
-# <prefix>deu4 and compares their texts. With DESK_PICTURES=folder it saves a picture of each dialog.
+# forms_test(prefix): creates the test <prefix>_forms_tests, which opens every dialog in <prefix>enu4 and
+# <prefix>deu4 and compares their texts. If DESK_PICTURES=folder is set, it saves a picture of each dialog
+# there.
 function(forms_test prefix)
   component_tests(${prefix}_forms_tests SOURCES ${PROJECT_SOURCE_DIR}/platform/desk/testing/checks/forms_check.cpp
                   LIBRARIES desk_testing Qt6::Widgets)

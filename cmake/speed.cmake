@@ -1,7 +1,8 @@
-# What keeps the build quick: a compiler cache, a fast linker, and headers that are compiled once.
+# Settings that make the build faster: a compiler cache, a fast linker, and precompiled headers
 
-# Paths are taken relative to the sources, so that every clone of a user hits the same cache.
-# What a header changed under while it compiled is not kept: it would stand for the new header everywhere.
+# Paths are stored relative to the source folder, so that all clones of a user share the cached files. If a
+# header changes while it is being compiled, the result isn't cached. Otherwise, the old result would be used
+# for the new header in all clones.
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER
@@ -9,7 +10,8 @@ if(CCACHE)
       CCACHE_DEPEND=1 CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
-# The toolkit's library for tests would compile each clone's own path into them, and the cache would never have them.
+# Qt's test library would define a macro with the path of each clone. Then the results could never be shared
+# through the cache.
 set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB)
 
 find_program(MOLD mold)
@@ -17,8 +19,8 @@ if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
-# Product code is also compiled into the form that the check for name clashes reads (product.cmake). Nothing
-# else is linked from that form.
+# Code of the product is also compiled to the intermediate format for link-time optimization, which the check
+# for name clashes needs (product.cmake). The normal link ignores this format.
 if(NOT SANITIZE)
   set(PRODUCT_OPTIONS -flto -ffat-lto-objects)
   add_link_options(-fno-lto)
@@ -44,8 +46,8 @@ function(targets_below folder result)
   set(${result} ${targets} PARENT_SCOPE)
 endfunction()
 
-# Gives every target its options and one of four sets of headers: for product or test, with Qt where the target
-# itself names a library of Qt.
+# Sets the compiler options of each target, and assigns one of four sets of precompiled headers: for the
+# product or for tests, with or without Qt. Targets get the set with Qt if they list a Qt library themselves.
 function(use_precompiled_headers)
   targets_below(${PROJECT_SOURCE_DIR} targets)
   foreach(target ${targets})

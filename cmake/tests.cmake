@@ -1,7 +1,8 @@
-# Tests with their plug-ins and helper programs, in tests/, and benchmarks, in benchmarks/. Both find the modules and
-# settings of the product.
+# Tests with their plug-ins and helper programs are built in tests/, and benchmarks in benchmarks/. Both use
+# the modules and settings of the product.
 
-# The product builds without the packages that only these need; they are then left out.
+# These packages are only needed for tests and benchmarks. If they are missing, the product can still be
+# built.
 find_package(GTest QUIET)
 find_package(benchmark QUIET)
 find_package(SQLite3 QUIET)
@@ -18,32 +19,35 @@ foreach(folder tests benchmarks)
   file(CREATE_LINK ../bin/settings ${PROJECT_BINARY_DIR}/${folder}/settings SYMBOLIC)
 endforeach()
 
-# test_program(name SOURCES file... LIBRARIES library...): a program that tests start, or a developer by hand.
+# test_program(name SOURCES file... LIBRARIES library...): a program that is started by tests, or by
+# developers.
 function(test_program name)
   cmake_parse_arguments(PROGRAM "" "" "SOURCES;LIBRARIES" ${ARGN})
   add_executable(${name} ${PROGRAM_SOURCES})
   target_link_libraries(${name} PRIVATE ${PROGRAM_LIBRARIES})
 endfunction()
 
-# test_module(name SOURCES file... LIBRARIES library...): a plug-in that tests load by name. It is not registered.
+# test_module(name SOURCES file... LIBRARIES library...): a plug-in that tests load by name. It isn't
+# registered in the settings.
 function(test_module name)
   loadable_library(${name} ${ARGN})
 endfunction()
 
-# component_tests(name SOURCES file... LIBRARIES library...): a test program whose cases ctest runs one by one. The option
-# keeps the leak checker from a wrong guess about thread-local memory, which now and then crashed it after a test.
-# Messages are compared in English, whatever the language of the developer's desktop.
+# component_tests(name SOURCES file... LIBRARIES library...): a test program. ctest runs each of its tests
+# separately. ASAN_OPTIONS turns off a feature of the leak checker that sometimes crashed after a test,
+# because it made wrong assumptions about thread-local memory. LC_ALL makes sure that messages are in English,
+# regardless of the developer's language.
 function(component_tests name)
   test_program(${name} ${ARGN})
   target_link_libraries(${name} PRIVATE GTest::gmock GTest::gtest_main)
-  add_dependencies(${name} tavenu4)  # the numbered messages
+  add_dependencies(${name} tavenu4)  # needed for messages that are identified by number
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300
                        ENVIRONMENT ASAN_OPTIONS=intercept_tls_get_addr=0
                        ENVIRONMENT_MODIFICATION LC_ALL=set:C.UTF-8)
 endfunction()
 
-# benchmark_program(name library...): name.cpp, with Google Benchmark's main unless it has its own. Under the
-# sanitizers there is nothing to measure.
+# benchmark_program(name library...): builds name.cpp, with the main function of Google Benchmark if the file
+# has none. Benchmarks aren't built with the sanitizers, because their times would be meaningless.
 function(benchmark_program name)
   add_executable(${name} ${name}.cpp)
   target_link_libraries(${name} PRIVATE ${ARGN} benchmark::benchmark benchmark::benchmark_main)
