@@ -39,8 +39,8 @@
 namespace {
 
 constexpr int kRounds = 5, kProcesses = 3;
-constexpr size_t kSaves = 50, kLeastSaves = 5;  // fewer saves if more records are changed in each of them
-constexpr size_t kMostChanged = 100;
+constexpr size_t kSaves = 50, kMinSaves = 5;  // fewer saves if more records are changed in each of them
+constexpr size_t kMaxChanged = 100;
 constexpr double kLongQuestion = 1000;  // milliseconds; slower queries are repeated only once
 constexpr uint32_t kRecordsOfChapter = 100, kRecordsOfNote = 4;
 
@@ -370,14 +370,14 @@ Cost MeasureSaves(size_t changed) {
     std::vector<std::string> texts;
     uint32_t records = 0;
     ForEachText([&](const std::string& text) {
-      if (++records % 100 == 0 && texts.size() < kMostChanged) texts.push_back(text);
+      if (++records % 100 == 0 && texts.size() < kMaxChanged) texts.push_back(text);
     });
     Side side;
     side.Open(true);
     std::mt19937 random(
         static_cast<uint32_t>(changed));  // a different seed for each number, so that other records change
     std::vector<Cost> costs;
-    for (size_t i = std::max(kSaves / changed, kLeastSaves); i > 0; --i) {
+    for (size_t i = std::max(kSaves / changed, kMinSaves); i > 0; --i) {
       std::vector<Change> changes(changed);
       for (Change& change : changes)
         change = {static_cast<uint32_t>(random() % records), texts[random() % texts.size()]};
@@ -580,7 +580,7 @@ int main(int count, char** arguments) {
   }
   for (const auto& [what, changed] : {std::pair("saving one changed record", size_t{1}),
                                       {"saving ten of them", 10},
-                                      {"saving a hundred", kMostChanged}}) {
+                                      {"saving a hundred", kMaxChanged}}) {
     Print(what,
           {MeasureSaves<Infobase>(changed), MeasureSaves<Table>(changed), MeasureSaves<Database>(changed)});
     printf("\n");

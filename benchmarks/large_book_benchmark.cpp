@@ -25,7 +25,7 @@ using Texts = std::vector<std::string>;
 
 constexpr char kInfobase[] = "large_book_benchmark.tav";
 constexpr uint32_t kRecords = 30000, kRecordsOfChapter = 25;
-constexpr double kMostOfWriting = 1.5, kMostGrowth = 12;
+constexpr double kMaxRatioToWriting = 1.5, kMaxGrowth = 12;
 
 void Done(int32_t code) {
   if (code != 0) Fail(ZrCtrl_GetErrorA());
@@ -249,7 +249,7 @@ void PrintSaving(const Texts& texts) {
   printf("Finding a phrase takes %.0f ms, and %.1f ms when it is asked for again.\n", search, again);
   printf(
       "Saving a record takes %.0f ms, and %.0f ms with the phrase's hits: %.2f times as long (goal %.1f).\n",
-      alone, saving, saving / alone, kMostOfWriting);
+      alone, saving, saving / alone, kMaxRatioToWriting);
 }
 
 Texts Take(const Texts& verses, uint32_t count) {
@@ -275,7 +275,7 @@ int main(int count, char** arguments) {
   for (size_t at = 0; at < large.size(); ++at) {
     const auto& [name, time, writing] = large[at];
     printf("%-42s %9.0f ms %9.0f ms %7.1f %5.0f %8.2f %5.1f\n", name.c_str(), small[at].time, time,
-           time / small[at].time, kMostGrowth, time / writing, kMostOfWriting);
+           time / small[at].time, kMaxGrowth, time / writing, kMaxRatioToWriting);
   }
   PrintMemory(Take(verses, records));
   PrintProgress(Take(verses, records));

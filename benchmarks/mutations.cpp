@@ -56,8 +56,8 @@ constexpr bool kIsSanitized = false;
 #endif
 // Limits for reading a file of up to `kLargestFile` bytes. For pictures, the time limit applies to each
 // action.
-constexpr int kMostSeconds = kIsSanitized ? 60 : 10;
-constexpr uint64_t kMostMemory = uint64_t{kIsSanitized ? 1500 : 500} << 20;
+constexpr int kMaxSeconds = kIsSanitized ? 60 : 10;
+constexpr uint64_t kMaxMemory = uint64_t{kIsSanitized ? 1500 : 500} << 20;
 constexpr size_t kLargestFile = (kIsSanitized ? 2 : 1) << 20, kKeptOfAKind = 3;
 
 [[noreturn]] void Fail(const std::string& message) {
@@ -136,7 +136,7 @@ tagTAVID StoreObject(const std::string& name, const std::string& bytes) {
 }
 
 void Show(const uikit::HandlerLibrary& handler, tagTAV* infobase, const tagTAVID& id) {
-  LimitTime(kMostSeconds);
+  LimitTime(kMaxSeconds);
   tagCLIENT client;
   tagOBJECT* object = nullptr;
   if (handler.Find<Obj_Load_Func>("Obj_Load")(&client, infobase, &id, nullptr, &object)) return;
@@ -171,7 +171,7 @@ void UsePicture(const std::string& path, const char* handlerClass) {
   Need(Tav_GetObjectIDA(infobase, kHandlerObjectsClass, name.c_str(), &id), "The picture is not there");
   Show(*handler, infobase, id);
   for (const char* type : {static_cast<const char*>(nullptr), "PNG", "WMF"}) {
-    LimitTime(kMostSeconds);
+    LimitTime(kMaxSeconds);
     handler->Find<Obj_StoreToFileA_Func>("Obj_StoreToFileA")(infobase, &id, type, "out", nullptr, nullptr);
   }
 }
@@ -267,7 +267,7 @@ bool IsFor(const Reader& reader, const fs::path& path) {
 void Read(const fs::path& path) {
   for (const Reader& reader : kReaders) {
     if (!IsFor(reader, path)) continue;
-    LimitTime(kMostSeconds);
+    LimitTime(kMaxSeconds);
     reader.read(path, reader.argument);
   }
   if (shelf) Tav_CloseInfobase(std::exchange(shelf, nullptr));
@@ -505,7 +505,7 @@ bool End(pid_t child) {
     usleep(30'000);
     size_t pages = 0, resident = 0;
     std::ifstream("/proc/" + std::to_string(child) + "/statm") >> pages >> resident;
-    if (resident * getpagesize() > kMostMemory) kill(child, SIGUSR1);
+    if (resident * getpagesize() > kMaxMemory) kill(child, SIGUSR1);
   }
   return status == 0;
 }

@@ -40,7 +40,7 @@ constexpr char kEmpty[] = "empty.tav", kFresh[] = "fresh.tav", kShared[] = "shar
 constexpr size_t kWriters = 4, kWords = 300;
 // These limits are in seconds. The second one is for processes that wait forever and so use no processor
 // time.
-constexpr uint32_t kMostOfTheProcessor = 120, kMostOfTheClock = 600;
+constexpr uint32_t kMaxProcessorSeconds = 120, kMaxElapsedSeconds = 600;
 
 using Random = std::mt19937_64;
 
@@ -177,9 +177,9 @@ pid_t Start(const std::function<int()>& work) {
   fflush(nullptr);
   const pid_t child = fork();
   if (child == 0) {
-    const itimerval time{{}, {kMostOfTheProcessor, 0}};
+    const itimerval time{{}, {kMaxProcessorSeconds, 0}};
     setitimer(ITIMER_PROF, &time, nullptr);
-    alarm(kMostOfTheClock);
+    alarm(kMaxElapsedSeconds);
     exit(work());
   }
   return child;

@@ -24,7 +24,7 @@ void ExpectReadable(const char* name, const tagTAVCHARA& format) {
       << name;
 }
 
-TEST_F(GardenTest, FindsWhatItWroteAndShowsIt) {
+TEST_F(GardenTest, FindsAndPrintsItsRecords) {
   FILE* garden = popen(("'" + platform::GetBuildPath("examples/garden") + "' 2>&1").c_str(), "r");
   ASSERT_TRUE(garden);
   std::string output;

@@ -38,7 +38,7 @@ class ScriptureTest : public platform::TestFolder {
   int result_ = 0;
 };
 
-TEST_F(ScriptureTest, AnswersWhatTheReaderUnderstands) {
+TEST_F(ScriptureTest, SupportsTheQueryLanguageOfTheReader) {
   EXPECT_THAT(
       Run("'heaven%'"),
       StartsWith(
@@ -59,7 +59,7 @@ TEST_F(ScriptureTest, AnswersWhatTheReaderUnderstands) {
   EXPECT_EQ(result_, 0);
 }
 
-TEST_F(ScriptureTest, TheBookStaysAsItIs) {
+TEST_F(ScriptureTest, NeverChangesTheBook) {
   Run("--make");
   EXPECT_EQ(std::filesystem::status("bible.tav").permissions(), std::filesystem::perms{0444});
   const auto made = std::filesystem::last_write_time("bible.sdw");

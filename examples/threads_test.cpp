@@ -39,7 +39,7 @@ std::string Ask(tagTAV* infobase, const std::string& query) {
   return text;
 }
 
-TEST_F(ThreadsTest, EachWithASessionOfItsOwnDoNotDisturbEachOther) {
+TEST_F(ThreadsTest, CanUseSeparateSessionsAtTheSameTime) {
   ASSERT_EQ(Tav_Initialize(0x409), 0) << Tav_GetErrorA();
   const auto work = [](const std::string& name) {
     constexpr int kRecords = 50, kRounds = 1000;
@@ -63,7 +63,7 @@ TEST_F(ThreadsTest, EachWithASessionOfItsOwnDoNotDisturbEachOther) {
   Tav_Terminate();
 }
 
-TEST_F(ThreadsTest, MayStillBeAtWorkWhenTheProgramEnds) {
+TEST_F(ThreadsTest, MayStillRunWhenTheProgramExits) {
   const auto work = [](const std::string& name) {
     tagTAVSESSION* session;
     tagTAV* own;

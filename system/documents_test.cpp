@@ -51,7 +51,7 @@ bool IsPath(const std::string& name) {
          std::ranges::any_of(kEndings, [&](std::string_view ending) { return name.ends_with(ending); });
 }
 
-TEST(Documents, LeadToFilesThatAreThere) {
+TEST(Documents, ReferOnlyToExistingFiles) {
   const fs::path root = fs::canonical(platform::GetBuildPath("sources"));
   const std::set<std::string> paths = ListSources(root);
   ASSERT_TRUE(paths.contains("/docs/architecture.md"));

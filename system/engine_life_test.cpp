@@ -47,7 +47,7 @@ class EngineLife : public ClientTest {
   }
 };
 
-TEST_F(EngineLife, IsSharedShadowedAndReconciled) {
+TEST_F(EngineLife, SharesShadowsAndReconcilesInfobases) {
   tagTAV* first = Create("law.tav", TAVCREATE_PHRASES);
   Prepend(first, {Text("The oak stands."), {TXR_RECORD_BREAK}, Text("Birds sang in it.")});
   SaveAndClose(first);
@@ -81,7 +81,7 @@ TEST_F(EngineLife, IsSharedShadowedAndReconciled) {
   EXPECT_TAV(Tav_Confirm(shadow, 0, nullptr, nullptr));
 }
 
-TEST_F(EngineLife, GetsANewPassPhraseAndIsOptimizedWithEachCompression) {
+TEST_F(EngineLife, ChangesPasswordAndOptimizesWithEachCompression) {
   std::vector<std::string> texts;
   tagTAV* infobase = Create("secret.tav", TAVCREATE_PHRASES, nullptr, "old");
   for (int i = 0; i < 300; ++i) {
@@ -110,7 +110,7 @@ TEST_F(EngineLife, GetsANewPassPhraseAndIsOptimizedWithEachCompression) {
   }
 }
 
-TEST_F(EngineLife, IsSavedAfterItsProgramHasStartedACopyOfItself) {
+TEST_F(EngineLife, CanBeSavedAfterFork) {
   SaveAndClose(Create("law.tav", 0));
   tagTAV* infobase = Open("law.tav", kReading);
   Prepend(infobase, {Text("second")});
@@ -135,7 +135,7 @@ TEST_F(EngineLife, IsSavedAfterItsProgramHasStartedACopyOfItself) {
   EXPECT_THAT(Find(Open("law.tav", kReading)), ElementsAre("after", "before", "first", "second"));
 }
 
-TEST_F(EngineLife, CanBeEditedOnceNobodyHasItToHimself) {
+TEST_F(EngineLife, CanBeEditedAfterExclusiveAccessEnds) {
   SaveAndClose(Create("law.tav", 0));
   platform::TestProcess other({[&] {
                                  Open("law.tav", kAlone);
@@ -159,7 +159,7 @@ TEST_F(EngineLife, CanBeEditedOnceNobodyHasItToHimself) {
   EXPECT_TAV(Tav_CommitA(infobase, nullptr, nullptr));
 }
 
-TEST_F(EngineLife, ARefusedLinkLeavesTheRestOfItsRecord) {
+TEST_F(EngineLife, KeepsRestOfRecordIfLinkIsRejected) {
   tagTAV* infobase = Create("links.tav", 0);
   const std::string data(40000, 'x');
   tagTAVLINKA link;
@@ -177,7 +177,7 @@ TEST_F(EngineLife, ARefusedLinkLeavesTheRestOfItsRecord) {
 }
 
 // Programs in other languages can't always prevent exceptions in their callbacks.
-TEST_F(EngineLife, SurvivesWhateverAFunctionOfTheProgramThrows) {
+TEST_F(EngineLife, CatchesExceptionsFromCallbacks) {
   tagTAV* infobase = Create("law.tav", 0);
   Prepend(infobase, {Text("The oak stands.")});
   const TavProgressProc fail = [](void*, uint32_t, const char*) -> int { throw 1; };
@@ -198,7 +198,7 @@ TEST_F(EngineLife, SurvivesWhateverAFunctionOfTheProgramThrows) {
   EXPECT_THAT(Find(infobase, "oak"), ElementsAre("The oak stands."));
 }
 
-TEST_F(EngineLife, TheDesktopTellsAShadowFromAStarWriterLetter) {
+TEST_F(EngineLife, DesktopDistinguishesShadowsFromStarWriterFiles) {
   std::filesystem::create_directories("mime/packages");
   for (const std::string& types : {std::string("/usr/share/mime/packages/freedesktop.org.xml"),
                                    platform::GetBuildPath("sources/reader/shell/resources/brixa.xml")})

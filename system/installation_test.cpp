@@ -44,7 +44,7 @@ class Installation : public testing::Test {
   const std::string build_ = platform::GetBuildPath("");
 };
 
-TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
+TEST_F(Installation, SupportsClientProgramsUntilItIsRemoved) {
   Shell(
       "umask 077 && cmake -DCMAKE_INSTALL_PREFIX=$PWD/first -P install.cmake && mv first suite && "
       "chmod -R a-w suite");
@@ -76,7 +76,7 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
       "a suite\n");
 }
 
-TEST_F(Installation, KeepsTheWordsThatWereAdded) {
+TEST_F(Installation, KeepsWordsThatUsersAdded) {
   const std::string install = "cmake -DCMAKE_INSTALL_PREFIX=$PWD/suite -P install.cmake";
   Shell(install + " && umask 077 && suite/bin/wordbook 'Add, car, Synonym: roadster' tavenu4.dll");
   EXPECT_EQ(Shell("find suite ! -perm -go=r"), "");
@@ -92,7 +92,7 @@ using RunScript = Installation;
 
 // Simulates a computer with package sources that no longer exist, and a shell with variables that could
 // change how the scripts work.
-TEST_F(RunScript, OpensTheBookOnAComputerThatHasBeenUsed) {
+TEST_F(RunScript, WorksWithOutdatedPackageSourcesAndOddVariables) {
   Shell(
       "mkdir -p bin clone/tools && cp \"$BUILD/sources/run\" \"$BUILD/sources/CMakePresets.json\" clone && "
       "cp \"$BUILD/sources/tools/build\" clone/tools && echo not-yet-there > clone/tools/packages.txt && "
@@ -106,14 +106,14 @@ TEST_F(RunScript, OpensTheBookOnAComputerThatHasBeenUsed) {
   EXPECT_THAT(Shell(run), testing::EndsWith("/brixa/king-james.tav faith\n"));
 }
 
-TEST_F(Installation, OfAPackageKnowsNothingOfThisMachine) {
+TEST_F(Installation, PackageContainsNoPathsOfThisComputer) {
   Shell("DESTDIR=$PWD/package cmake -DCMAKE_INSTALL_PREFIX=/usr -P install.cmake");
   EXPECT_EQ(Shell("find package -name '*.cache'"), "");
   EXPECT_THAT(Shell("cat package/usr/lib/brixa/settings/machine.txt"),
               AllOf(HasSubstr("= urlfetch.so"), HasSubstr("/usr/lib/brixa"), Not(HasSubstr("package"))));
 }
 
-TEST_F(Installation, NeedsAllOfTheSuite) {
+TEST_F(Installation, RequiresCompleteBuild) {
   Shell("sed -i s/product.complete/nothing/ install.cmake");
   EXPECT_THAT(Shell("! cmake -DCMAKE_INSTALL_PREFIX=$PWD/suite -P install.cmake && ! test -e suite"),
               HasSubstr("tools/build plain product"));

@@ -87,7 +87,7 @@ class ScreenReader : public ClientTest {
   std::string heard_ = "0";
 };
 
-TEST_F(ScreenReader, HearsHitsLinesAndPanes) {
+TEST_F(ScreenReader, ReadsHitsLinesAndPanesAloud) {
   Hear("text: Text Roses want water 1");
   Press("F3");
   Hear("notice: Roses want water 2");

@@ -73,13 +73,13 @@ class ServerQueries : public ClientTest {
   tagTAV* garden_;
 };
 
-TEST_F(ServerQueries, OnlyTheMapTellsOfAMistake) {
+TEST_F(ServerQueries, ReportsErrorsOnlyInTheQueryMap) {
   for (const char* query : {"ash red", "ash-red"})
     EXPECT_THAT(Answer(query, "[include:[hitrecords]]"), testing::StartsWith("2 3] expected at position 4"));
   EXPECT_EQ(Page(garden_, "ash red", "[include:[hitrecords]]").Count(), 0u);
 }
 
-TEST_F(ServerQueries, TheExamplesAreTrue) {
+TEST_F(ServerQueries, DocumentedExamplesReturnTheirResults) {
   std::ifstream page(platform::GetBuildPath("sources/docs/server_queries.md"));
   int checked = 0;
   bool arePages = false;

@@ -190,7 +190,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
   bool agrees_ = true;
 };
 
-TEST_F(TakenNames, StayAsTheyWereOrAreAskedAbout) {
+TEST_F(TakenNames, AreNeverOverwrittenWithoutAQuestion) {
   const std::vector<Kind> kinds = ListKinds();
   std::set<std::string> names;
   for (const Kind& kind : kinds) {

@@ -101,7 +101,7 @@ class Searches : public ViewTest {
   std::mt19937 random_{thisProcess.seed};
 };
 
-TEST_F(Searches, PassEachHitOnce) {
+TEST_F(Searches, StopAtEachHitOnce) {
   {
     document::SampleInfobase book("book.tav");
     std::vector<std::string> texts(kTexts);

@@ -588,7 +588,7 @@ class Views : public desk::test::DeskTest {
   std::mt19937 random_{thisProcess.seed};
 };
 
-TEST_F(Views, ChangeNothingButWhatIsEdited) {
+TEST_F(Views, ChangeOnlyEditedRecords) {
   for (int edits = thisProcess.edits; edits > 0 && !HasFailure(); edits -= kEditsInAnInfobase)
     WorkOn(static_cast<Kind>(Below(kKinds)), kViews[Below(std::size(kViews))]);
 }

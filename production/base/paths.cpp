@@ -80,9 +80,9 @@ std::string GetQualifiedExtension(std::string_view extension) {
 }
 
 std::string GiveNewExtension(std::string_view path, std::string_view extension) {
-  constexpr size_t kMostCharacters = 3;
+  constexpr size_t kMaxCharacters = 3;
   extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
-  return flt::GiveNewExtension(path, extension.substr(0, kMostCharacters));
+  return flt::GiveNewExtension(path, extension.substr(0, kMaxCharacters));
 }
 
 bool AT_CreateDirectory(const std::string& path) {

@@ -57,7 +57,7 @@ bool RunLog::Create(const std::string& path) {
 }
 
 void RunLog::Write(const char* text, FLTLOGTYPE kind) {
-  constexpr size_t kMostListed = 1001;
+  constexpr size_t kMaxListed = 1001;
   if (kind == FLTLOG_SOURCE && text) source_ = text;
   const bool isFirstFailure = kind == FLTLOG_FAILURE && status_.failures++ == 0 && text;
   if (isFirstFailure) {
@@ -67,9 +67,9 @@ void RunLog::Write(const char* text, FLTLOGTYPE kind) {
   status_.errors += kind == FLTLOG_ERROR;
   status_.warnings += kind == FLTLOG_WARNING;
   if (!text) return;
-  if (showsMessages_ && listedCount_ <= kMostListed)
-    watcher_.AddMessage(listedCount_++ < kMostListed ? text : GetMessageText(msg::kTooManyMessages));
-  if (showsMessages_ && listedCount_ > kMostListed && isFirstFailure) watcher_.AddMessage(text);
+  if (showsMessages_ && listedCount_ <= kMaxListed)
+    watcher_.AddMessage(listedCount_++ < kMaxListed ? text : GetMessageText(msg::kTooManyMessages));
+  if (showsMessages_ && listedCount_ > kMaxListed && isFirstFailure) watcher_.AddMessage(text);
   if (file_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), file_);
 }
 

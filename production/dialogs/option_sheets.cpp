@@ -183,10 +183,10 @@ bool BuildOptionDialog(QWidget* parent, CBuild& build, CAtelierDoc* document) {
 }
 
 bool SourceOptionDialog(QWidget* parent, CAtelierDoc& document, size_t row) {
-  constexpr size_t kMostCaption = 50;
+  constexpr size_t kMaxCaption = 50;
   tagSOURCEFILENODE source = document.GetProject().sources[row];
   source.path = document.GetProject().GetPath(source);
-  if (!RunOptionSheet(parent, uikit::AbbreviateName(source.GetDisplayName(), kMostCaption, true),
+  if (!RunOptionSheet(parent, uikit::AbbreviateName(source.GetDisplayName(), kMaxCaption, true),
                       {OwnPage(158, 3008, std::make_shared<CFilePage>(source)),
                        {FLTTYPE_FROM, source.filter, &source.options, false, source.path.c_str()}}))
     return false;

@@ -25,8 +25,8 @@ namespace {
 class Counters {
  public:
   explicit Counters(const Run& run) : run_(run) {
-    constexpr int kLeastCount = 48;
-    for (QLabel* count : {failures_, errors_, warnings_}) count->setMinimumWidth(kLeastCount);
+    constexpr int kMinCountWidth = 48;
+    for (QLabel* count : {failures_, errors_, warnings_}) count->setMinimumWidth(kMinCountWidth);
     row_->setLayout(Row({Static(1197, msg::kFailuresLabel), failures_, Static(1198, msg::kErrorsLabel),
                          errors_, Static(1199, msg::kWarningsLabel), warnings_, kStretch}));
     row_->layout()->setContentsMargins({});
@@ -265,13 +265,13 @@ class CStatusDlg : public Dialog, private RunWatcher {
   // Updates the window. If the display is slow, updates become less frequent, so that they take only a small
   // part of the time.
   void OnProgress() override {
-    constexpr uint64_t kLeastInterval = 200, kMostInterval = 500, kWorkForPaint = 40;
+    constexpr uint64_t kMinInterval = 200, kMaxInterval = 500, kWorkForPaint = 40;
     const uint64_t start = platform::GetMonotonicMilliseconds();
     if (start < nextPaint_) return;
     ShowStatus();
     desk::Loop_PumpWindow(desk::Wnd_FromWidget(this));
     const uint64_t end = platform::GetMonotonicMilliseconds();
-    nextPaint_ = end + std::clamp((end - start) * kWorkForPaint, kLeastInterval, kMostInterval);
+    nextPaint_ = end + std::clamp((end - start) * kWorkForPaint, kMinInterval, kMaxInterval);
   }
 
   // Shows the progress in the title of the main window. This is used while the program is minimized.

@@ -67,9 +67,9 @@ bool IsLink(const std::string& path) {
 // Returns the real path of a file, which may not exist yet. A project folder from someone else may contain
 // symbolic links.
 std::string Resolve(fs::path path) {
-  constexpr int kMostLinks = 40;
+  constexpr int kMaxLinks = 40;
   std::error_code error;
-  for (int links = 0; links < kMostLinks && IsLink(path); ++links)
+  for (int links = 0; links < kMaxLinks && IsLink(path); ++links)
     path = path.parent_path() / fs::read_symlink(path, error);
   const fs::path resolved = fs::weakly_canonical(path, error);
   return error ? path : resolved;

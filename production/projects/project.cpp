@@ -129,9 +129,9 @@ void ATProject_Reorder(tagATPROJECT& project, const std::vector<size_t>& order) 
 }
 
 std::string FormatSize(uint64_t size) {
-  constexpr uint64_t kKilo = 1024, kLeastKilobytes = 11, kMostKilobytes = 10000;
-  if (size / kKilo < kLeastKilobytes) return std::to_string(size) + "B";
-  if (size / kKilo <= kMostKilobytes) return std::to_string(size / kKilo) + "KB";
+  constexpr uint64_t kKilo = 1024, kMinKilobytes = 11, kMaxKilobytes = 10000;
+  if (size / kKilo < kMinKilobytes) return std::to_string(size) + "B";
+  if (size / kKilo <= kMaxKilobytes) return std::to_string(size / kKilo) + "KB";
   return std::to_string(size / kKilo / kKilo) + "MB";
 }
 

@@ -41,12 +41,12 @@ bool IsOption(std::string_view item) {
 }
 
 bool Includes::Read(std::string_view name, const std::function<bool(std::string_view)>& parse) {
-  constexpr size_t kMostDepth = 64, kMostFiles = 100000;
+  constexpr size_t kMaxDepth = 64, kMaxFiles = 100000;
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-  if (++count_ > kMostFiles) return false;
+  if (++count_ > kMaxFiles) return false;
   const std::string path = platform::FindForeignPath(GetFolder(), name);
   const auto isThis = [&](const std::string& other) { return platform::ArePathsEquivalent(path, other); };
-  if (path.empty() || paths_.size() == kMostDepth || std::ranges::any_of(paths_, isThis)) return false;
+  if (path.empty() || paths_.size() == kMaxDepth || std::ranges::any_of(paths_, isThis)) return false;
   const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
   if (!bytes) return false;
 

@@ -187,11 +187,11 @@ void CSourceList::InitColumns() {
   header()->setSectionsClickable(true);
   connect(header(), &QHeaderView::sectionClicked, this, &CSourceList::Sort);
   for (int column = 0; column < kColumns; ++column) {
-    constexpr int64_t kMostWidth = 10000;
+    constexpr int64_t kMaxWidth = 10000;
     const ColumnKind& kind = kColumnKinds[column];
     const int usual = std::max(kind.width, fontMetrics().horizontalAdvance(kind.sample));
     const int64_t stored = ColumnsKey().ReadNumber(kind.storedName).value_or(0);
-    setColumnWidth(column, stored > 0 ? static_cast<int>(std::min(stored, kMostWidth)) : usual);
+    setColumnWidth(column, stored > 0 ? static_cast<int>(std::min(stored, kMaxWidth)) : usual);
   }
 }
 

@@ -44,9 +44,9 @@ void QueryField::keyPressEvent(QKeyEvent* event) {
 // Removes characters before the caret if the text gets too long. A longer query is allowed if it came from
 // the file.
 void QueryField::CutToMaxLength() {
-  constexpr int kMostCharacters = 16384;
+  constexpr int kMaxCharacters = 16384;
   const int excess =
-      document()->characterCount() - 1 - std::max(kMostCharacters, static_cast<int>(originalText_.size()));
+      document()->characterCount() - 1 - std::max(kMaxCharacters, static_cast<int>(originalText_.size()));
   if (excess <= 0) return;
   QTextCursor cursor = textCursor();
   cursor.joinPreviousEditBlock();

@@ -33,13 +33,13 @@ class GridDialog : public Dialog {
 
  private:
   enum : int { kWidth = 1001, kHeight, kSnaps };
-  static constexpr int kLeastStep = 4, kMostStep = 100;
+  static constexpr int kMinStep = 4, kMaxStep = 100;
 
   void OnOK() override {
     for (QLineEdit* field : {width_, height_}) {
-      if (const int step = field->text().toInt(); step >= kLeastStep && step <= kMostStep) continue;
+      if (const int step = field->text().toInt(); step >= kMinStep && step <= kMaxStep) continue;
       desk::Dlg_MessageBox(desk::Wnd_FromWidget(this),
-                           desk::FromQt(Text(msg::kNumberOutOfRange, {kLeastStep, kMostStep})), {},
+                           desk::FromQt(Text(msg::kNumberOutOfRange, {kMinStep, kMaxStep})), {},
                            desk::kIconWarning);
       return FocusAndSelect(field);
     }

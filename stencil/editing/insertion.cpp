@@ -19,12 +19,12 @@ CDlgItem DefaultItem(Kind kind, int16_t x, int16_t y) {
 }
 
 CDlgItem BuildDlgItem(const Metrics& metrics, Kind kind, const ZRECT& band) {
-  constexpr int kLeastWidth = 10;
+  constexpr int kMinWidth = 10;
   const ZRECT inside = band.Moved(-metrics.GetOrigin().x, -metrics.GetOrigin().y);
   CDlgItem item =
       DefaultItem(kind, ToPosition(metrics.UnitsX(inside.left)), ToPosition(metrics.UnitsY(inside.top)));
   const UnitSize size{metrics.UnitsX(inside.right) - item.x, metrics.UnitsY(inside.bottom) - item.y};
-  if (size.cx >= kLeastWidth && size.cy > 0 && kind != Kind::kAnimation) {
+  if (size.cx >= kMinWidth && size.cy > 0 && kind != Kind::kAnimation) {
     item.cx = ToLength(size.cx);
     item.cy = ToLength(size.cy);
   }

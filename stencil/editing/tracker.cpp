@@ -52,11 +52,11 @@ ZRECT Normalized(const ZRECT& rect) {
 }
 
 std::vector<HitPart> CTracker::GetHandles() const {
-  constexpr int kLeastSide = 3 * kHandleSize + 5;
+  constexpr int kMinSide = 3 * kHandleSize + 5;
   std::vector<HitPart> handles;
   for (int code = 0; code < std::ssize(kHandles); ++code) {
-    if ((kHandles[code].across != kBetween || rect_.Width() >= kLeastSide) &&
-        (kHandles[code].down != kBetween || rect_.Height() >= kLeastSide))
+    if ((kHandles[code].across != kBetween || rect_.Width() >= kMinSide) &&
+        (kHandles[code].down != kBetween || rect_.Height() >= kMinSide))
       handles.push_back(static_cast<HitPart>(code));
   }
   return handles;

@@ -78,7 +78,7 @@ class Editing : public testing::Test {
   Mouse mouse{editor};
 };
 
-TEST_F(Editing, OnlyChangedNumbersAreConvertedBack) {
+TEST_F(Editing, ConvertsOnlyChangedCoordinates) {
   for (const Metrics& metrics : kAllMetrics) {
     for (int16_t n = -300; n < 300; ++n) {
       ASSERT_EQ(metrics.UnitsX(metrics.PixelsX(n)), n);
@@ -96,7 +96,7 @@ TEST_F(Editing, OnlyChangedNumbersAreConvertedBack) {
   EXPECT_EQ(std::pair(+editor.GetHeader().width, +editor.GetHeader().height), std::pair(1, 32767));
 }
 
-TEST_F(Editing, APointHitsAHandleOrTheBody) {
+TEST_F(Editing, FindsPartOfControlAtPoint) {
   const CTracker wide({10, 10, 33, 30}), narrow({10, 10, 32, 40});
   const std::tuple<ZPOINT, HitPart, HitPart> kCases[] = {{{3, 4}, HitPart::kNothing, HitPart::kNothing},
                                                          {{4, 4}, HitPart::kTopLeft, HitPart::kTopLeft},
@@ -112,7 +112,7 @@ TEST_F(Editing, APointHitsAHandleOrTheBody) {
     EXPECT_EQ(std::pair(wide.HitTest(point), narrow.HitTest(point)), std::pair(onWide, onNarrow)) << point.x;
 }
 
-TEST_F(Editing, ADragKeepsToTheGridAndTheLeastSize) {
+TEST_F(Editing, DraggingRespectsGridAndMinimumSize) {
   const TrackingRules snapping{.grid = Grid{{6, 26}, {10, 10}}}, inverting{.canInvert = true};
   const std::tuple<HitPart, ZPOINT, TrackingRules, ZRECT> kCases[] = {
       {HitPart::kRight, {-90, 5}, {}, {50, 50, 62, 80}},
@@ -128,7 +128,7 @@ TEST_F(Editing, ADragKeepsToTheGridAndTheLeastSize) {
   }
 }
 
-TEST_F(Editing, ClicksBandsAndTabSelect) {
+TEST_F(Editing, SelectsWithClicksRubberBandAndTabKey) {
   const auto click = [&](int x, int y, Modifiers keys = {}) {
     mouse.Press(At(x, y), keys);
     mouse.Release(At(x, y));
@@ -149,7 +149,7 @@ TEST_F(Editing, ClicksBandsAndTabSelect) {
   EXPECT_FALSE(editor.CanUndo());
 }
 
-TEST_F(Editing, AGroupIsDraggedInOneStepAndTheDialogInNone) {
+TEST_F(Editing, DraggingSeveralControlsIsOneUndoStep) {
   const std::string before = Places(editor);
   editor.Select(2), editor.AddToSelection(1);
   mouse.Press(At(30, 30));
@@ -169,7 +169,7 @@ TEST_F(Editing, AGroupIsDraggedInOneStepAndTheDialogInNone) {
   EXPECT_FALSE(editor.CanUndo());
 }
 
-TEST_F(Editing, ToolsInsertAtTheBandOrInTheirOwnSize) {
+TEST_F(Editing, ToolsInsertControlsWithDrawnOrDefaultSize) {
   editor = With({});
   const std::pair<Kind, ZPOINT> kDrawn[] = {
       {kEdit, {59, 90}}, {kEdit, {150, 50}}, {kEdit, {10, 45}}, {kAnimation, {150, 150}}, {kAnimation, {}}};
@@ -191,7 +191,7 @@ TEST_F(Editing, ToolsInsertAtTheBandOrInTheirOwnSize) {
   }
 }
 
-TEST_F(Editing, WithoutAMouseControlsCoverNothing) {
+TEST_F(Editing, InsertingWithKeyboardCoversNoOtherControl) {
   for (const Metrics& metrics : kAllMetrics) {
     Editor editor(metrics);
     editor.Load(MakeNewTemplate());
@@ -206,7 +206,7 @@ TEST_F(Editing, WithoutAMouseControlsCoverNothing) {
   }
 }
 
-TEST_F(Editing, NewControlsComeBeforeTheButtonsThatEndTheDialog) {
+TEST_F(Editing, InsertsControlsBeforeOkAndCancel) {
   editor = With(MakeNewTemplate().items);
   for (const Kind kind : {kStaticText, kEdit, kHelp}) ASSERT_TRUE(InsertControl(editor, kind, {}));
   EXPECT_THAT(Ids(editor), ElementsAre(65535, 100, 1, 2, 10));
@@ -220,7 +220,7 @@ TEST_F(Editing, NewControlsComeBeforeTheButtonsThatEndTheDialog) {
   EXPECT_EQ(Ids(editor).back(), 100);
 }
 
-TEST_F(Editing, NumbersStayInTheirRanges) {
+TEST_F(Editing, KeepsIdsInTheirRanges) {
   for (const Kind kind : {kEdit, kCheckButton, kRadioButton}) {
     editor = With({});
     while (InsertControl(editor, kind, {})) continue;
@@ -233,7 +233,7 @@ TEST_F(Editing, NumbersStayInTheirRanges) {
   EXPECT_EQ(Ids(editor).size(), 255u);
 }
 
-TEST_F(Editing, ASpellOfOrderingIsOneStep) {
+TEST_F(Editing, ChangingTabOrderIsOneUndoStep) {
   editor.ToggleTabOrderMode();
   for (const ZPOINT point : {At(230, 160), At(110, 35), At(30, 30)}) Drag(mouse, point, point);
   EXPECT_THAT(Ids(editor), ElementsAre(65535, 2, 1, 65535));
@@ -245,7 +245,7 @@ TEST_F(Editing, ASpellOfOrderingIsOneStep) {
   EXPECT_EQ(Places(editor), "0,0,200,100 20,20,60,30 100,30,20,10 220,150,40,20");
 }
 
-TEST_F(Editing, EveryLayoutCommandIsOneStep) {
+TEST_F(Editing, EachLayoutCommandIsOneUndoStep) {
   using enum LayoutCommand;
   const std::vector items = {Item(kGroupBox, {10, 100, 30, 40}), Item(kOk, {200, 10, 60, 20}),
                              Item(kCancel, {50, 40, 20, 10}), Item(kHelp, {1, 2, 3, 4})};
@@ -274,7 +274,7 @@ TEST_F(Editing, EveryLayoutCommandIsOneStep) {
   }
 }
 
-TEST_F(Editing, ArrowKeysStepByUnits) {
+TEST_F(Editing, ArrowKeysMoveByDialogUnits) {
   editor = With({Item(kOk, {-3, 0, 2, 9}), Item(kCancel, {5, 0, 9, 9})}, kAllMetrics[1]);
   editor.SelectAll();
   for (int times = 0; times < 3; ++times) MoveSelected(editor, {-1, 0}), ResizeSelected(editor, {-1, 0});
@@ -283,7 +283,7 @@ TEST_F(Editing, ArrowKeysStepByUnits) {
   EXPECT_EQ(Places(editor), "-4,0,1,9 2,0,7,9");
 }
 
-TEST_F(Editing, PastedControlsGetNewNumbersOrAreRefused) {
+TEST_F(Editing, PastedControlsGetNewIdsOrAreRejected) {
   editor = With({Item(kHelp, {1, 2, 3, 4}, 11), Item(kEdit, {0, 0, 9, 9}, 131),
                  Item(kRadioButton, {-9, 0, 9, 9}), Item(kInsert, {0, 0, 9, 9})});
   editor.Select(0);
@@ -303,7 +303,7 @@ TEST_F(Editing, PastedControlsGetNewNumbersOrAreRefused) {
   EXPECT_EQ(Places(other), "0,0,9,9 -9,0,9,9 0,0,9,9 1,1,1,1");
 }
 
-TEST_F(Editing, DamagedClipboardDataDoesNoHarm) {
+TEST_F(Editing, IgnoresDamagedClipboardData) {
   editor.SelectAll();
   const std::string bytes = CopyControls(editor, "title");
   for (size_t at = 0; at < bytes.size(); ++at) {
@@ -320,7 +320,7 @@ TEST_F(Editing, DamagedClipboardDataDoesNoHarm) {
   }
 }
 
-TEST_F(Editing, TheWizardPlacesWhatWasChosen) {
+TEST_F(Editing, WizardPlacesChosenControls) {
   WizardChoices choices{"Find", "#E1", "help"};
   EXPECT_EQ(MakeNewTemplate(choices).help, "");
   for (const templates::KindInfo& info : templates::AllKinds()) choices.controls.insert(info.kind);
@@ -367,7 +367,7 @@ void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
   }
 }
 
-TEST_F(Editing, UndoingRandomCommandsGivesBackTheFile) {
+TEST_F(Editing, UndoRestoresFileAfterRandomCommands) {
   for (unsigned seed = 0; seed < 100; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);

@@ -93,7 +93,7 @@ class Stencil : public DeskTest {
   CMainFrame frame;
 };
 
-TEST_F(Stencil, ANewTemplateHasItsBytes) {
+TEST_F(Stencil, WritesNewTemplateInFileFormat) {
   Key('N', kCtrlModifier);
   EXPECT_EQ(frame.windowTitle(), "Query Template Editor - STENCIL1");
   EXPECT_FALSE(frame.GetCommands().IsEnabled(workbench::kFileSave));
@@ -107,7 +107,7 @@ TEST_F(Stencil, ANewTemplateHasItsBytes) {
             "\xE2\0\xB1\0\x3C\0\r\0\2\0\0\0\3PButton\0Cancel\0\0\0\0\0\0\0"s);
 }
 
-TEST_F(Stencil, ATemplateGoesFromTheWizardToItsHits) {
+TEST_F(Stencil, TemplateFromWizardFindsRecords) {
   ExpectDialog(kWizardDialog, [](ZWND) { Type("Never"), Press(VK_RETURN), Press(VK_ESCAPE); });
   Key('W', kCtrlModifier);
   EXPECT_FALSE(frame.GetView());
@@ -167,7 +167,7 @@ TEST_F(Stencil, ATemplateGoesFromTheWizardToItsHits) {
   }
 }
 
-TEST_F(Stencil, BadFilesAreToldOf) {
+TEST_F(Stencil, ReportsInvalidFiles) {
   TemplateFile file = MakeNewTemplate({"Find", "#E1 and oak"});
   const std::string whole = *WriteTemplate(file);
   for (const std::string& bytes : {"TE"s, "TEX" + whole.substr(3), whole.substr(0, 30)}) {
@@ -184,7 +184,7 @@ TEST_F(Stencil, BadFilesAreToldOf) {
                                                 GetMessageText(msg::kUnknownControls, {"file.tem", "2"})));
 }
 
-TEST_F(Stencil, FilesCutAndDamagedAtEveryByteDoNoHarm) {
+TEST_F(Stencil, OpensDamagedFilesWithoutCrashing) {
   const auto make = [](std::optional<WizardChoices> choices) {
     return std::make_unique<CStencilDoc>(
         GetCanvasMetrics(), [](const std::string&) {}, choices);
@@ -206,7 +206,7 @@ TEST_F(Stencil, FilesCutAndDamagedAtEveryByteDoNoHarm) {
   }
 }
 
-TEST_F(Stencil, AFailedSaveKeepsTheChanges) {
+TEST_F(Stencil, KeepsChangesIfSavingFails) {
   std::filesystem::create_directory("gone");
   workbench::Document* document = OpenBytes(*WriteTemplate(MakeNewTemplate()), "gone/file.tem");
   std::filesystem::remove_all("gone");
@@ -218,7 +218,7 @@ TEST_F(Stencil, AFailedSaveKeepsTheChanges) {
   EXPECT_EQ(Edited().GetControls().size(), 1u);
 }
 
-TEST_F(Stencil, MouseAndKeysReachTheCanvas) {
+TEST_F(Stencil, CanvasHandlesMouseAndKeyboard) {
   frame.NewDocument();
   EXPECT_EQ(Panes(), "0,0 450 x 300");
   PressMouse(Canvas(), {280, 300}), MoveMouse(Canvas(), {250, 270});
@@ -241,7 +241,7 @@ TEST_F(Stencil, MouseAndKeysReachTheCanvas) {
   Press(VK_ESCAPE);
 }
 
-TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
+TEST_F(Stencil, CopiesControlsBetweenWindows) {
   frame.NewDocument();
   Place(Kind::kCheckButton, {20, 50});
   Edited().Move(0, ZRECT::FromPositionAndSize({900, 700}, {90, 20}));
@@ -257,7 +257,7 @@ TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
   EXPECT_FALSE(Find<QWidget>(Canvas(), box.id)->visibleRegion().isEmpty());
 }
 
-TEST_F(Stencil, PropertiesChangeOnlyWhatWasChanged) {
+TEST_F(Stencil, PropertiesDialogChangesOnlyEditedValues) {
   TemplateFile file = MakeNewTemplate({"Two\r\nlines", std::string(20000, 'q')});
   file.items[0].x = -3;
   OpenBytes(*WriteTemplate(file));
@@ -280,7 +280,7 @@ TEST_F(Stencil, PropertiesChangeOnlyWhatWasChanged) {
   EXPECT_EQ(Edited().ToTemplateFile(), file);
 }
 
-TEST_F(Stencil, TheTestDialogHasTheCanvasesRadioButtons) {
+TEST_F(Stencil, TestDialogSelectsSameRadioButtonsAsCanvas) {
   frame.NewDocument();
   Command(kSelectAll), Command(kDelete);
   for (const Kind kind : {Kind::kRadioButton, Kind::kRadioButton, Kind::kStaticText, Kind::kRadioButton})
@@ -302,7 +302,7 @@ TEST_F(Stencil, TheTestDialogHasTheCanvasesRadioButtons) {
   EXPECT_EQ(checked(Canvas()), "-xx");
 }
 
-TEST_F(Stencil, GridAndToolbarsAreChosen) {
+TEST_F(Stencil, ChangesGridSettingsAndToolbars) {
   frame.NewDocument();
   ExpectDialog(kGridDialog, [](ZWND dialog) {
     ExpectMessageBox();

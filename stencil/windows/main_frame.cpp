@@ -46,14 +46,14 @@ std::vector<MenuItem> Items(const std::vector<LayoutCommand>& commands) {
 
 CMainFrame::CMainFrame() : MainWindow(kStencil) {
   constexpr QSize kFirstSize(1000, 800);
-  constexpr double kMostOfScreen = 0.9;
+  constexpr double kMaxPartOfScreen = 0.9;
   AddFrameCommands();
   AddEditCommands();
   AddLayoutCommands();
   AddTools();
   MakeBars();
   MakeMenus();
-  resize(kFirstSize.boundedTo(screen()->availableSize() * kMostOfScreen));
+  resize(kFirstSize.boundedTo(screen()->availableSize() * kMaxPartOfScreen));
 }
 
 // --- Documents ---

@@ -53,7 +53,7 @@ class Editions : public WorkflowTest {
 };
 
 // Each source has its own levels, so adding or removing a source changes the depth of all other levels.
-TEST_F(Editions, ContinueWhateverIsAddedOrLeftOut) {
+TEST_F(Editions, KeepRecordsWhenSourcesAreAddedOrRemoved) {
   WriteFile(
       "letter.rtf",
       R"({\rtf1\ansi{\stylesheet{\s1 heading 1;}}\pard\s1 Neighbours\par\pard\plain Your walnut shades my beds.\par})");

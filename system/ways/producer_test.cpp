@@ -7,7 +7,7 @@ namespace {
 
 using Producer = WorkflowTest;
 
-TEST_F(Producer, ValidatesBuildsProtectsAndConfirmsABookThatReadsAsItsSources) {
+TEST_F(Producer, BuildsProtectedInfobaseWithTheTextOfItsSources) {
   ASSERT_TRUE(BuildProject({"garden.atp", "--step", "ValToVDB"})) << Get("garden.log");
   ASSERT_TRUE(BuildProject({"garden.atp"})) << Get("garden.log");
   EXPECT_THAT(Get("garden.log"), HasSubstr("Errors: 0\r\nWarnings: 0"));
@@ -51,7 +51,7 @@ TEST_F(Producer, ValidatesBuildsProtectsAndConfirmsABookThatReadsAsItsSources) {
               HasSubstr("Drawing @"));  // an embedded object
 }
 
-TEST_F(Producer, LearnsOfABrokenLinkFromTheReport) {
+TEST_F(Producer, FindsBrokenLinkInTheReport) {
   WriteFile("preface.tmf", Get("preface.tmf") + "<JL:Jump,Nowhere>lost<EL>");
   EXPECT_FALSE(BuildProject({"garden.atp", "--step", "ValToVDB"}));
   ASSERT_TRUE(BuildProject({"garden.atp", "--step", "ValToVDB", "", "report.tav"})) << Get("garden.log");

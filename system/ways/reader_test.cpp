@@ -135,7 +135,7 @@ class Reader : public WorkflowTest {
   }
 };
 
-TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
+TEST_F(Reader, AnnotatesPrintsExportsAndMovesNotesToNextEdition) {
   UseRealFonts();
   WriteFile("preface.def", Get("preface.def") + "<PD:Yellow; BC:255,255,0>");
   ASSERT_TRUE(BuildProject({"garden.atp"}));
@@ -205,7 +205,7 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
                                                         // record, so it contains all versions
 }
 
-TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
+TEST_F(Reader, MovesNotesToNewEditionsFromAllKindsOfSources) {
   std::vector<std::pair<std::string, std::string>> notes = {{"patient", "flat"},    {"the frost", "page"},
                                                             {"Dog rose", "word"},   {"walnut", "rich"},
                                                             {"compost", "perfect"}, {"sind", "plain"}};
@@ -277,7 +277,7 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
 
 // Records that were edited in a window are stored in a slightly different form than merged ones, especially
 // tables. This must not create additional versions.
-TEST_F(Reader, AHighlightedParagraphHasThreeVersionsAfterManyEditions) {
+TEST_F(Reader, HighlightedParagraphHasThreeVersionsAfterManyEditions) {
   WriteFile("law.def", "<PD:Yellow; BC:255,255,0>");
   WriteFile("law.tmf",
             "<DI:\"law.def\"><RD>The toll is 1 penny for each cart."
@@ -313,7 +313,7 @@ TEST_F(Reader, AHighlightedParagraphHasThreeVersionsAfterManyEditions) {
   }
 }
 
-TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
+TEST_F(Reader, WritesNoTextOfEncryptedInfobasesToOtherFiles) {
   const std::vector<std::string> words = {"quincunx", "xylophone", "zymurgy", "katzenjammer", "jodhpurs"};
   {
     WriteMonitor written(words);
@@ -367,7 +367,7 @@ TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
   EXPECT_THAT(written.found, testing::IsEmpty());
 }
 
-TEST_F(Reader, LosesNothingThatWasSavedWhenAnotherEditorIsKilled) {
+TEST_F(Reader, KeepsSavedChangesWhenAnotherEditorIsKilled) {
   ASSERT_TRUE(BuildProject({"garden.atp"}));
   std::optional<document::SampleInfobase> theirs;
   const auto write = [&](uint32_t index, const char* words) {
