@@ -374,8 +374,8 @@ Cost MeasureSaves(size_t changed) {
     });
     Side side;
     side.Open(true);
-    std::mt19937 random(
-        static_cast<uint32_t>(changed));  // a different seed for each number, so that other records change
+    // Use a different seed for each number, so that other records change.
+    std::mt19937 random(static_cast<uint32_t>(changed));
     std::vector<Cost> costs;
     for (size_t i = std::max(kSaves / changed, kMinSaves); i > 0; --i) {
       std::vector<Change> changes(changed);
@@ -544,8 +544,9 @@ int main(int count, char** arguments) {
   std::string folder = std::filesystem::temp_directory_path() / "comparison_XXXXXX";
   if (!mkdtemp(folder.data())) Fail("No temporary folder.");
   std::filesystem::current_path(folder);
-  Measure([&] {  // in a separate process, so that this memory isn't counted for all processes that are
-                 // started later
+  // Create the texts in a separate process. Otherwise, this memory would be counted for all processes that
+  // are started later.
+  Measure([&] {
     const uint64_t megabytes = std::max(1ull, strtoull(text.c_str(), nullptr, 10));
     const uint64_t records =
         count > 2 ? std::max(100ull, strtoull(arguments[2], nullptr, 10)) : megabytes * 2500;

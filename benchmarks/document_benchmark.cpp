@@ -28,7 +28,7 @@ constexpr ZSIZE kSize{900, 700};
 constexpr int kRounds = 5, kSteps = 100;
 constexpr char kInfobase[] = "document_benchmark.tav", kPdf[] = "document_benchmark.pdf";
 
-// in milliseconds
+// In milliseconds
 struct Times {
   double firstScreen = 1e9, page = 1e9, lines = 1e9, end = 1e9, selectAll = 1e9, print = 1e9;
 };

@@ -113,8 +113,8 @@ class Monkey : public ViewTest {
     const bool isFree = !Loop_IsBusy();
     if (isFree && !View()) return void(TavView_Open("book.tav"));
     if (isFree && Below(4) == 0) return Idle();
-    if (!QApplication::focusWindow())
-      Front()->activateWindow();  // a desktop would do this when a window is closed
+    // A desktop would activate another window when one is closed.
+    if (!QApplication::focusWindow()) Front()->activateWindow();
     const size_t kind = Below(10);
     if (kind < 3 && isFree) return RunCommand();
     if (kind < 6) return UseMouse();
@@ -139,8 +139,8 @@ class Monkey : public ViewTest {
   void WatchDialogs() {
     QTimer::singleShot(1, &watch_, [this] {
       WatchDialogs();
-      for (QWidget* window : QApplication::topLevelWidgets()) {  // the dialog "Customize" isn't modal, and
-                                                                 // would never be closed
+      // The dialog "Customize" isn't modal, and would never be closed.
+      for (QWidget* window : QApplication::topLevelWidgets()) {
         if (window->isVisible() && !window->isModal() && Wnd_GetId(Wnd_FromWidget(window)) == kSheetDialog)
           window->close();
       }
@@ -168,8 +168,8 @@ TEST_F(Monkey, BreaksNothing) {
   Start("book.tav");
   platform::ConversationServer help;  // otherwise, the Help command would start another reader
   help.Listen(uikit::kHelpService, uikit::kHelpTopic);
-  const std::jthread helping([&](const std::stop_token& end) {  // must run in its own thread, because the
-                                                                // main loop waits for the answer
+  // The help must answer in its own thread, because the main loop waits for the answer.
+  const std::jthread helping([&](const std::stop_token& end) {
     pollfd calls{help.GetDescriptor(), POLLIN};
     while (!end.stop_requested())
       if (poll(&calls, 1, 50) > 0) help.TakeEvents();

@@ -524,8 +524,8 @@ std::string ReasonIn(const std::string& said) {
 
 // Creates the folder for this run with its own settings.
 void Prepare(const std::string& folder) {
-  unshare(CLONE_NEWUSER |
-          CLONE_NEWNET);  // blocks network access, because damaged web pages could contain addresses
+  // Block network access, because damaged web pages could contain addresses.
+  unshare(CLONE_NEWUSER | CLONE_NEWNET);
   fs::current_path(folder);
   for (const char* name : {"seeds", "work", "findings"}) fs::create_directory(name);
   fs::copy(fs::path(platform::GetProgramPath()).parent_path() / "settings/", "settings");

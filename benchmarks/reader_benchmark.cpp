@@ -39,7 +39,7 @@ constexpr size_t kManyStyles = 5000;
 constexpr char kBook[] = "king-james.tav", kLarge[] = "large.tav", kPage[] = "king-james.html";
 constexpr char kLateWord[] = "chrysoprasus";
 
-// times in milliseconds, memory in megabytes
+// Times in milliseconds, memory in megabytes
 struct Costs {
   double open = 1e9, find = 1e9, end = 1e9, memory = 1e9, firstRanked = 1e9, ranked = 1e9, jump = 1e9,
          back = 1e9;

@@ -22,7 +22,7 @@ constexpr int kKeys = 20;
 constexpr uint32_t kRowsOfImport = 1000;
 constexpr char kInfobase[] = "table_benchmark.tav";
 
-// times in milliseconds; `memory` is the memory that the window has allocated, in megabytes
+// Times in milliseconds; `memory` is the memory that the window has allocated, in megabytes
 struct Costs {
   double read = 1e9, firstScreen = 1e9, key = 1e9, end = 1e9, keyAtEnd = 1e9, memory = 0;
 };

@@ -330,8 +330,8 @@ tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path) {
 }
 
 tagTAV* OpenOrCreateNotes(tagTAVSESSION* session, const std::string& biblePath) {
-  const std::string path =
-      std::filesystem::absolute(biblePath);  // the notes contain the path of the book, so make it absolute
+  // The notes contain the path of the book, so make it absolute.
+  const std::string path = std::filesystem::absolute(biblePath);
   const std::string notes = std::filesystem::path(path).replace_extension(".sdw");
   if (tagTAV* infobase = OpenIfThere(session, notes.c_str())) return infobase;
 

@@ -39,10 +39,8 @@ class ScriptureTest : public platform::TestFolder {
 };
 
 TEST_F(ScriptureTest, SupportsTheQueryLanguageOfTheReader) {
-  EXPECT_THAT(
-      Run("'heaven%'"),
-      StartsWith(
-          "1 hit "));  // this also checks that the first query works right after the infobase was created
+  // This also checks that the first query works right after the infobase was created.
+  EXPECT_THAT(Run("'heaven%'"), StartsWith("1 hit "));
   EXPECT_THAT(Run("light there"),
               AllOf(StartsWith("1 hit "), HasSubstr("The Old Testament \\ Genesis \\ Chapter 1"),
                     HasSubstr("Genesis 1:3 And God said, Let *there* be *light*:")));

@@ -38,9 +38,8 @@ class Installation : public testing::Test {
     return output;
   }
 
-  std::string folder_ =
-      testing::TempDir() + "installed_XXXXXX";  // not in the folder for temporary data, because programs must
-                                                // be allowed to run here
+  // Programs must be allowed to run in this folder, which isn't the case in every folder for temporary files.
+  std::string folder_ = testing::TempDir() + "installed_XXXXXX";
   const std::string build_ = platform::GetBuildPath("");
 };
 

@@ -67,8 +67,8 @@ class TakenNames : public ProductionTest, protected RunWatcher {
 
   template <class What>
   void Execute(const What& what) {
-    if (!GetForeignPaths(document_->GetProject()).empty())
-      return;  // the user would be asked, and would answer No
+    // In this case, the user would be asked, and would answer No.
+    if (!GetForeignPaths(document_->GetProject()).empty()) return;
     production::Run(document_->GetProject(), what).Execute(*this);
   }
   Kind Tool(const char* name, const char* key, STEPTYPE type, const char* output, const char* filter = "",
@@ -224,10 +224,10 @@ TEST_F(TakenNames, AreNeverOverwrittenWithoutAQuestion) {
             if (path.find("~VDB/") != path.npos) continue;  // a temporary folder of the program
             const bool isAsked = agrees_ && questions_.find('/' + path) != questions_.npos;
             const bool isSame = after.contains(path) && after.at(path) == content;
-            if (path == kind.chosen && thing == kLinkToNew)
-              continue;  // the link points to a file that doesn't exist, so the export may create it
-            if (path.ends_with(".TR1") && thing == kFile)
-              continue;  // only transforms write files with this extension
+            // The link points to a file that doesn't exist, so the export may create it.
+            if (path == kind.chosen && thing == kLinkToNew) continue;
+            // Only transforms write files with this extension.
+            if (path.ends_with(".TR1") && thing == kFile) continue;
             EXPECT_TRUE(isSame || (isAsked && !(isRead && path == name))) << path << "\n" << questions_;
           }
           const std::vector<std::string> changes = home_.TakeChanges();

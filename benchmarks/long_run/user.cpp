@@ -37,8 +37,9 @@ class User : public ViewTest {
   struct Typed {
     std::string mark, before, behind;
     std::string beside;  // the mark of the note that already existed there
-    bool isPromised =
-        false;  // the reader has reported that it was saved; otherwise, it counts only if the window shows it
+    // True if the reader has reported that the text was saved. Otherwise, the text counts only if the window
+    // shows it.
+    bool isPromised = false;
     bool isNote = false, isPopup = false;
     bool isApart = false;  // stored as a separate record, because its original position no longer existed
   };
@@ -151,7 +152,7 @@ class User : public ViewTest {
   void TypeText() {
     const TextMark& word = AnyWord();
     if (!PutCaretBefore(word)) return;
-    // a user who sees a message stops typing
+    // A user who sees a message stops typing.
     const int messages = messages_;
     for (const char letter : NewMark(word) + ' ')
       if (messages_ == messages) Type({&letter, 1});
@@ -482,8 +483,8 @@ class User : public ViewTest {
     for (; choice >= kind->weight; ++kind) choice -= kind->weight;
     answer_ = "Yes";
     Read();
-    if (std::ranges::none_of(marks_, &TextMark::IsText))
-      return Refresh();  // other users have just moved all text
+    // Other users may have just moved all text.
+    if (std::ranges::none_of(marks_, &TextMark::IsText)) return Refresh();
     Tell("begins " + std::string(kind->name));
     (this->*kind->run)();
     Look();

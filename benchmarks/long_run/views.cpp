@@ -37,9 +37,9 @@ enum Kind { kOrdinary, kNeverSaved, kOwnShadow, kReconciledShadow, kKinds };
 struct Entry {
   tagTAVID id{}, level{};
   std::string text;
-  bool isNew = false;    // if true, the record may have any ID and level
-  std::string former{};  // the previous text. A shadow may still contain it, because it gets changes of its
-                         // master later
+  bool isNew = false;  // if true, the record may have any ID and level
+  // The previous text. A shadow may still contain it, because it gets changes of its master later.
+  std::string former{};
 
   bool operator==(const Entry& other) const {
     const bool isSameText = text == other.text || former == other.text || text == other.former;
@@ -195,8 +195,9 @@ class Views : public desk::test::DeskTest {
   // records are inserted at the position of the last selected record.
   List Replaced(const Caret& from, const Caret& to, const std::string& text) {
     List list = states_.back();
+    // If a record no longer exists, nothing can change.
     for (const tagTAVID& id : selected_)
-      if (Find(list, id) == list.end()) return list;  // this record no longer exists, so nothing can change
+      if (Find(list, id) == list.end()) return list;
     std::istringstream records(Find(list, from.record)->text.substr(0, from.offset) + text +
                                Find(list, to.record)->text.substr(to.offset));
     List made;
@@ -578,11 +579,11 @@ class Views : public desk::test::DeskTest {
       overtaken_;  // records that another user has changed or deleted, which the window may not show yet
   std::vector<List> states_;      // all states since the last save
   std::set<tagTAVID> rewritten_;  // records that the shadow has changed
-  std::map<tagTAVID, std::string>
-      mastersFormer_;          // old texts of records that were edited in the master since the last edition
+  // Old texts of records that were edited in the master since the last edition
+  std::map<tagTAVID, std::string> mastersFormer_;
   std::set<tagTAVID> merged_;  // these records contain parts that may look like a complete text of the master
-  std::set<tagTAVID> mayShow_;  // records that the master has added or deleted since the last edition; they
-                                // are ignored in comparisons
+  // Records that the master has added or deleted since the last edition; they are ignored in comparisons
+  std::set<tagTAVID> mayShow_;
   int texts_ = 0;
   std::string trace_;
   std::mt19937 random_{thisProcess.seed};

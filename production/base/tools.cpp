@@ -149,8 +149,9 @@ std::string GetBaseTool(const std::string& key) {
 std::string GetSettingsDigest(const std::string& key, const char* type) {
   const std::optional<Key> tool = OpenTool(key, type);
   if (!tool || flt::IsMainFilter(key) || HasFixedName(key, type)) return {};
-  std::string settings;  // The values of the tool's own key are left out, because they are only its name and
-                         // the path of its library.
+  // The values of the tool's own key are left out, because they are only its name and the path of its
+  // library.
+  std::string settings;
   for (const char* part : {"Options", FLTTYPE_CHAIN, FLTTYPE_TRANSFORM})
     settings += ListSettings(tool->GetSubkey(part)) + '\n';
   return GetDigest(settings);

@@ -133,8 +133,8 @@ CBuild CBuild::CopyAsNew() const {
 }
 
 void CBuild::Register(const KeyBatch& batch) {
-  if (!std::exchange(isStored_, true))
-    AssignFreeKey();  // another instance of the program may have used the key since the copy was made
+  // Another instance of the program may have used the key since the copy was made.
+  if (!std::exchange(isStored_, true)) AssignFreeKey();
   UnRegister(batch);
   const Key build = BuildsKey().GetSubkey(key_).InBatch(batch);
   build.Write("Name", name);

@@ -90,9 +90,9 @@ std::optional<Failure> FindClashIn(const std::string& folder, const NeededFiles&
   namespace fs = std::filesystem;
   std::string full;
   if (!platform::GetFullPath(folder, &full)) full = folder;
+  // Check the paths first, because a needed file may not exist yet.
   for (const auto& [file, path] : needed)
-    if (platform::GetDir(file) == full)
-      return Clash(path);  // the file doesn't exist yet, but will be created in this folder
+    if (platform::GetDir(file) == full) return Clash(path);
   std::error_code missing;
   for (const fs::directory_entry& entry : fs::directory_iterator(full, missing)) {
     const auto found = entry.is_symlink(missing) ? needed.end() : needed.find(Identify(entry.path()));

@@ -1,5 +1,5 @@
-// Lists what a run will read and write. The check for conflicts, the question about overwriting files, and
-// the steps themselves all use this list. All paths are absolute.
+// The plan of a run: all files that it will read and write. The check for conflicts, the question about
+// overwriting files, and the steps themselves all use this plan. All paths are absolute.
 #pragma once
 
 #include <algorithm>

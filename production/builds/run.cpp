@@ -138,8 +138,8 @@ std::optional<Failure> Run::MakeDirectory(const std::string& path) {
   if (IsDirectory(path)) return std::nullopt;
   if (!watcher_->Confirm(GetMessageText(msg::kCreateDirectory, {path})))
     return Failure{kUserCancelled, GetMessageText(kUserCancelled)};
-  isChecked_ =
-      false;  // the new folder may complete a path that leads to a source, so check for conflicts again
+  // The new folder may complete a path that leads to a source, so check for conflicts again.
+  isChecked_ = false;
   if (!flt::CreateDirRecursive(path)) return Failure{kNoDirectory, GetMessageText(kNoDirectory, {path})};
   return std::nullopt;
 }
@@ -175,9 +175,9 @@ bool Run::Prepare() {
     if (isMain && !maker.empty())
       return watcher_->ConfirmWithDefaultNo(GetMessageText(msg::kOverwriteOthersInfobase, {path, maker}));
     const std::string pictures = GetPictureFolder(path);
+    // Ask about this folder now. Otherwise, the question would appear after hours of converting.
     if (std::string full; !pictures.empty() && platform::GetFullPath(pictures, &full))
-      confirmedPaths_.insert(
-          full + '/');  // otherwise, the question about this folder would appear after hours of converting
+      confirmedPaths_.insert(full + '/');
     const std::string question = pictures.empty()
                                      ? GetMessageText(msg::kOverwriteFile, {path})
                                      : GetMessageText(msg::kOverwriteFileAndFolder, {path, pictures});
@@ -339,8 +339,8 @@ void Run::EndReport() {
       status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));
   const CLogMessage* log = TavFltX_GetLogMessageClass(GetToolSession());
   status_.failures = log ? log->GetCount(FLTLOG_FAILURE) : 0;
-  if (hasFindings && status_.failures > 0)
-    --status_.failures;  // don't count the message that says that problems were found
+  // Don't count the message that says that problems were found.
+  if (hasFindings && status_.failures > 0) --status_.failures;
   const int32_t saved = TavFlt_RegisterLogReportTavA(GetToolSession(), nullptr);
   if (status_.result == 0 || (hasFindings && PathExists(plan_.report))) status_.result = saved;
 }

@@ -41,8 +41,8 @@ struct RunStatus {
   std::string step, file, text;
   uint32_t stepPercent = 0, filePercent = 0;
   uint32_t failures = 0, errors = 0, warnings = 0;
-  std::string firstFailure, failedFile;  // the message of the first failure, and the file that caused it; not
-                                         // set if a report is written
+  // The message of the first failure, and the file that caused it; not set if a report is written
+  std::string firstFailure, failedFile;
   std::time_t start = 0, end = 0;
 };
 
@@ -52,8 +52,8 @@ class Run {
   Run(tagATPROJECT& project, const CBuild& build);
   Run(tagATPROJECT& project, const CStep& step);
 
-  // Checks whether the run can start with the current files. If it returns false, `GetPlan().failure`
-  // contains the reason. Accesses every source file.
+  // Checks whether the run can start with the current files. If this returns false, `GetPlan().failure`
+  // contains the reason. The check accesses every source file, so it can take a while.
   bool Check();
   // Runs all steps. Can be called again to repeat the run. The project's directory is the working folder in
   // the meantime.

@@ -16,7 +16,7 @@ namespace production {
 
 using namespace workbench;
 
-// the picture next to the pages of the wizard and the welcome screen
+// The picture next to the pages of the wizard and the welcome screen
 constexpr uint32_t kBanner = 144;
 
 struct COpenFileDialog : desk::FileDialog {
@@ -28,11 +28,12 @@ struct COpenFileDialog : desk::FileDialog {
   // These functions return false if the user cancels the dialog.
   bool Open(QWidget* parent);
   bool Save(QWidget* parent);
-  // Lets the user choose a file and writes its path to the field. For the "Browse" button next to a field.
+  // Lets the user choose a file and writes its path to the field. Call this for the "Browse" button next to
+  // the field.
   bool ChooseFor(PathEdit* field);
 };
-// Makes the next dialog start in the folder of this file. For files that the user has specified in a
-// different way, such as in a field.
+// Makes the next dialog start in the folder of this file. Call this after the user has specified a file
+// without a dialog, for example in a text field.
 void StartDialogsInFolderOf(const std::string& path);
 std::vector<desk::FileFilter> GetFileTypes(uint32_t textId);
 std::vector<desk::FileFilter> GetFileTypes(const Tools& filters, const char* type);

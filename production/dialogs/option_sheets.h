@@ -15,8 +15,8 @@ namespace production {
 struct SheetEntry {
   const char* type = nullptr;  // null if the entry is `page` instead of a tool
   std::string key;
-  std::string* options =
-      nullptr;  // the options to change; null for those that are stored in the tool's settings
+  // The options to change; null for those that are stored in the tool's settings
+  std::string* options = nullptr;
   bool isStart = false;
   const char* file = nullptr;  // the source file to which the options apply
   flt::OptionPage page;

@@ -160,8 +160,9 @@ class CProjDirectories : public ProjectPage {
     directory_->SetPath(project_.directory);
   }
 
-  std::string shownValidator_;  // compared with the field: an unchanged path isn't stored, because the
-                                // default path depends on the title
+  // The path that the field showed first. If the user doesn't change it, it isn't stored, because the default
+  // path depends on the project's title.
+  std::string shownValidator_;
   PathEdit *log_ = new PathEdit(1401), *validator_ = new PathEdit(1402), *directory_ = new PathEdit(1406);
 };
 

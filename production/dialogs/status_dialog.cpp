@@ -57,7 +57,8 @@ uint32_t OutputLabel(const CStep* step) {
   return step && (step->type == kConvert || step->type == kExtract) ? msg::kFileLabel : msg::kInfobaseLabel;
 }
 
-// Without this, the progress bar would repaint immediately and separately from the rest of its window.
+// Changes the value without painting it immediately. By default, a progress bar repaints itself separately
+// from the rest of its window.
 void SetPercent(QProgressBar* bar, uint32_t percent) {
   bar->setUpdatesEnabled(false);
   bar->setValue(static_cast<int>(percent));

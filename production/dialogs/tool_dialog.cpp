@@ -110,8 +110,8 @@ class CToolDlg : public Dialog {
   // Selects the filter that matches the extension that the user typed, so that a file never has the extension
   // of one format and the contents of another.
   void FollowName() {
-    if (GetFilterExtension(GetFilter(), FLTTYPE_TO).empty())
-      return;  // this filter can write files with any extension
+    // Some filters can write files with any extension.
+    if (GetFilterExtension(GetFilter(), FLTTYPE_TO).empty()) return;
     const std::string path = output_->GetPath();
     const int chosen = filter_->currentIndex();
     filter_->setCurrentIndex(
@@ -151,8 +151,8 @@ class CToolDlg : public Dialog {
 
   void OnOK() override {
     if (!isUsable_) return;
-    if (kind_.hasFilter)
-      FollowName();  // also for names that were suggested or chosen with the "Browse" button
+    // Names that were suggested or chosen with the "Browse" button haven't been checked yet.
+    if (kind_.hasFilter) FollowName();
     CStep step{.options = stepOptions_, .outputFilter = GetFilter(), .outputOptions = filterOptions_};
     if (const int32_t result = step.Init(GetStep().key, kind_.type)) {
       if (result == int32_t{msg::kCannotInitializeStep})

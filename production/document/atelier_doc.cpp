@@ -59,9 +59,8 @@ void CAtelierDoc::SetTitle(const std::string& title) {
     SetValidatorPath({});
     defaults_.validatorDirectory = project_.buildInfo.validatorDirectory;
   }
-  if (!project_.file.empty())
-    SetModifiedFlag(wasModified);  // Opening a file doesn't count as a change: the file means the same
-                                   // without the defaults that were added.
+  // Opening a file doesn't count as a change: the file means the same without the defaults that were added.
+  if (!project_.file.empty()) SetModifiedFlag(wasModified);
 }
 
 bool CAtelierDoc::OnNewDocument() {
@@ -110,8 +109,8 @@ void CAtelierDoc::ApplyNamesFrom(const std::string& path) {
   const std::string proposed = GetQualifiedPath({}, project_.directory, project_.title, {});
   for (std::string* output : {&project_.intermediate, &project_.report})
     if (output->starts_with(proposed) && platform::GetDir(*output) == project_.directory) output->clear();
-  // An infobase whose name was changed but not its folder moves as well, because nobody has chosen that
-  // folder.
+  // If the user has changed the name of the infobase but not its folder, the infobase moves to the new
+  // folder, too.
   const std::string infobase = project_.GetInfobase();
   const bool hasNameOnly = project_.infobase != defaults_.infobase &&
                            platform::GetDir(infobase) == project_.directory &&
@@ -131,8 +130,8 @@ void CAtelierDoc::ApplyNamesFrom(const std::string& path) {
 // project's new folder.
 void CAtelierDoc::MoveInfobase(const tagATPROJECT& before) {
   const std::string oldInfobase = before.GetInfobase(), infobase = project_.GetInfobase();
-  std::error_code
-      stays;  // an error means that the file stays where it is, and the next build creates a new infobase
+  // If the infobase can't be moved, it stays where it is, and the next build creates a new one.
+  std::error_code stays;
   if (project_.builtInfobase == oldInfobase && oldInfobase != infobase && !PathExists(infobase) &&
       platform::CheckNotOpen(oldInfobase) == 0) {
     std::filesystem::rename(oldInfobase, infobase, stays);

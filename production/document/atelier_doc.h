@@ -91,7 +91,8 @@ class CAtelierDoc : public workbench::Document {
 
   void Set(std::string& field, const std::string& value);
   void SetDefaultInfobase();
-  // Changes the title or the directory, and then updates all settings that still have their default values.
+  // Calls `change`, which changes the title or the directory. Afterwards, updates all settings that still
+  // have their default values.
   void ChangeWithDefaults(const std::function<void()>& change);
   void ApplyNamesFrom(const std::string& path);
   void MoveInfobase(const tagATPROJECT& before);

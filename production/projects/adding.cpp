@@ -70,8 +70,8 @@ int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* 
     return kSkipped;
   }
   const std::string kind = KindOf(path);
-  const bool isDocument =
-      isRecognized && kind != kPicture;  // several text filters accept .svg files, but these are pictures
+  // Several text filters accept .svg files, although these are pictures.
+  const bool isDocument = isRecognized && kind != kPicture;
   if (!isDocument && session.skipped.contains(kind)) return kSkipped;
   std::set<std::string>& remembered = session.chosenForAll[isRecognized];
   const auto chosen =

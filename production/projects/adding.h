@@ -23,7 +23,7 @@ struct ADDFILES {
   const std::optional<SourceType>& Resolve(const std::string& filter);
 
   Tools fileFilters = ListFileFilters();
-  // keys of the filters that the user chose with "Apply to All": [0] for files that no filter recognizes, [1]
+  // Keys of the filters that the user chose with "Apply to All": [0] for files that no filter recognizes, [1]
   // for others
   std::set<std::string> chosenForAll[2];
   std::set<std::string> skipped;  // groups of files that the user has skipped and that aren't documents

@@ -18,8 +18,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kCommandLine[] =
-    "CmdLine";  // the name of the transform that runs a command, and of its option with the command
+// The name of the transform that runs a command, and also of its option with the command
+constexpr char kCommandLine[] = "CmdLine";
 
 // Reports whether the value of an option is only a setting, not a program or file.
 bool IsSwitch(const std::string& value) {
@@ -46,8 +46,8 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
 // access, `given` is empty, and the user must always confirm it.
 struct Item {
   std::string given, shown;
-  const char* use = "";  // "read" for sources; it distinguishes the permission to read a file from the
-                         // permission to write it
+  // "read" for sources. It distinguishes the permission to read a file from the permission to write it.
+  const char* use = "";
 };
 using Items = std::vector<Item>;
 
@@ -99,7 +99,8 @@ std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENOD
   return {};
 }
 
-// `isForeign` selects either the sources from other people or the user's own.
+// Returns the sources that may contain keys or passwords: those from other people if `isForeign` is true,
+// otherwise the user's own.
 Items ListPrivateSources(const tagATPROJECT& project, bool isForeign) {
   Items places;
   for (const tagSOURCEFILENODE& source : project.sources) {
@@ -131,8 +132,9 @@ Items ListWritten(const tagATPROJECT& project, const std::string& options) {
         const size_t start = value.starts_with(kOutputFolder) ? kOutputFolder.size() : 0;
         if (std::ranges::any_of(kFolders, isName))
           places.push_back({value, Resolve(JoinPath(project.directory, value))});
+        // The codes in this format can stand for any path.
         else if (isName(kNamesOfParts) && value.find_first_of("/\\", start) != value.npos)
-          places.push_back({value, value});  // the codes in this format can stand for any path
+          places.push_back({value, value});
       }
     }
   }
@@ -150,9 +152,9 @@ Items ListPlacesElsewhere(const tagATPROJECT& project) {
                   {project.buildInfo.validatorDirectory, project.GetValidatorDirectory()}};
   for (Item& place : places) {
     const bool isLink = !platform::FindLink(place.shown, project.directory).empty();
-    place.shown = isLink || !place.given.empty()
-                      ? Resolve(place.shown)
-                      : "";  // outputs with default names are in the project's directory
+    // Outputs with default names are in the project's directory, so they need no check unless a link is
+    // involved.
+    place.shown = isLink || !place.given.empty() ? Resolve(place.shown) : "";
     if (isLink) place.given.clear();
   }
   for (const tagSOURCEFILENODE& source : project.sources) {

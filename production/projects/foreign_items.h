@@ -1,7 +1,8 @@
-// A project file can come from anyone. It can start programs (the transforms of its sources), include private
-// files such as keys and passwords, and write files outside its own folder. Before a build, the user must
-// confirm everything of this kind that came with the project file. Settings that users enter themselves need
-// no confirmation.
+// Finds everything in a project file that could be dangerous, because the file may have been written by
+// anyone. It can start programs (the transforms of its sources), include private files such as keys and
+// passwords, and write files outside its own folder. Such items are called foreign until the user has
+// confirmed them, which is necessary before a build. Settings that users enter themselves need no
+// confirmation.
 #pragma once
 
 #include <string>
@@ -18,7 +19,8 @@ std::vector<std::string> ListCommands(const std::string& options);
 // Marks everything in the project as foreign that the user hasn't confirmed yet. Call this after a project
 // was loaded.
 void MarkForeignItems(tagATPROJECT& project);
-// Marks only the sources as foreign. For projects that got nothing but their sources from a file.
+// Marks only the sources as foreign. Call this if the sources, but no other settings, were imported from a
+// file of version 3.1.
 void MarkForeignSources(tagATPROJECT& project);
 // These functions return the foreign items that are still in the project and need confirmation, without
 // duplicates.

@@ -28,8 +28,8 @@ struct tagSOURCEFILENODE {
   FILESYSTEMTYPE type = kFile;
   FileInfo info;
   uint64_t requestId = 0;  // identifies the latest request for `info`; older results are ignored
-  bool isForeign =
-      false;  // this source came with the project file and isn't confirmed yet (see foreign_items.h)
+  // The source came with the project file, and the user hasn't confirmed it yet (see foreign_items.h).
+  bool isForeign = false;
 
   std::string GetDisplayName() const;
 };
@@ -45,11 +45,12 @@ struct tagATPROJECT {
   _FLTBUILDINFO buildInfo{.capabilities = FLTBUILD_ALL};
   std::vector<tagSOURCEFILENODE> sources;  // in the order in which they are added to the infobase
   bool detectionUsed = false;  // filters were detected or have changed, so the project file is outdated
-  bool isHandwritten =
-      false;  // the project file contains comments or includes other files, which are lost when it is saved
-  std::set<std::string> foreign;  // commands and paths that came with the project file and aren't confirmed
-                                  // yet (see foreign_items.h)
-  std::string builtInfobase;      // an infobase that a run has created where none existed before
+  // The project file contains comments or includes other files, which are lost when it is saved.
+  bool isHandwritten = false;
+  // Commands and paths that came with the project file, and that the user hasn't confirmed yet (see
+  // foreign_items.h)
+  std::set<std::string> foreign;
+  std::string builtInfobase;  // an infobase that a run has created where none existed before
 
   // These functions return absolute paths, with defaults for missing values.
   std::string GetPath(const tagSOURCEFILENODE& source) const;
@@ -74,7 +75,7 @@ std::string GetFreeInfobasePath(const std::string& directory, const std::string&
 // Returns a path in the log directory if that exists, and next to the infobase otherwise.
 std::string ATProject_GetLogFile(const tagATPROJECT& project);
 
-// positions in the list of sources, in ascending order
+// Positions in the list of sources, in ascending order
 using Rows = std::vector<size_t>;
 
 // These functions move sources without changing their order among each other, and update `rows` to the new

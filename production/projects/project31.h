@@ -16,7 +16,7 @@ struct inputFileNode {
   std::string path, library, settings;
 };
 
-// All paths are absolute.
+// The contents of the project file. All paths are absolute.
 struct CreateProject {
   std::vector<inputFileNode> inputs;
   std::string output, logPath, master, password;

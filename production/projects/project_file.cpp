@@ -49,7 +49,7 @@ std::string ConvertOptions(const std::string& options, std::string (*convert)(co
                                                                     : flt::ConvertNames(options, convert);
 }
 
-// comments that the program itself writes above each section of the file, in the user's language
+// Comments that the program itself writes above each section of the file, in the user's language
 constexpr uint32_t kHeads[] = {msg::kProjectTitle, msg::kProjectInfobase, msg::kProjectSettings,
                                msg::kProjectSource};
 
@@ -250,8 +250,8 @@ class Writer {
   }
 
   const std::string folder_;
-  std::string
-      below_;  // the project's directory with a separator, if the project file is in it; empty otherwise
+  // The project's directory with a separator, if the project file is in it; empty otherwise
+  std::string below_;
   std::string text_;
   bool isSound_ = true;
 };

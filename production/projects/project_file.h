@@ -6,7 +6,7 @@
 //   /F BrixaFlatFile        the import filter of the following sources
 //   /S 0f3c...              a hash of that filter's settings, if it is a variant
 //   /O {Options: ...}       the options of the next source
-//   /src/a.tmf              a source. If it could be mistaken for another kind of line, "/." or "./" is put before it
+//   /src/a.tmf              a source; "/." or "./" precedes it if it would look like another kind of line
 //   @more.atp               another file whose lines are inserted here
 //
 //   T  title, also used for the infobase   t  title   N  infobase   B  default build   C  intermediate file

@@ -191,9 +191,9 @@ TEST_F(Runs, AsksAllQuestionsBeforeTheFirstStep) {
   WriteFile("a.tmf", "<DI:\"a.def\"><RD>red");
   ASSERT_EQ(Build("Conversion Build").result, 0);
   ASSERT_TRUE(PathExists("Sales.OB/Property/P.IP"));
+  // Copying a file loses this attribute, which marks files that the program has created.
   for (const auto& file : std::filesystem::recursive_directory_iterator("."))
-    removexattr(file.path().c_str(), "user.brixa.made");  // copying a file loses this attribute, which marks
-                                                          // files that the program has created
+    removexattr(file.path().c_str(), "user.brixa.made");
   user_.TakeMessages();
   for (const size_t questions : {3, 1}) {
     EXPECT_EQ(Build("Conversion Build").result, 0);
@@ -234,8 +234,8 @@ TEST_F(Runs, WarnsIfInfobaseLosesItsPassword) {
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
   EXPECT_THAT(Get("Sales.log"), HasSubstr("Warning Atelier:3002 "));
   EXPECT_EQ(Execute(Step("Create", kCreate, "{Options:Security=1}")).warnings, 0u);
-  document_.SetPassword(
-      "");  // passwords aren't saved, so this is the state after the project was closed and opened again
+  // Passwords aren't saved, so this is the state after the project was closed and opened again.
+  document_.SetPassword("");
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
 }
 
@@ -384,8 +384,8 @@ TEST_F(Runs, EditionsUseTheirOwnFilesAndReplaceNoOthers) {
       write(second, "roses");
       reopen(second);
       std::filesystem::rename(second, moved);
-      for (const char* known : {"Infobases", "Commands"})
-        GetProgramKey().Delete(known);  // as on the computer of a different user
+      // Simulate a different user, whose settings don't contain these entries.
+      for (const char* known : {"Infobases", "Commands"}) GetProgramKey().Delete(known);
       write(moved, "violets");
       reopen(moved);
       EXPECT_EQ(CountHits((first + infobase).c_str(), "tulips"), 1u);

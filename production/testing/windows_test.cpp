@@ -463,8 +463,8 @@ TEST_F(Atelier, ReportsFilesThatNoProgramCanOpen) {
   std::function<void(ZWND)> read = [&](ZWND box) {
     told += qobject_cast<QMessageBox*>(Wnd_Widget(box))->text().toStdString();
     std::filesystem::remove("wait");
-    Loop_Pump(
-        200);  // gives a second message time to appear, which must not happen while the first one is visible
+    // Give a second message time to appear, which must not happen while the first one is visible.
+    Loop_Pump(200);
     if (!isTold()) ExpectDialog(kMessageBox, read);
     Press(VK_RETURN);
   };

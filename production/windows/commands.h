@@ -37,8 +37,8 @@ enum : uint32_t {
   kOptimizeTool,
   kConfirmTool,
   kExtractTool,
-  kViewInfobase,  // same as kView; needs its own ID because the caption is different outside the Infobase
-                  // menu
+  // Same as kView. It needs its own ID because its caption is different outside the Infobase menu.
+  kViewInfobase,
   kConfigureBuilds = 32850,
   kConfigureSteps,
   kConfigureFilters,

@@ -138,8 +138,8 @@ void CMainFrame::AddMenus() {
               kMoveUp,       kMoveDown,    kMoveToBottom,   kSeparator,     kValidateTool,
               kConvertTool,  kCreateTool,  kSeparator,      kView,          kValidateInfobaseTool,
               kOptimizeTool, kConfirmTool, kExtractTool});
-  setContextMenuPolicy(Qt::NoContextMenu);  // otherwise, users could hide the toolbar with the context menu,
-                                            // but not show it again
+  // Turn off the context menu. Otherwise, users could hide the toolbar with it, but not show it again.
+  setContextMenuPolicy(Qt::NoContextMenu);
 }
 
 // --- The window ---

@@ -230,9 +230,8 @@ void CProjectForm::mousePressEvent(QMouseEvent* event) {
 }
 
 bool CProjectForm::eventFilter(QObject* watched, QEvent* event) {
-  if (event->type() == QEvent::FocusIn)
-    list_->clearSelection();  // otherwise, the Delete key would remove the selected sources although another
-                              // field has the focus
+  // Deselect the sources. The Delete key would remove them although another field has the focus.
+  if (event->type() == QEvent::FocusIn) list_->clearSelection();
   return QWidget::eventFilter(watched, event);
 }
 

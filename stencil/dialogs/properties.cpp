@@ -146,8 +146,8 @@ struct Sheet : PropertySheet {
       : PropertySheet(parent, kPropertiesSheet, Text(msg::kProperties), pages) {
     auto* apply = findChild<QPushButton*>(QString::number(kApply));
     apply->hide();
-    apply->setText(
-        {});  // otherwise, the hidden button would keep its mnemonic, and the pages couldn't use this letter
+    // Remove the caption, because the pages can't use its mnemonic even if the button is hidden.
+    apply->setText({});
   }
 };
 

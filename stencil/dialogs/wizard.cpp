@@ -78,8 +78,8 @@ class Questions {
     QPushButton* button = Button(kSelectAll, msg::kSelectAll, [this, offers] {
       for (const Offer& offer : offers) boxes_.at(offer.kind)->setChecked(true);
     });
-    button->setAutoDefault(
-        false);  // the Enter key must still go to the next page after the user has clicked this button
+    // The Enter key must still go to the next page after the user has clicked this button.
+    button->setAutoDefault(false);
     return Row({button, kStretch});
   }
 

@@ -81,8 +81,8 @@ bool CStencilDoc::OnSaveDocument(const std::string& path) {
   templates::TemplateFile file = editor_.ToTemplateFile();
   file.encodedQuery = Encode(file.query);
   file.encodedHelp = Encode(file.help);
-  const int error = workbench::SaveWholeFile(
-      path, WriteTemplate(file).value());  // never fails: the editor rejects controls that a file can't hold
+  // WriteTemplate always returns a value here, because the editor rejects controls that a file can't hold.
+  const int error = workbench::SaveWholeFile(path, WriteTemplate(file).value());
   if (error)
     return Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::GetErrorReason(error)}));
   const bool hasQuery = file.query.find_first_not_of(' ') != file.query.npos;

@@ -20,7 +20,8 @@ class Mouse {
  public:
   explicit Mouse(Editor& editor) : editor_(editor) {}
 
-  // nullopt for the selection tool, which becomes active again after a control was inserted
+  // The current tool. nullopt means the selection tool, which becomes active again after a control was
+  // inserted.
   std::optional<Kind> tool;
   GridSettings grid;
 

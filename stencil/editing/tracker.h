@@ -56,8 +56,8 @@ class DragTracker {
   DragTracker(const ZRECT& rect, HitPart handle, ZPOINT press, const TrackingRules& rules);
 
   void MoveTo(ZPOINT point);
-  // Returns the original rectangle until the mouse has moved. The left edge can be to the right of the right
-  // edge if the rules allow it.
+  // Returns the original rectangle until the mouse has moved. The rectangle may be inverted (left > right or
+  // top > bottom) if the rules allow this.
   const ZRECT& GetRect() const { return rect_; }
   const ZRECT& GetStartRect() const { return start_; }
   ZPOINT GetStartPoint() const { return startPoint_; }

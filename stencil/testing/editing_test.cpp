@@ -213,8 +213,8 @@ TEST_F(Editing, InsertsControlsBeforeOkAndCancel) {
   editor.Undo(), editor.Undo();
   EXPECT_THAT(Ids(editor), ElementsAre(65535, 1, 2));
   editor.ToggleTabOrderMode();
-  for (const size_t position : {1, 2, 2})
-    editor.TabOrder(position);  // now the static text is the last control
+  // Make the static text the last control.
+  for (const size_t position : {1, 2, 2}) editor.TabOrder(position);
   editor.ToggleTabOrderMode();
   ASSERT_TRUE(InsertControl(editor, kEdit, {}));
   EXPECT_EQ(Ids(editor).back(), 100);

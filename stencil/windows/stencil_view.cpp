@@ -102,8 +102,8 @@ void CStencilView::ScrollToPrimary() {
   const auto primary = GetEditor().GetPrimary();
   if (!primary) return;
   canvas_->Update();
-  QCoreApplication::sendPostedEvents(
-      this, QEvent::LayoutRequest);  // resize the scroll area now, because the canvas may have grown
+  // Resize the scroll area now, because the canvas may have grown.
+  QCoreApplication::sendPostedEvents(this, QEvent::LayoutRequest);
   const ZPOINT center = GetEditor().GetControlRect(*primary).Center();
   ensureVisible(center.x, center.y);
 }
@@ -136,8 +136,9 @@ void CStencilView::Paste() {
 
 bool CStencilView::event(QEvent* event) {
   if (event->type() != QEvent::ShortcutOverride || !mouse_.IsDragging()) return QScrollArea::event(event);
-  event->accept();  // treat it as a normal key press, so that no command can change the controls while the
-                    // user is dragging them
+  // Treat it as a normal key press, so that no command can change the controls while the user is dragging
+  // them.
+  event->accept();
   return true;
 }
 

@@ -192,17 +192,15 @@ TEST_F(Reader, AnnotatesPrintsExportsAndMovesNotesToNextEdition) {
   EXPECT_EQ(GetHitCount("[Note:complain] \"My dear\""), 1u);
   EXPECT_EQ(GetHitCount("[Note:hips] Rosa"), 1u);
   EXPECT_EQ(GetHitCount("[Note:thirsty] Litres"), 1u);
-  EXPECT_THAT(StoredText(Find("Litres")),
-              Not(testing::ContainsRegex(
-                  "Litres.*Litres")));  // appears only once, because this record hasn't changed
+  // The text must appear only once, because this record hasn't changed.
+  EXPECT_THAT(StoredText(Find("Litres")), Not(testing::ContainsRegex("Litres.*Litres")));
   SelectWords("My dear");
   EXPECT_FALSE(CharFormat().bold);  // the bold text of the previous version must not continue here
   Bookmark("Stopped");
   EXPECT_THAT(GetTextAtCaret().substr(Document_GetCaretPos(Text())),
               testing::StartsWith("wait for the frost"));
-  EXPECT_THAT(GetTextAtCaret(),
-              HasSubstr("All agree: Thick branches"));  // both the reader and the publisher have changed this
-                                                        // record, so it contains all versions
+  // Both the reader and the publisher have changed this record, so it contains all versions.
+  EXPECT_THAT(GetTextAtCaret(), HasSubstr("All agree: Thick branches"));
 }
 
 TEST_F(Reader, MovesNotesToNewEditionsFromAllKindsOfSources) {

@@ -172,7 +172,7 @@ FormNode ParseEntry(Scanner* in) {
   return entry;
 }
 
-// popups that are defined outside of menus, by their texts
+// Popups that are defined outside of menus, by their texts
 using SharedPopups = std::map<std::string, FormNode>;
 
 FormNode SharedPopup(const SharedPopups& popups, const FormNode& named) {
