@@ -7,7 +7,7 @@
 //   first  the file is in the system's cache, but the program hasn't read anything yet
 //   again  the query is repeated
 //
-//   comparison [MEGABYTES [RECORDS]]  random words, as frequent as in a real language; default: 200 MB with 2500 records per MB
+//   comparison [MEGABYTES [RECORDS]]  random words; default: 200 MB with 2500 records per MB
 //   comparison 580 1000000            a million records with 100 words each
 //   comparison book                   the King James Bible, from the program "bible"
 //   comparison FILE                   the lines of a text file
@@ -85,8 +85,9 @@ struct Wording {
 struct Question {
   const char* what;
   std::vector<Wording> wordings;  // queries that run one after the other
-  bool isRanked = false,
-       isRead = false;  // returns only the ten best records; reads the text of the first ten records
+  // `isRanked` queries return only the ten best records. `isRead` queries also read the text of the first ten
+  // records.
+  bool isRanked = false, isRead = false;
   bool countsChapters = false;
 };
 

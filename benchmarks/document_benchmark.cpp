@@ -2,7 +2,8 @@
 // Prints the times of the window relative to the browser. All times include painting the window.
 //
 //   document_benchmark           shows the Bible with one record for each verse, and as a single record
-//   document_benchmark RECORDS   shows this many records, only in the document window. Time and memory must not depend on the number
+//   document_benchmark RECORDS   shows this many records, only in the document window.
+//                                Time and memory must not depend on the number
 #include <malloc.h>
 
 #include <QApplication>

@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""Prints what a screen reader would say: what gets the focus, the line that the caret comes to, and notices."""
+"""Prints what a screen reader would say: the control that gets the focus, the line of the caret, and notifications."""
 import pyatspi
 
 

@@ -56,8 +56,8 @@ class ServerQueries : public ClientTest {
   // one.
   std::string Answer(const std::string& query, const std::string& description) {
     const Page all(garden_, "", ""), page(garden_, "", description.c_str());
-    EXPECT_TAV(Tav_ChangeQueryA(page.binder, query.c_str(), nullptr,
-                                nullptr));  // unlike creating a binder, this keeps the error message
+    // Unlike creating a binder, this keeps the error message.
+    EXPECT_TAV(Tav_ChangeQueryA(page.binder, query.c_str(), nullptr, nullptr));
     std::string answer;
     for (uint32_t i = 0; i < page.Count(); ++i)
       for (uint32_t number = 0; number < all.Count(); ++number)

@@ -4,19 +4,21 @@
 // function that finds them in a library. Texts are converted to Windows-1252. A comment starts with "#" at
 // the beginning of a line; in tables, it can also follow a blank.
 //
-//   *.txt    Texts with their IDs, one per line: number, blank, text. "\n" is a line break, and "\\" a backslash. Double
-//            quotes around the whole text preserve blanks at its ends. The text can have a name, as in
-//            "109 kCannotDelete '%1!s!' could not be deleted.". The code then refers to it as msg::kCannotDelete, and must
-//            include strings.enu.h if the text is in strings.enu.txt. If OUTPUT ends with ".h", this header is created.
-//            For a German module, only the names are read from *.enu.txt, because its *.forms files need them.
+//   *.txt    Texts with their IDs, one per line: number, blank, text. "\n" is a line break, and "\\" a
+//            backslash. Double quotes around the whole text preserve blanks at its ends. The text can have a
+//            name, as in "109 kCannotDelete '%1!s!' could not be deleted.". The code then refers to it as
+//            msg::kCannotDelete, and must include strings.enu.h if the text is in strings.enu.txt. If OUTPUT
+//            ends with ".h", this header is created. For a German module, only the names are read from
+//            *.enu.txt, because its *.forms files need them.
 //   *.data   Tables. "[NAME]" starts a table, and any number of lines with items follow:
-//              "text"      the characters and a NUL; \" \\ \n and \xNN are allowed in quotes
-//              'text'      the characters without a NUL
-//              12 0x1f     one byte; 1033:2 and 1252:4 are little-endian numbers with two and four bytes
-//              word        the items that were last assigned to this word with a line "word = items", in this file or in
-//                          one of the files before it
-//   *.forms, *.deu.words    Dialogs, menus, keyboard shortcuts and pictures, and their German texts. The format is
-//            described in platform/desk/resources.h. If the name of OUTPUT contains "deu4", a German module is created.
+//              "text"    the characters and a NUL; \" \\ \n and \xNN are allowed in quotes
+//              'text'    the characters without a NUL
+//              12 0x1f   one byte; 1033:2 and 1252:4 are little-endian numbers with two and four bytes
+//              word      the items that were last assigned to this word with a line "word = items", in this
+//                        file or in an earlier one
+//   *.forms  Dialogs, menus, keyboard shortcuts and pictures. Their German texts are in *.deu.words. Both
+//            formats are described in platform/desk/resources.h. If the name of OUTPUT contains "deu4", a
+//            German module is created.
 //
 // The build reads OUTPUT.d, which lists all files that were read, including pictures.
 #include <algorithm>

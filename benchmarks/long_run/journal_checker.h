@@ -6,9 +6,10 @@
 //
 //   types MARK BEFORE AFTER    a text was typed between these two marks ("-" for none)
 //   has MARK, lacks MARK       from now on, the text in the window contains the mark, or doesn't
-//   doubles MARK               from now on, the mark may occur more than once, and may reappear after it was deleted
-//   asks                       the user was asked about a conflict. If the process ends now, the conflict may be only partly resolved
-//   saves                      the user starts to save. Then, "saved" or "fails" follows, as reported to the user
+//   doubles MARK               from now on, the mark may occur several times, and reappear after a deletion
+//   asks                       the user was asked about a conflict. If the process ends now, the conflict may
+//                              be only partly resolved
+//   saves                      the user starts to save; followed by "saved" or "fails", as reported to the user
 //   leaves                     the user closes the infobase without saving
 //   dies                       the process was killed
 //

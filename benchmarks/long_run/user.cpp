@@ -159,8 +159,8 @@ class User : public ViewTest {
   }
 
   void Split() {
-    constexpr uint32_t kBreaks[] = {0, kShiftModifier,
-                                    kCtrlModifier | kShiftModifier};  // new paragraph, new line, new record
+    // New paragraph, new line, new record
+    constexpr uint32_t kBreaks[] = {0, kShiftModifier, kCtrlModifier | kShiftModifier};
     const TextMark& word = AnyWord();
     Touch(word, word);
     if (PutCaretBefore(word)) Press(VK_RETURN, kBreaks[Below(3)]);
@@ -506,8 +506,8 @@ class User : public ViewTest {
   std::vector<TextMark> marks_;
   std::vector<Typed> typed_;
   std::set<std::string> touched_, kept_;
-  std::map<std::string, bool>
-      changes_;  // since the infobase was opened, because Undo can also undo changes that were saved
+  // Changes since the infobase was opened, because Undo can also undo changes that were saved
+  std::map<std::string, bool> changes_;
   std::string answer_, bookmark_;
   QPointer<QDialog> answering_;
   bool hasConflict_ = false, hasUndone_ = false;

@@ -575,8 +575,8 @@ class Views : public desk::test::DeskTest {
   tagTAVBINDER* binder_ = nullptr;
   tagTAVID part_{};
   std::vector<tagTAVID> selected_;
-  std::set<tagTAVID>
-      overtaken_;  // records that another user has changed or deleted, which the window may not show yet
+  // Records that another user has changed or deleted, which the window may not show yet
+  std::set<tagTAVID> overtaken_;
   std::vector<List> states_;      // all states since the last save
   std::set<tagTAVID> rewritten_;  // records that the shadow has changed
   // Old texts of records that were edited in the master since the last edition

@@ -133,8 +133,8 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   return plan.validatorDirectory.empty() ? std::nullopt : FindClashIn(plan.validatorDirectory, needed);
 }
 
-// Checks whether another program has an output file open. Otherwise, the run would fail only after hours of
-// work.
+// Returns an error if another program has an output file open. Without this check, the run would fail only
+// after hours of work.
 std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& project) {
   std::vector<std::string> outputs = plan.otherOutputs;
   if (plan.writesInfobase) outputs.push_back(project.GetInfobase());

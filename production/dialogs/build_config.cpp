@@ -36,8 +36,8 @@ class CBuildDlg : public Dialog {
     QCheckBox* box;  // null if builds always include this step
     QComboBox* list;
     std::string options;
-    std::optional<CStep>
-        missing;  // a stored step whose tool isn't installed; it is kept as the first entry of the list
+    // A stored step whose tool isn't installed; it is kept as the first entry of the list
+    std::optional<CStep> missing;
   };
 
   std::vector<Cell> Line(STEPTYPE type, QCheckBox* box, int listNumber) {

@@ -100,9 +100,8 @@ int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std
   std::optional<SourceType> type = session.Resolve(filter);
   if (!type && !filter.empty()) {
     if (isFirst) ATMessage(kError, msg::kCannotLoadFilterForFile, {filter, path});
-    if (LooksLikeUrl(path))
-      type = {filter, filter,
-              kUrl};  // a URL can't be read by any filter for files, so keep the unknown filter
+    // Filters for files can't read URLs, so keep the unknown filter.
+    if (LooksLikeUrl(path)) type = {filter, filter, kUrl};
   }
   if (!type) {
     project.detectionUsed = true;

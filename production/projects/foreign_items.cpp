@@ -83,9 +83,9 @@ bool IsPlainPath(std::string_view address) {
          address.find_first_not_of(kPlain) == address.npos;
 }
 
-// Returns the path of a source that may contain keys or passwords, and an empty string for all other sources.
-// File addresses (file://) that aren't plain paths also count, because only the reader for web pages can tell
-// which file they mean.
+// Returns the path of the source if the file may contain keys or passwords, and an empty string otherwise. An
+// address that starts with file:// but isn't a plain path is always returned, because it is uncertain which
+// file it means.
 std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENODE& source) {
   constexpr std::string_view kFileAddress = "file://";
   const bool isAddress = platform::EqualNoCase(source.path.substr(0, kFileAddress.size()), kFileAddress);

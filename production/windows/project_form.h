@@ -40,7 +40,8 @@ class CProjectForm : public QWidget {
   void OnDropFiles(const std::vector<std::string>& paths);
 
  protected:
-  // A focus proxy isn't possible here: the Tab key couldn't move from the list to the fields above it.
+  // Moves the focus to the list. A Qt focus proxy isn't possible, because the Tab key couldn't move from the
+  // list to the fields above it.
   void focusInEvent(QFocusEvent*) override { list_->setFocus(); }
   void contextMenuEvent(QContextMenuEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
@@ -68,8 +69,8 @@ class CProjectForm : public QWidget {
   BuildList& builds_;
   workbench::Commands& commands_;
   std::vector<std::pair<QPushButton*, uint32_t>> buttons_;  // buttons and the IDs of their commands
-  std::optional<std::string>
-      infobaseBeforeEdit_;  // the project's infobase before the user started to type in the field
+  // The project's infobase before the user started to type in the field
+  std::optional<std::string> infobaseBeforeEdit_;
   workbench::PathEdit* infobase_;
   QComboBox* build_;
   CSourceList* list_;

@@ -13,7 +13,7 @@ struct Sides {
   Side across, down;
 };
 
-// In the order of `HitPart`
+// The position of each handle, in the order of `HitPart`
 constexpr Sides kHandles[] = {{kNear, kNear},    {kFar, kNear},    {kFar, kFar},     {kNear, kFar},
                               {kBetween, kNear}, {kFar, kBetween}, {kBetween, kFar}, {kNear, kBetween}};
 

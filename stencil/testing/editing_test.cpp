@@ -331,8 +331,8 @@ TEST_F(Editing, WizardPlacesChosenControls) {
 
 void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
   const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
-  const ZPOINT from{below(280), below(200)},
-      to{below(600) - 100, below(500) - 100};  // never starts at the handles of the dialog itself
+  // Never start at the handles of the dialog itself.
+  const ZPOINT from{below(280), below(200)}, to{below(600) - 100, below(500) - 100};
   switch (below(12)) {
     case 0:
       mouse.tool = static_cast<Kind>(below(18));

@@ -47,8 +47,8 @@ TEST_F(Producer, BuildsProtectedInfobaseWithTheTextOfItsSources) {
     Find(cell);
     EXPECT_EQ(Document_GetTableCols(Text()), 2u) << cell;
   }
-  EXPECT_THAT(document::DescribeRecord(StoredRecord(Find("Drawing"))),
-              HasSubstr("Drawing @"));  // an embedded object
+  // The record must contain an embedded object.
+  EXPECT_THAT(document::DescribeRecord(StoredRecord(Find("Drawing"))), HasSubstr("Drawing @"));
 }
 
 TEST_F(Producer, FindsBrokenLinkInTheReport) {
