@@ -323,7 +323,7 @@ void MakeSeeds() {
   if (const auto stream = ole::StorageToOle1(ole::MakePackage("note.txt", "Water the roses.")))
     Store("b.ole", *stream);
 
-  // Documents with every kind of code, and what the other writers make of them.
+  // Create random documents that contain all kinds of codes, and convert them to the other formats.
   tagFLTSESSION* session = nullptr;
   Need(TavFlt_BeginConversionSessionA(tools, nullptr, nullptr, &session), "Flat files");
   const flt::OptionReader none = flt::OpenOptions(nullptr, "");

@@ -18,7 +18,7 @@ namespace production {
 enum BUILD_OPTION { kConvertFromFilter, kConvertToFilter, kLogSeverity };
 enum BUILD_FLAG : uint32_t { kDeleteIntermediate = 1 };
 
-// The steps that a build can have, in the order in which they run.
+// All types of steps that a build can contain, in the order in which they run
 constexpr STEPTYPE kBuildSteps[] = {kValidate, kConvert, kCreate, kValidateInfobase, kConfirm};
 constexpr char kInitialBuild[] = "Initial Build";
 

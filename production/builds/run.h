@@ -98,7 +98,7 @@ class Run {
 // Reports whether an infobase has a password. The infobase must not be open in this program.
 bool NeedsPassPhrase(const std::string& infobase);
 
-// "Elapsed time:  1 Hour, 2 Minutes, 5 Seconds"
+// Formats a time such as "Elapsed time:  1 Hour, 2 Minutes, 5 Seconds".
 std::string GetElapsedTimeFormat(int64_t seconds);
 
 }  // namespace production

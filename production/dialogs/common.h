@@ -50,7 +50,7 @@ void FillTools(QListWidget* list, const Tools& tools, const std::string& selecte
 
 QLabel* MakeTextLabel(int id, std::string_view text);
 PathLabel* MakePathLabel(int id, const std::string& path);
-// "12,345 bytes"
+// Formats a size such as "12,345 bytes".
 std::string FormatBytes(uint64_t size);
 QIcon GetSourceIcon(const tagSOURCEFILENODE& source);
 

@@ -32,7 +32,7 @@ class CProjectForm : public QWidget {
   // name of the infobase.
   // Stores what the user has typed or selected in a field that still has the focus.
   void ShowInfobase();
-  // Takes over what is being typed or chosen.
+  // Applies the text or file type that the user is currently editing. Call this before running a command.
   void FinishEditing();
 
   void OnAddfiles() { AddChosenFiles(msg::kAddFilesToProject, true); }
