@@ -74,7 +74,7 @@ CBackupFile::Ownership CBackupFile::IdentifyOwner(const Owner& owner) {
   Header header{};
   file_.ReadAvailable(0, header.data(), header.size());
   if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; }))
-    return Ownership::kNothing;  // after a power loss, only the name of the file may be left
+    return Ownership::kNothing;  // a power loss can leave a file that has a name, but no content
   const bool isOwned = common::LoadLittleEndian<uint64_t>(&header[80]) == owner.infobase.file &&
                        common::LoadLittleEndian<uint64_t>(&header[88]) == owner.infobase.replica &&
                        (owner.slot == 0 || common::LoadLittleEndian<uint16_t>(&header[96]) == owner.slot);

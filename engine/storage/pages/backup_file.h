@@ -64,7 +64,7 @@ class CBackupFile {
 
   // Creates an undo file under the first free number, and returns this number. `mask` is the path of the file
   // with question marks in place of the digits. Throws msg::kCannotOpen if no number is free or the file
-  // can't be created. Doesn't flush anything.
+  // can't be created. Doesn't flush the new file.
   uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // Deletes undo files that were left behind by a crash and that don't belong to any user in the user table.
   static void DeleteOrphans(const std::string& mask, const Owner& owner, const Infobase& infobase);
@@ -99,7 +99,7 @@ class CBackupFile {
   void FlushDirectory() { file_.FlushDirectory(); }
   uint64_t GetPos() const { return position_; }
   void SetPos(uint64_t position);  // removes all records after this offset
-  void TruncateFile();             // cuts the file off after the last record
+  void TruncateFile();             // truncates the file after the last record
 
   // Calls `visit` for each record whose kind is in this range, starting at `startOffset`, from the oldest to
   // the newest. Stops at the first record that is incomplete or invalid, such as the image of a page beyond

@@ -15,8 +15,9 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   // By default, the cache leaves the rest of a large machine's memory to the file cache of the operating
   // system.
   constexpr uint64_t kMaxDefaultMemory = (uint64_t{1} << 30) / kPageSize;
-  // If a machine has more memory than this, the limits for pages of new files don't grow any further. These
-  // pages are written when they are full, and are rarely needed again.
+  // If a machine has more memory than this, the default limits for pages of new files and the default minimum
+  // for pages read from files don't grow any further. Pages of new files are written when they are full, and
+  // are rarely needed again.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
   // A large edit changes one page after another, and rarely returns to a page before the save. Therefore, not
   // all changed pages have to stay in memory.
@@ -56,8 +57,8 @@ std::optional<uint64_t> ReadBytes(const char* name) {
 
 }  // namespace
 
-// Reads the limits from the settings. If settings are missing, their default values are also written to the
-// settings file, where users can find and change them.
+// Reads the limits from the settings. If MaxCacheBytes, NonCacheByteLimit or SwapPath is missing, its default
+// value is also written to the settings file, where users can find and change it.
 CacheLimits ReadCacheLimits() {
   CacheSettings settings;
   settings.maxRAMUsage = ReadBytes("MaxRAMUsage");

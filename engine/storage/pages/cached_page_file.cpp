@@ -56,7 +56,8 @@ void CachedPageFile::PrefetchPages(uint32_t firstPage) {
   if (count == kMaxPrefetch && firstPage > kKeptPages + 2 * kMaxPrefetch)
     for (uint32_t i = 0; i < 2 * kMaxPrefetch; ++i) DropPage(firstPage - kKeptPages - i);
 
-  // Allocate the memory first. The cache may have to write pages of this file to disk to get enough memory.
+  // Allocate the memory before reading. To free memory, the cache may have to write changed pages of this
+  // file, and content that was read before that would be outdated.
   std::array<PageLock, kMaxPrefetch> pages;
   for (uint32_t i = 0; i < count; ++i) pages[i] = PageLock(pages_->Allocate());
   if (!prefetchBuffer_) prefetchBuffer_.reset(new uint8_t[kMaxPrefetch * kPageSize]);

@@ -13,8 +13,8 @@
 namespace storage {
 
 // All pages in the cache belong to the same version of the file, which is stored in its transaction data.
-// When another program has saved a newer version, `FlushCache` drops the pages that may have changed since
-// then. The change stamps in the transaction data show which ones.
+// When another program has saved a newer version, `FlushCache` drops the pages that may differ between the
+// two versions. The change stamps in the transaction data show which ones.
 class CachedPageFile : public PageFile {
  public:
   void Construct(const std::string& path, const PageFileOptions& options);
@@ -36,8 +36,8 @@ class CachedPageFile : public PageFile {
   // `FlushCache` loads the new edition.
   bool IsReplacedByOtherEdition();
 
-  // Returns the page from the cache, which all transactions share, so it must not be changed. Throws
-  // TAV_CHANGED if another edition was copied over the file.
+  // Returns a page for reading only, because all transactions share the cached pages. Throws TAV_CHANGED if
+  // another edition was copied over the file.
   PageLock GetPage(uint32_t pageNumber);
   // Copies the page into a new page of `owner`, which may be changed. The copy's key is the page number. If
   // `backup` is given, the old image of the page is written to this undo file.

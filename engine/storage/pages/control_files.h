@@ -14,8 +14,8 @@ constexpr char kLockUndoMask[] = ".U??";  // undo files of the lock file itself
 enum class ControlFile { kLock, kUndo };
 enum class ControlFilePurpose { kEditing, kRecovery };
 
-// Completes a mask. If it has no folder or no file name, they are taken from the infobase's path, shortened
-// to at most 8 characters and without the extension.
+// Completes a mask. If the mask has no folder or no file name, they are taken from the infobase's path. The
+// file name is shortened to at most 8 characters, and its extension is left out.
 std::string MakeControlFilePath(const std::string& infobase, const std::string& mask);
 // Completes a mask that comes from an infobase, which anybody may have written. If the mask leads to a folder
 // that is not allowed, or to a file that is not a control file, this throws a message that tells the user

@@ -251,8 +251,8 @@ TEST_P(CrashTest, LeavesOldOrNewState) {
           else
             ASSERT_TRUE(found == before || found == after) << found;
 
-          // Let the recovery crash, too. If it was completed before, the state that the user has seen must be
-          // kept.
+          // Let the recovery crash, too. If it crashes only after the infobase was opened, the state that the
+          // user has seen must be kept.
           for (size_t n = 0; n < GetLengthFactor() && !HasFailure(); ++n) {
             const size_t again = random() % (opened + 1);
             CrashedDisk(disk, secondEvents, again).ForEachState(4, random, [&](const DiskFiles& secondDisk) {

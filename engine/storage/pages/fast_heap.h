@@ -1,5 +1,6 @@
-// A heap for large operations. All its memory is freed at once. The heap may use what the page cache and the
-// other programs on the machine leave free.
+// A heap for large operations. All its memory is freed at once. The size of a heap is limited, so that all
+// heaps and the page cache together don't use more than the memory that is planned for this process
+// (`common::HpTotalPhysicalRAM`).
 #pragma once
 
 #include <cstddef>
@@ -19,8 +20,8 @@ class CFastHeap {
   // Value for `reservedMemory` that creates the smallest heap that is useful.
   static constexpr uint64_t kMinimumHeap = UINT64_MAX;
 
-  // Leaves `reservedMemory` bytes of the machine's memory free. Throws msg::kOutOfMemory if this leaves too
-  // little for the heap.
+  // Leaves `reservedMemory` bytes of the planned memory free, if the rest is sufficient for a useful heap.
+  // Throws msg::kOutOfMemory if even the entire planned memory is not sufficient.
   explicit CFastHeap(uint64_t reservedMemory);
   ~CFastHeap() { Reset(); }
   CFastHeap(const CFastHeap&) = delete;

@@ -15,7 +15,7 @@ using common::ByteWriter;
 constexpr uint32_t kFormatMajor = 4, kFormatMinor = 36;
 constexpr size_t kChecksumSize = 2;
 
-// How each `FileState` is stored in the file.
+// How each `FileState` is stored in the file, in the order of the enumeration.
 constexpr std::array<uint8_t, 8> kStateCodes[] = {
     {252, 174, 86, 137, 98, 116, 191, 174},
     {98, 116, 191, 174, 252, 174, 86, 137},

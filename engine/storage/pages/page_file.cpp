@@ -411,8 +411,8 @@ void PageFile::Writer::Write(uint32_t pageNumber, const uint8_t* page) {
   file_.EncodePage(pageNumber, &pages_[pages_.size() - kPageSize]);
 }
 
-// Writes the pages that were collected. If no other program is reading any of them, their entire range is
-// locked at once. Otherwise, each group of adjacent pages is locked separately.
+// Writes the pages that were collected. The range from the first to the last of them is locked at once if no
+// other program is reading anything in it. Otherwise, each group of adjacent pages is locked separately.
 void PageFile::Writer::Finish() {
   if (numbers_.empty()) return;
   const uint64_t start = OffsetOf(numbers_.front());

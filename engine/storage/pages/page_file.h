@@ -77,8 +77,8 @@ class PageFile {
   // file's locks are kept, unless it was open for reading only and must be reopened for writing.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
-  // Tries to open a read-only file for writing. This may be possible by now if the file was opened for
-  // reading only because another program was its only writer.
+  // Tries to open a read-only file for writing. This can succeed if another program was the only writer when
+  // the file was opened, and has closed the file since then.
   bool TryReopenForWriting();
   // Reports whether the file can be opened for writing. The file is actually opened for writing only if this
   // doesn't affect other users.
@@ -208,8 +208,9 @@ class PageFile {
   // Reports whether the user table in the file still contains the users of this program.
   virtual bool AreUsersRegistered() { return true; }
   // Opens the file again after the connection to its folder was lost. Throws if the folder still can't be
-  // reached. Returns false if another program may have changed the file in the meantime. If the file is on a
-  // USB drive that was removed and plugged in again, it is opened for reading only, and without its locks.
+  // reached. Returns false if another program may have changed the file in the meantime. This is always
+  // assumed for a file on a USB drive that was removed and plugged in again. Such a file is opened for
+  // reading only, and without its locks.
   bool Reopen();
   SharedFile file_{[this] { return AreUsersRegistered(); }};
   uint32_t knownVersion_ = 0;  // version of the file to which the pages in memory belong

@@ -36,9 +36,9 @@ bool PageFile::IsBackupOfInterruptedSave(CBackupFile& backup) {
   const StoredRegion first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
   const StoredRegion old = ReadOldRegion(backup, kOldTransData, region);
   if (!old.empty() && (old == first || old == second)) return true;
-  // Earlier versions of this software updated the second copy sooner. If such a version has crashed, neither
-  // copy may be identical to the undo file. However, if both copies are valid and the first one is not older
-  // than the second, the undo file belongs to a different save.
+  // Earlier versions of this software updated the second copy sooner. After a crash of such a version, it is
+  // possible that neither copy is identical to the undo file. However, if both copies are valid and the first
+  // one is not older than the second, the undo file belongs to a different save.
   const auto version = [&](const StoredRegion& copy) { return DecodeAs<TransData>(region, copy).version; };
   return !(HasValidChecksum(region, first) && HasValidChecksum(region, second) &&
            version(first) >= version(second));

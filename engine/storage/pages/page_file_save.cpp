@@ -110,9 +110,9 @@ bool CPageFileTransaction::ChangesOnePageOfLockFile() {
          level.roots.addresses == roots.addresses && level.roots.streams == roots.streams;
 }
 
-// Writes the old images of all pages that the save of a lock file will change to the undo file. In other
-// files, this happens when a page is first changed. Because only one program at a time has a lock file open,
-// the old pages are still in the file now.
+// Prepares the undo file for the save of a lock file: writes the old images of all pages that will change. In
+// other files, this happens when a page is first changed. Because only one program at a time has a lock file
+// open, the old pages are still in the file now.
 void CPageFileTransaction::LogLockFile() {
   CreateBackup();
   std::set<uint32_t> numbers = GetTopLevel().freed;
@@ -267,9 +267,9 @@ void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32
   }
 }
 
-// Restores the old state after a failed save. If the connection to a network folder was lost, waits until the
-// folder can be reached again. If the old state can't be restored, or another machine is already writing to
-// the infobase, this transaction can no longer be used (`MarkFailed`).
+// Restores the old state after a failed save. If the connection to a network folder was lost, tries again
+// until the folder can be reached or the timeout has passed. If the old state can't be restored, or another
+// machine is already writing to the infobase, this transaction can no longer be used (`MarkFailed`).
 void CPageFileTransaction::UndoSave() noexcept {
   for (RetryTimer timer(GetTimeoutMilliseconds(), 500);;) {
     const uint32_t brokenConnections = platform::CountBrokenConnections();
@@ -306,7 +306,7 @@ void CPageFileTransaction::DropChanges() noexcept {
   if (!hasWriteControl_) return;
   try {
     ReleaseWriteControl();
-  } catch (const CException&) {  // the user keeps edit control until the next save or the end
+  } catch (const CException&) {  // the user keeps edit control until the next save or `Unregister`
   }
 }
 

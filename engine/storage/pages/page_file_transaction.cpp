@@ -39,7 +39,7 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
 
 CPageFileTransaction::~CPageFileTransaction() {
   try {
-    // The user can be removed from the user table only if the file is connected.
+    // Restore a lost connection first. Otherwise, the user can't be removed from the user table.
     if (user_ != 0) view_.Reconnect();
   } catch (const CException&) {
   }
@@ -486,9 +486,9 @@ void CPageFileTransaction::PageCacheFlushed() {
   if (GetServices()) GetServices()->FlushCache();
 }
 
-// Called after the connection was lost. All writes that were not flushed may be missing, such as the latest
-// records in the undo file and the user's position in the queue. Therefore, the next save needs a new undo
-// file, and the user must join the queue again.
+// Called when the file was opened again after its connection was lost. All writes that were not flushed may
+// be missing, such as the latest records in the undo file and the user's position in the queue. Therefore,
+// the next save needs a new undo file, and the user must join the queue again.
 void CPageFileTransaction::Reconnected(bool isOurs) {
   if (user_ == 0) return;
   if (!isOurs || !view_.GetUserInfo(user_)) return MarkFailed();

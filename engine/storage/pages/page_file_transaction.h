@@ -32,8 +32,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
     std::string userName;
     TAV_OPENTYPE openType = kOpenForEditing;
     bool internal = false;  // for reading only; no user is registered
-    // Whether the destructor also ends a connection to the view. The connection must have the open type
-    // above.
+    // If true, the destructor also ends a connection to the view: it calls `CPageFileView::Disconnect` with
+    // the open type of the transaction.
     bool disconnect = false;
   };
   CPageFileTransaction(CPageFileView& view, CTransaction* master, const Options& options);

@@ -131,6 +131,7 @@ class CPageFileView : public CachedPageFile {
   uint16_t RegisterUser(std::string_view name);
   void UnregisterUser(uint16_t user);
   // Undoes the saves of crashed users, removes these users, and returns the number of active users.
+  // `excludedUser` is neither checked nor counted.
   //
   // `access` is the open type that this program will use next. If the program only reads the file, it undoes
   // interrupted saves, but leaves the crashed users in the table. The reason is that the file may be a copy,

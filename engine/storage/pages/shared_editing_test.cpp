@@ -36,8 +36,8 @@ struct SaveLog {
   char problem[400];
 };
 
-// The root page lists the other pages: one for each program, one for the sum of all, and some that are
-// replaced in every save.
+// The root page lists the other pages: one for each program, one for the sum of all, and five others, of
+// which each save replaces one to three.
 struct Root {
   uint32_t pages[kPrograms + 1 + kSpares];
 };

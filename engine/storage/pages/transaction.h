@@ -85,7 +85,7 @@ class CTransaction {
   // Allocates adjacent new pages, at least one and at most `maxCount`. They contain only zeros.
   virtual PageRun ReservePages(uint32_t maxCount) = 0;
   virtual void CancelPageReservation(PageRun unused) = 0;
-  // Returns the number of handles for this page, including those of other users.
+  // Returns the number of open handles for this page, including those of other transactions in this program.
   virtual uint32_t GetPageLockCount(const PageHandle& page) const = 0;
 
   // ---- Addresses of root pages and streams. The getters return 0 or a null handle if an address was never

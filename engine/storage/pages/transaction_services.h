@@ -58,7 +58,7 @@ using PageFlushProc = bool (*)(CTransaction& transaction, PageHandle& page);
 void SetPageFlushProc(uint16_t kind, PageFlushProc proc);
 PageFlushProc GetPageFlushProc(uint16_t kind);  // returns null if there is none
 
-// Called once when a new file is completed. The last commit calls this function before it writes any pages.
+// Called once for each new file, by the commit that completes the file, before this commit writes any pages.
 using DoneCreatingProc = void (*)(CTransaction& transaction);
 void SetDoneCreatingProc(DoneCreatingProc proc);
 DoneCreatingProc GetDoneCreatingProc();

@@ -2,13 +2,13 @@
 // get the right to save.
 //
 // The table is stored in page 1, which is divided into cells of 32 bytes. Cells 2 to 125 contain one user
-// each. The users who are waiting to save form a circular list, which starts at cell 1:
+// each. The users who are waiting to save form a circular list, which starts and ends at cell 1:
 //
 //   offset  size
-//        8     1  cell of the previous user in the queue, 0 if this user isn't in the queue.
-//                 In cell 1: the last user in the queue
-//        9     1  cell of the next user in the queue, 0 if this user isn't in the queue.
-//                 In cell 1: the first user in the queue, who may save now
+//        8     1  cell of the previous user in the queue, 1 for the first user,
+//                 0 if this user isn't in the queue. In cell 1: the last user in the queue
+//        9     1  cell of the next user in the queue, 1 for the last user,
+//                 0 if this user isn't in the queue. In cell 1: the first user, who may save now
 //       10     1  number of the user's undo file, 255 if there is none
 //       11     1  state (`UserState`)
 //       12    28  name, terminated by a zero. It may extend into the first 8 bytes of the next cell.

@@ -71,9 +71,9 @@ bool WriterLease::HasHardLinks() const {
 
 // ---- The lease file.
 
-// Reads the lease file. If there is none, `leaseFile` stays empty. Returns an error if nobody can tell
-// whether there is one, and 0 otherwise. The file is opened again each time, because only then do network
-// folders return its current content.
+// Reads the lease file. If there is none, `leaseFile` stays empty. Returns 0, or an error if the lease file
+// can't be read. The file is opened again each time, because only then do network folders return its current
+// content.
 int WriterLease::ReadLeaseFile(std::optional<LeaseFile>& leaseFile) {
   leaseFile.reset();
   struct stat found {};

@@ -52,11 +52,11 @@ class WriterLease {
   bool IsHeldByOtherMachine(bool hasUsersWithoutLock);
   std::string GetHolderName();  // name of the user in the lease file; may be empty
 
-  // Call `Acquire` before the first write of a user, and `Release` after the last one. The machine keeps its
+  // Call `Acquire` before the first write of a user, and `Release` after the last one. This program keeps the
   // lease until `Release` was called as often as `Acquire`. `Acquire` returns 0, kSharingViolation if another
   // machine is writing, or the error that occurred when the lease file was created.
   int Acquire(const std::string& user, bool hasUsersWithoutLock);
-  void Release(bool isLastOnMachine);  // deletes the lease file if `isLastOnMachine` is true
+  void Release(bool isLastOnMachine);  // the last call deletes the lease file if `isLastOnMachine` is true
   // On the machine with the disk: reports whether another machine has created a lease file. This is called
   // both before and after a new user is added to the user table. If two users start to edit on different
   // machines at the same moment, at least one of them notices the other.
