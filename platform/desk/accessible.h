@@ -45,10 +45,10 @@ struct AccessInfo {
   // with "\n" between paragraphs. Positions are offsets in this text. As long as the text starts at the same
   // position of the document, each character keeps its offset.
   std::string text;
-  // This must change if the text starts or ends at another position of the document.
+  // A number that must be different whenever the text starts or ends at another position of the document.
   uint64_t partId = 0;
-  // This must change if the user has edited the text. The changes are announced, unless `partId` has changed
-  // too.
+  // A number that must be different after the user has edited the text. The changes are announced, unless
+  // `partId` has changed too.
   uint64_t editCount = 0;
   std::vector<int32_t> lines;   // the start of each line; if empty, each paragraph is a line
   std::vector<AccessRun> runs;  // can end before the end of the text

@@ -26,8 +26,8 @@ DESK_EXPORT uint32_t Clip_RegisterFormat(std::string_view name);
 DESK_EXPORT std::string Clip_MimeType(uint32_t format);
 
 // The data that is copied to the clipboard at one time, usually in several formats. Each format is rendered
-// when a program requests it, or at the latest when the main loop ends. By then, the window may no longer
-// exist, so a function that renders a format must have its own copy of the data.
+// when a program requests it for the first time, or at the latest when the main loop ends. By then, the
+// window may no longer exist, so a function that renders a format must have its own copy of the data.
 //
 // If there is already another `ClipOffer`, a new one adds its formats to that one, and its `Commit` does
 // nothing. An object in a document can therefore add its own formats when the document is copied.

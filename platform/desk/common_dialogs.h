@@ -60,8 +60,8 @@ struct FileDialog {
   std::string folder;
   std::string path;  // contains the suggested file at first, and then the chosen one
   // The extension that is added if the user types a name without one, such as "tav". If the selected file
-  // type has an extension, this is used instead. If `defaultExtension` is empty, nothing is added. The
-  // extension is added before the user is asked whether to overwrite an existing file.
+  // type has extensions, the first of them is added instead. If `defaultExtension` is empty, nothing is
+  // added. The user is asked only afterwards whether to overwrite an existing file.
   std::string defaultExtension;
   bool mustExist = true;       // only when opening a file
   bool askToOverwrite = true;  // only when saving a file

@@ -133,7 +133,7 @@ constexpr uint32_t kAlignCenter = 0x01;
 constexpr uint32_t kAlignRight = 0x02;
 constexpr uint32_t kAlignTop = 0x04;  // otherwise, the text is centered vertically
 constexpr uint32_t kEllipsis = 0x08;  // if a line is too long, it ends in "..."
-constexpr uint32_t kWrap = 0x10;      // starts a new line at spaces and line feeds
+constexpr uint32_t kWrap = 0x10;      // wraps long lines at spaces; line feeds also start a new line
 
 // Draws a text inside a box, and cuts off anything outside. "&" is an ordinary character.
 DESK_EXPORT void Draw_Label(ZDC surface, const Font& font, const RectF& box, std::string_view text,

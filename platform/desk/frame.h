@@ -35,8 +35,8 @@ enum class WindowState { kNormal, kMinimized, kMaximized };
 DESK_EXPORT WindowState Mdi_State(ZWND window);
 DESK_EXPORT void Mdi_SetState(ZWND window, WindowState state);
 // The position and size of a window when it is neither minimized nor maximized. They are relative to the
-// screen or, for a child window, to the client window. If a main window would be outside all screens, it is
-// moved onto one.
+// screen or, for a child window, to the client window. A main window is moved and made smaller if necessary,
+// so that it is completely on a screen.
 DESK_EXPORT ZRECT Mdi_NormalRect(ZWND window);
 DESK_EXPORT void Mdi_SetNormalRect(ZWND window, const ZRECT& rect);
 

@@ -50,10 +50,10 @@ DESK_EXPORT bool Key_IsDown(uint32_t key);
 // the user has such a keyboard.
 DESK_EXPORT std::string Key_Label(uint32_t key);
 
-// The class of a text field in which the user presses a key to choose it. The field then displays the name of
-// the key. Tab, Enter and Escape without Ctrl or Alt work as in any other field of a dialog. Backspace and
-// Delete without modifiers clear the field. Each time the user chooses another key, the parent receives
-// WM_COMMAND with `kKeyFieldChanged`.
+// The class of a field for choosing a key, for example for a shortcut. The user presses the key, and the
+// field displays its name. Tab, Enter and Escape without Ctrl or Alt work as in any other field of a dialog.
+// Backspace and Delete without modifiers clear the field. Each time the user chooses another key, the parent
+// receives WM_COMMAND with `kKeyFieldChanged`.
 constexpr char kKeyFieldClass[] = "KeyField";
 constexpr uint32_t kKeyFieldChanged = 0x0300;
 DESK_EXPORT Keystroke KeyField_GetKey(ZWND field);

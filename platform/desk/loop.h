@@ -9,8 +9,8 @@
 
 namespace desk {
 
-// Represents a callback that was registered with one of the functions below. The callback is called until
-// this object is destroyed, and it may also destroy this object itself.
+// Represents a callback that was registered with one of the functions below. The callback remains registered
+// until this object is destroyed, which may even happen inside the callback.
 class [[nodiscard]] Subscription {
  public:
   Subscription() = default;
@@ -54,8 +54,8 @@ DESK_EXPORT void Loop_Pump(int32_t milliseconds = 0);
 // anything, and all input is handled later too.
 DESK_EXPORT void Loop_PumpWindow(ZWND window, int32_t milliseconds = 0);
 
-// Reports whether a modal dialog, a menu, a drag or one of the functions above is running inside the main
-// loop.
+// Reports whether a modal dialog, a menu, a drag, `Loop_RunUntil`, `Loop_Pump` or `Loop_PumpWindow` is
+// running.
 DESK_EXPORT bool Loop_IsBusy();
 
 // Calls `callback` from the event loop. Callbacks and posted messages are handled in the order in which they

@@ -1,4 +1,4 @@
-// Menus, which are described by lists of items. Each time a menu opens, a new Qt menu is created from its
+// Menus, which are described by lists of items. Each time a menu opens, the Qt menu is filled again from its
 // list. The focus remains in the window while a menu is open.
 #pragma once
 

@@ -37,7 +37,8 @@ struct PrintSetup {
 };
 
 DESK_EXPORT std::vector<PrinterInfo> Print_ListPrinters();
-// Return the papers that the printer or file in `setup` supports, and the one that is selected.
+// These functions return the papers that the printer or file in `setup` supports, and the one that is
+// selected.
 DESK_EXPORT std::vector<Paper> Print_ListPapers(const PrintSetup& setup);
 DESK_EXPORT Paper Print_GetSelectedPaper(const PrintSetup& setup);
 

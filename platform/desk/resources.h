@@ -26,9 +26,9 @@
 //
 // Layout
 //   row { }  column { }    controls next to each other, or one below the other
-//   form { }               two aligned columns. Each label, check, radio, space or container starts a new
-//                          line, unless it follows a label. Anything else is placed in the second column. If
-//                          a line has only one control, the control uses both columns
+//   form { }               two aligned columns. Each label, check, radio, space, line or container starts a
+//                          new row, unless it follows a label. Anything else is placed in the second column.
+//                          If a row has only one control, the control uses both columns
 //   grid { row { } ... }   aligned cells; span=N makes a cell N columns wide
 //   group "Title" { }      a column with a frame
 //   panel 300 { }          a column that the program can hide or disable as a whole
@@ -61,7 +61,8 @@
 //   custom class="Name"    a window of a registered class: style=BITS, sunken (adds a frame), nofocus
 // Options for all controls
 //   width=CHARACTERS  height=LINES        the minimum size
-//   grow                   uses the space that is left in both directions, and makes the dialog resizable
+//   grow                   uses the space that is left in both directions. Only dialogs that contain such a
+//                          control are resizable
 //   wide  fixed            uses the space that is left in its row, or never does
 //   disabled  hidden  indent
 //   tip="..."              the tool tip

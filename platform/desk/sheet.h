@@ -16,7 +16,7 @@ namespace desk {
 enum PageMessage : uint32_t {
   kPageEntered = 0x7F00,  // the page is now displayed
   kPageLeaving,  // the user wants to select another page, or has clicked OK or Apply; can return kRefuse
-  kPageApply,    // sent to all pages after OK (wparam 1) or Apply (wparam 0); can return kRefuse
+  kPageApply,    // sent to each page in turn after OK (wparam 1) or Apply (wparam 0); can return kRefuse
   kPageCancelled,
 };
 // If the procedure of a page returns this, the sheet remains open and displays this page.

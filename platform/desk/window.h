@@ -128,7 +128,8 @@ template <class Instance>
 Instance* Wnd_GetDataAs(ZWND window) {
   return static_cast<Instance*>(Wnd_GetData(window));
 }
-// Attach a value to a window under any name, and read it again. The value is 0 if it has never been set.
+// These functions attach a value to a window under any name, and read it again. The value is 0 if it has
+// never been set.
 DESK_EXPORT void Wnd_SetProperty(ZWND window, std::string_view name, uintptr_t value);
 DESK_EXPORT uintptr_t Wnd_GetProperty(ZWND window, std::string_view name);
 
@@ -163,8 +164,8 @@ DESK_EXPORT std::vector<ZWND> Wnd_Children(ZWND parent);
 // Searches for a window with this ID at all levels below `parent`, but not in windows that `parent` only
 // owns.
 DESK_EXPORT ZWND Wnd_FindById(ZWND parent, int32_t id);
-// Searches for all windows of a class at all levels below `parent`. If `parent` is null, searches all
-// windows.
+// Searches for all windows of a class at all levels below `parent`, but not in windows that `parent` only
+// owns. If `parent` is null, searches all windows.
 DESK_EXPORT std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className);
 DESK_EXPORT ZWND Wnd_FindAt(ZPOINT screenPoint);
 
@@ -209,7 +210,8 @@ DESK_EXPORT void Wnd_AcceptDroppedFiles(ZWND window, bool accept);  // files are
 // never have the focus.
 DESK_EXPORT void Wnd_SetFocus(ZWND window);
 DESK_EXPORT ZWND Wnd_GetFocus();
-// Sends all mouse messages of the program's windows to this one, until the mouse is released.
+// Sends all mouse messages of the program's windows to this one, except for the wheel. This ends with
+// `Wnd_ReleaseCapture`, or when the window receives WM_CANCELMODE.
 DESK_EXPORT void Wnd_SetCapture(ZWND window);
 DESK_EXPORT void Wnd_ReleaseCapture();
 DESK_EXPORT ZWND Wnd_GetCapture();

@@ -92,10 +92,10 @@ class TypingGuard : public QObject {
   QElapsedTimer lastKey_;
 };
 
-// Displays the text of a message. Errors of the infobase engine end with numbers in parentheses, such as
-// "(215,1)", which state where in the program the error occurred. Only developers need them, so they are
-// displayed in a tool tip instead. Long names without spaces can be wrapped, because the message box must not
-// be wider than the screen.
+// Displays the text of a message. Messages of `common::CException` end with numbers in parentheses, such as
+// "(215,1)": the line of source code that reported the error, and the error code. Only developers need them,
+// so they are displayed in a tool tip instead. Long names without spaces can be wrapped, because the message
+// box must not be wider than the screen.
 void ShowText(QMessageBox* box, QString text) {
   static const QRegularExpression kPlace(R"(\s*\n\((\d+,-?\d+(/\d+)?)\))"),
       kTooLong(R"(([^\s/]{80})(?=[^\s/]))");

@@ -18,8 +18,8 @@ bool HasId(const QWidget* widget) {
 }
 
 // Calls `visit` for each control that has an ID, until `visit` returns true, and returns that control.
-// Widgets inside a control are skipped, unless the control is only a container. Pages of a property sheet are
-// therefore skipped too.
+// Widgets inside a control are skipped, unless the control is only a container. The controls on the pages of
+// a property sheet are therefore skipped too.
 template <class Visit>
 QWidget* VisitControls(QWidget* parent, const Visit& visit) {
   for (QObject* child : parent->children()) {

@@ -287,8 +287,8 @@ class FileWindow : public QFileDialog {
     if (!files) return;
     QItemSelectionModel* selection = files->selectionModel();
     connect(selection, &QItemSelectionModel::selectionChanged, this, [this, selection] {
-      // While the user types the names of files, Qt selects these files in the list. It would immediately
-      // select the folder again, so do nothing.
+      // While the user types names, Qt selects these files and folders in the list, and would immediately
+      // select a folder again. So do nothing in the meantime.
       auto* name = findChild<QLineEdit*>("fileNameEdit");
       if (!name || name->hasFocus()) return;
       const QModelIndexList rows = selection->selectedRows();

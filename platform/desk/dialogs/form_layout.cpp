@@ -50,8 +50,9 @@ bool IsTall(const FormNode& node) {
   return node.HasOption("grow") || IsOneOf(node, {"memo", "list", "columns", "tree"});
 }
 
-// Determines which nodes of a row or column share the space that is left. These are the nodes with the option
-// "grow". If there are none, `canExpand` decides for each node.
+// Determines which nodes of a row or column share the space that is left. These are the nodes that have the
+// option "grow" or contain such a node. If there are none, `canExpand` decides for each node. A "stretch"
+// always receives a share.
 std::vector<bool> FindExpandingNodes(Nodes nodes, bool (*canExpand)(const FormNode&)) {
   const bool anyGrows = std::ranges::any_of(nodes, HasExpandingContent);
   std::vector<bool> expanding;

@@ -208,7 +208,8 @@ bool FocusFirstControl(QWidget* parent) {
     takesInput = takesInput || TakesInput(widget);
   }
   if (!takesInput) {
-    // If the dialog only displays something, the user can close it by pressing Enter or the space bar.
+    // If the dialog only displays something, focus the default button, so that Enter or the space bar closes
+    // the dialog.
     const QList<QPushButton*> buttons = parent->window()->findChildren<QPushButton*>();
     const auto found = std::ranges::find_if(buttons, [&](const QPushButton* button) {
       return button->isDefault() && IsTabStop(button, parent->window());

@@ -19,8 +19,9 @@ class ComboBox : public QComboBox {
   }
 };
 
-// Makes lines a little higher than their text. Also reports when the user clicks the check box of an item.
-// This is reported only once, although the check boxes of the item's parents and children may change too.
+// Makes lines a little higher than their text. Also reports when the user selects or clears the check box of
+// an item. This is reported only once, although the check boxes of the item's parents and children may change
+// too.
 class ItemDelegate : public QStyledItemDelegate {
  public:
   ItemDelegate(QObject* parent, std::function<void(const QModelIndex&)> report)

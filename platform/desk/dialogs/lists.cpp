@@ -123,7 +123,7 @@ int List_AddRow(ZWND dialog, int id, const std::vector<std::string>& columns, in
 void List_Remove(ZWND dialog, int id, int index) {
   const NotificationBlocker quiet;
   const KeepSelection keep(FindControl<QComboBox>(dialog, id));
-  // Otherwise, the list would select the next item.
+  // Otherwise, the list would select a neighboring item.
   if (auto* view = FindControl<QTreeWidget>(dialog, id); view && view->currentIndex().row() == index)
     view->selectionModel()->clearCurrentIndex();
   if (QAbstractItemModel* model = FindModel(dialog, id)) model->removeRow(index);

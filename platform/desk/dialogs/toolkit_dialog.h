@@ -6,8 +6,8 @@
 
 namespace desk {
 
-// Opens one of Qt's own dialogs and destroys it at the end of the scope. The dialog is destroyed earlier if
-// its owner is destroyed while the dialog is open.
+// Creates one of Qt's own dialogs, and destroys it at the end of the scope. The dialog is destroyed earlier
+// if its owner is destroyed while the dialog is open.
 template <class Dialog>
 class ToolkitDialog {
  public:

@@ -80,7 +80,8 @@ QImage RenderPixels(const PictureData& data, QSize size, bool disabled) {
 }
 
 // Returns the picture as an image of this size. Keeps the most recent images, because SVG pictures are slow
-// to render. Pixels are also scaled here, because `QPainter` reduces images with poor quality.
+// to render. Pictures that consist of pixels are scaled here too, because `QPainter` scales them down with
+// poor quality.
 QImage Render(const PictureData& data, QSize size, ZCOLOR textColor, bool disabled) {
   if (size.isEmpty()) return {};
   if (!data.vector && size == data.size && !disabled) return data.pixels;

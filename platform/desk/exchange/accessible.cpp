@@ -29,8 +29,8 @@ namespace {
 // Tests set this to receive all announcements.
 std::vector<std::string>* recorded = nullptr;
 
-// The number of lines for which child objects are kept. Lines that are no longer visible remain for a while,
-// because screen readers compare the current line with the previous one.
+// The maximum number of child objects. Beyond this number, those of lines that are no longer visible are
+// deleted. Until then, they are kept, because screen readers compare the current line with the previous one.
 constexpr size_t kMaxLines = 1000;
 
 struct Roles {

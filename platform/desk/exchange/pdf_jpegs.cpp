@@ -11,7 +11,8 @@ struct Frame {
   const char* colors = nullptr;
 };
 
-// Reads the size and the colors of a JPEG file. Returns nothing if a PDF document can't contain the file.
+// Reads the size and the colors of a JPEG file. Returns nothing if the file is damaged, or if it doesn't have
+// 8 bits per color and either one or three colors.
 //
 // The file starts with the bytes FF D8. Then there are several segments, all with the same structure. The
 // segment of the kind C0, C1 or C2 contains the size and the colors. Numbers are big-endian.

@@ -180,8 +180,9 @@ QRect GetArrangedRect(Arrangement arrangement, int index, int count, const QRect
     const int left = share(room.width(), index);
     return {left, 0, share(room.width(), index + 1) - left, room.height()};
   }
-  // In a cascade, the topmost window has the greatest distance from the corner. This distance is limited to a
-  // third of the area.
+  // In a cascade, the window at the back is in the top left corner. Each window in front of it is moved one
+  // step further to the right and down. The steps take up no more than a third of the area; the next window
+  // then starts in the corner again.
   const int steps = std::clamp(std::min(room.width(), room.height()) / 3 / step + 1, 1, count);
   const int offset = (count - 1 - index) % steps * step;
   return {offset, offset, room.width() - (steps - 1) * step, room.height() - (steps - 1) * step};

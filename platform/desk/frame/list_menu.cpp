@@ -43,7 +43,7 @@ QAction* MakeCommand(QWidget* to, const MenuItem& item, const std::shared_ptr<co
   action->setCheckable(item.mark != MenuItem::kNoMark);
   action->setChecked(item.mark != MenuItem::kNoMark);
   if (item.mark == MenuItem::kRadio) (new QActionGroup(action))->addAction(action);
-  // An item that can be checked has no picture, because most styles would display it instead of the check
+  // An item with a check mark has no picture, because most styles would display the picture instead of the
   // mark.
   if (context->hooks.getPicture && item.mark == MenuItem::kNoMark)
     action->setIcon(ToIcon(context->hooks.getPicture(item.id)));

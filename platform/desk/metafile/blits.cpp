@@ -105,8 +105,8 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
       ClearWhere(&layer.raster, pendingLayer_->raster, isPictureAfterMask ? kColorBits : 0);
       layer.operation = kCopy;
       pendingLayer_.reset();
-      // The metafile draws the same picture again after this mask, so the first one isn't needed.
     } else if (pendingLayer_->operation == kXor && operation == kAnd) {
+      // The metafile draws the same picture again after this mask, so the first one isn't needed.
       pendingLayer_.reset();
     }
   }

@@ -228,8 +228,9 @@ Pen Player::SurfacePen() const {
   return pen;
 }
 
-// Returns the color that results from combining a color with a white background, because printers can't
-// combine colors with what is already on the page. Returns kNoColor if nothing changes.
+// Returns the color in which to draw a pen or brush. Printers can't combine a color with what is already on
+// the page, so in most modes, the color simply replaces the background. Returns kNoColor if the background
+// would remain unchanged.
 ZCOLOR Player::ApplyMixMode(ZCOLOR color) const {
   enum Mix : uint32_t { kAllBlack = 1, kInverse = 4, kAnd = 9, kLeave = 11, kOr = 15, kAllWhite = 16 };
   if (color == kNoColor || state.mixMode == kLeave) return kNoColor;

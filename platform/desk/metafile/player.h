@@ -249,8 +249,8 @@ class Player {
   int64_t pixelsLeft_ = 2 * platform::kMaxPixels;
 };
 
-// Draw a metafile. `bytes` must start with the metafile's own header, not with a placeable header. Return
-// false if the data is damaged.
+// These functions draw a metafile. `bytes` must start with the metafile's own header, not with a placeable
+// header. They return false if the data is damaged.
 bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device,
                          const TimeLimit& timeLimit);
 bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes, const TimeLimit& timeLimit);

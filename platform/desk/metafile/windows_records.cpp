@@ -179,8 +179,8 @@ class Reader {
   // Executes a record. Returns false if the record is too short.
   bool Play(uint16_t function, Cursor in) {
     const auto low = static_cast<Function>(function);
-    // A record without a bitmap has exactly the length of its arguments. An unused word then takes the place
-    // of the bitmap.
+    // The high byte of `function` is the number of arguments. If a record for a bitmap contains only these,
+    // there is no bitmap, and one of the arguments is unused.
     const bool hasSource = in.Remaining().size() != 2u * (function >> 8);
     SetAttribute(low, in) || SetMapping(low, in) || HandleObject(low, in) || DrawShape(low, in) ||
         DrawText(low, in) || DrawBitmap(low, in, hasSource);

@@ -19,8 +19,8 @@
 namespace desk {
 namespace {
 
-// After appearing and disappearing this many times, the caret stops blinking and remains visible. An idle
-// program therefore uses no processor time.
+// After appearing or disappearing this many times in total, the caret stops blinking and remains visible. An
+// idle program therefore uses no processor time.
 constexpr int kMaxToggles = 20;
 
 // Sends WM_CLOSE, so that the window's procedure decides whether the window closes. Accepts the event if the

@@ -1,5 +1,4 @@
-// Converts Qt's keys to virtual-key codes, and implements the text field in which the user presses a key to
-// choose it.
+// Converts Qt's keys to virtual-key codes, and implements the field for choosing a key.
 #include "platform/desk/keys.h"
 
 #include <QKeyEvent>
