@@ -35,10 +35,9 @@ struct ReplaceResult {
   Replacement inverse;  // restores the text as it was before
 };
 
-// Replaces a range of text. `records` are all records from the first to the last one in the range. If the
-// fragment starts with a table and is inserted in the middle of a paragraph, a paragraph end is inserted
-// before the table. If text would otherwise be directly before a table, without a paragraph end, it is moved
-// into the first cell of the table.
+// Replaces a range of text. `records` are all records from the first to the last one in the range. Text
+// before a table must end with a paragraph end. If the fragment starts with a table, a missing paragraph end
+// is inserted before it. If the table is after the range, the text is moved into its first cell instead.
 ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement);
 
 // Returns the marks that must be kept when the text before `to` is deleted. `from` is where the deletion
@@ -52,7 +51,7 @@ Record MakeFragment(std::initializer_list<Block> blocks);
 // Returns a record for a fragment that inserts exactly these characters.
 Record MakeFragment(std::string_view characters, const Run& prototype);
 // Returns an empty paragraph with the attributes of `paragraph`, but without its note. The end mark has the
-// attributes and the link of `run`.
+// attributes and the link of `run`, and is heading text if `run` is.
 ParagraphPtr MakeEmptyParagraphLike(const Paragraph& paragraph, const Run& run);
 
 // Returns a copy of the record in which the table at `blockIndex` is replaced.

@@ -273,7 +273,7 @@ void CopyLinesBefore(Passage& passage, const Passage& previous, uint32_t changed
                       previous.tabs.begin() + previous.lines[passage.lines.size()].firstTab);
 }
 
-// If the previous layout also had a line break at the end of the last line, copies all lines after this
+// If the previous layout also had a line break where the last new line ends, copies all lines after this
 // break.
 void CopyRemainingLines(Passage& passage, const Passage& previous) {
   const uint32_t growth = passage.paragraphs.Length() - previous.paragraphs.Length();
@@ -297,10 +297,10 @@ struct TextWidth {
   double indents = 1;  // factor for the indents; less than 1 if they are reduced
 };
 
-// Returns the width of a paragraph. In a window, users can scroll to text that is too wide. On paper they
-// can't, so a paragraph is never wider than its column. If the indents would leave less than half of this
-// width for the text, they are reduced, unless the text would be just as narrow on the full page or in the
-// paragraph's own width.
+// Returns the width of a paragraph, and the factor for its indents. In a window, users can scroll to text
+// that is too wide. On paper they can't, so a paragraph is never wider than its column. If the indents leave
+// too little space for the text there, they are reduced until the text is as wide as it would be on the full
+// page or in the paragraph's own width, or until it fills half of the paragraph.
 TextWidth GetTextWidth(const Typesetter& typesetter, const tagTAVPARA& format, const AvailableSpace& space) {
   constexpr double kMinTextWidth = 720;
   const double column = typesetter.ToTwips(std::max<int64_t>(space.width, 0));

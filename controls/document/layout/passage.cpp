@@ -47,7 +47,7 @@ std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passa
                       &iterator.GetRun()});
     if (c == kEndMark) break;
     x += width;
-    // If many blanks are beyond the right edge, only the first and the last of them are returned.
+    // If many blanks are beyond the right edge, only the first and the last one of each run are returned.
     if (width == 0 && iterator.Offset() >= line.bodyEnd) iterator.SkipWithinRun(line.end);
   }
   return placed;

@@ -23,7 +23,7 @@ struct TabGap {
 struct Line {
   uint32_t start = 0;
   uint32_t end = 0;
-  uint32_t bodyEnd = 0;      // end of the text, without trailing blanks and the end mark
+  uint32_t bodyEnd = 0;      // end of the text, without trailing blanks and the line break or end mark
   uint32_t stretchFrom = 0;  // justified text: from here on, blanks in the text are widened by `stretch`
   uint32_t firstTab = 0;     // index in Passage::tabs
   double x = 0;
@@ -57,7 +57,7 @@ struct Passage {
   const Line& FindLine(uint32_t offset) const {
     return *std::ranges::upper_bound(lines.begin(), lines.end() - 1, offset, {}, &Line::end);
   }
-  // Returns the line at the height `y`, or the first or last line if `y` is outside the passage.
+  // Returns the line at the vertical position `y`, or the first or last line if `y` is outside the passage.
   const Line& FindLineAt(int64_t y) const {
     return *(std::ranges::upper_bound(lines.begin() + 1, lines.end(), y, {}, &Line::top) - 1);
   }
@@ -95,8 +95,9 @@ struct PlacedCharacter {
   double Right() const { return x + width; }
 };
 
-// Returns all visible characters of a line, at least one. Painting, the caret and the mouse all use the
-// positions that this function calculates, so that they always agree.
+// Returns the visible characters of a line, at least one. If many blanks are beyond the right edge, some of
+// them are left out. Painting, the caret and the mouse all use the positions that this function calculates,
+// so that they always agree.
 std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passage& passage,
                                              const Line& line);
 

@@ -30,8 +30,8 @@ struct TextAreaWidth {
   TextAreaWidth(int64_t textWidth = 0, int64_t sideMargin = 0) : width(textWidth), margin(sideMargin) {}
 
   // Returns the left edge of a block that would extend to `rightEdge`. A block that is too wide for the text
-  // area first uses the empty space on the right. If this isn't enough, the block is moved to the left, and
-  // the result is negative.
+  // area first uses the empty space on the right. If this isn't enough, the block is moved to the left by up
+  // to `margin`, and the result is negative.
   int64_t GetLeftEdge(int64_t rightEdge) const {
     return -std::clamp<int64_t>(rightEdge - width - margin, 0, std::max<int64_t>(margin, 0));
   }

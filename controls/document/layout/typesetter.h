@@ -83,8 +83,8 @@ class Typesetter {
   void ApplySettings(const LayoutSettings& settings);
   // Clears all cached formats, and invalidates the references that `GetLook` has returned.
   void ClearCache();
-  // Call this before the infobase is closed. Cached formats can still be used, but nothing is read from the
-  // infobase any more.
+  // Call this before the infobase is closed. Cached formats can still be used, but nothing more is read from
+  // the infobase.
   void Detach() { settings_.infobase = nullptr; }
   // Clears the cache if it has become very large.
   void TrimCache();

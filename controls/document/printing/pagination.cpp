@@ -81,7 +81,8 @@ std::optional<Portion> BlockPaginator::FillWithRows(int64_t availableHeight, boo
     if (hasSeveral && line.bottom <= limit && line.bottom < lastBottom) cut = std::max(cut, line.bottom);
   }
 
-  // Returns where the next column starts: at the top of the highest line that isn't in this column.
+  // Returns where the next column starts: at the top of the topmost line that isn't completely in this
+  // column. Lines that start above `sliced` are ignored, because they are cut into slices.
   const auto getNextTop = [&](int64_t bottom, int64_t sliced) {
     int64_t top = bottom;
     for (const LineExtent& line : lines) {

@@ -14,7 +14,7 @@ struct GridSize {
   uint32_t columns = 0;
 };
 
-// Places all cells, and shortens those that would overlap a cell from a row above. Returns the size of the
+// Places all cells. A cell that would overlap one from a row above becomes narrower. Returns the size of the
 // grid, or nothing if it would have more than `maxPositions` positions.
 std::optional<GridSize> PlaceCells(std::vector<UnplacedCell>& cells, uint64_t maxPositions) {
   std::vector<uint32_t> freeFrom;  // for each column, the first row that isn't covered by a cell from above

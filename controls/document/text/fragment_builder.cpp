@@ -35,8 +35,8 @@ int FragmentBuilder::Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t 
 // Each of the Handle functions processes certain tokens, and ignores all others.
 bool FragmentBuilder::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   if (fault_ != Fault::kNone) return false;
-  // If the text of a link or note contains a search hit, the reader encloses the token of the link in an
-  // empty hit. The next token is then the end of that hit.
+  // If the text of a link or note contains a search hit, the token directly after the link or note is the end
+  // of a hit.
   Link* const before = std::exchange(newLink_, nullptr);
   if (before && token == TXR_SPAN_A && !a) before->hasHit = true;
   try {

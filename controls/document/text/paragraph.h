@@ -17,7 +17,7 @@ constexpr char kTab = 9;
 constexpr char kLineBreak = 11;
 constexpr char kEndMark = 14;    // ends every paragraph, cell and record
 constexpr char kObject = 16;     // a picture or other object; see Run::object
-constexpr char kGenerated = 17;  // text that is filled in later, such as the page number
+constexpr char kGenerated = 17;  // generated text, such as the page number; see Run::generated
 constexpr char kHardSpace = 31;
 
 constexpr bool IsControl(char c) {
@@ -100,7 +100,7 @@ struct Mark {
   std::string data;  // only for comments and scripts
 };
 
-// Use the `Append` functions to build a paragraph. It must not change any more once it is shared. A complete
+// Use the `Append` functions to build a paragraph. Once it is shared, it must not be changed. A complete
 // paragraph ends with kEndMark.
 struct Paragraph {
   std::string text;

@@ -32,8 +32,7 @@ class RecordWriter {
   RecordWriter(const Record& record, TokenOrder order, TokenSink& sink)
       : record_(record), order_(order), sink_(sink) {}
 
-  // In the stored order, the format of a paragraph and similar tokens precede its text. This function writes
-  // them.
+  // Writes the tokens that precede the text of a paragraph in the stored order, such as its format.
   void WriteParagraphStart(const TextLocation& location) {
     if (location.table && location.offset == location.blockStart) {
       sink_.Send(TXR_BEGIN_TABLE);
@@ -49,9 +48,8 @@ class RecordWriter {
     WriteNote(*location.paragraph);
   }
 
-  // In the order of a range, the format of a paragraph and similar tokens follow its text. This function
-  // writes them. `asTable` is false if the paragraph is outside tables, or if its table is written as plain
-  // paragraphs.
+  // Writes the tokens that follow the text of a paragraph in the order of a range, such as its format.
+  // `asTable` is false if the paragraph is outside tables, or if its table is written as plain paragraphs.
   void WriteParagraphEnd(const TextLocation& location, bool asTable) {
     const ParaAttributes& attributes = *location.paragraph->attributes;
     sink_.Send(TXR_PARAFORMAT, GetAddress(&attributes.local));
@@ -175,7 +173,9 @@ class RecordWriter {
   const Record& record_;
   TokenOrder order_;
   TokenSink& sink_;
-  Run previousRun_;  // the run that was written last
+  // The run that was written last. In the order of a range, this is reset before each run, so that all
+  // attributes are written again.
+  Run previousRun_;
 };
 
 }  // namespace

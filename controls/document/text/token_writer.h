@@ -9,7 +9,7 @@
 
 namespace document {
 
-// Passes tokens to a callback function. Once the function has returned 0, it isn't called any more.
+// Passes tokens to a callback function, until this function returns 0.
 class TokenSink {
  public:
   TokenSink(TXRPROC proc, void* user) : proc_(proc), user_(user) {}
@@ -39,7 +39,7 @@ void WriteStored(const Record& record, TokenSink& sink);
 
 // Writes the characters [from, to) of a record in the order of a range, without kTokenEnd. If the range
 // contains only a part of a table, the text of its cells is written as paragraphs. If `onlyCells` is given,
-// cells outside its columns are written without their text.
+// only the end of each cell outside its columns is written.
 void WriteRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sink,
                 const std::optional<CellRange>& onlyCells = std::nullopt);
 

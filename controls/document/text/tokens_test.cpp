@@ -41,7 +41,7 @@ TEST(Loading, FillsGapsInTables) {
       {"{c}{r}{c}", "ab/cd"},
       {"{r}{c}{c}{r}{c}", "aaa/bcd/eff"},
       {"{cell rows=2}{c}{r}{r}{c}", "ab/ac/de"},
-      {"{c}{cell rows=2}{c}{r}{cell cols=3}{c}", "abc/dbe"},  // the last cell stops before a covered position
+      {"{c}{cell rows=2}{c}{r}{cell cols=3}{c}", "abc/dbe"},  // b prevents d from spanning 3 columns
       {"{cell rows=9}{c}{r}", "ab/ac"},
       {"{cell rows=2 cols=2}{r}{c}", "aa/aa/bc"},  // the first cell also covers the whole second row
       {"{c}{cell rows=2}{c}{r}", "abc/dbc"},

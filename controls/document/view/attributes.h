@@ -18,7 +18,8 @@ struct MixedAttributes {
   bool link = false;
   bool headerColumn = false;
   bool headerRow = false;
-  // Mask bits of the format members that differ within the selection.
+  // Mask bits of the format members that differ within the selection. Inherited formats, such as those of
+  // styles, are taken into account.
   uint32_t characters = 0;
   uint32_t paragraphs = 0;
   uint32_t cells = 0;
@@ -43,8 +44,9 @@ const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::K
 // `visit` may call functions that change the window. If it destroys the window, it must return false.
 bool ForEachSelectedRecord(LoadedRecords& records, Selection selection,
                            const std::function<bool(const Record&, const SelectedPart&)>& visit);
-// Calls `visit` for each field in the selection, or at the caret if nothing is selected. If a field occurs in
-// several separate parts of the selection, it is reported several times. Stops when `visit` returns false.
+// Calls `visit` for each field in the selection. If nothing is selected, calls it for each field that the
+// text both before and after the caret has. If a field occurs in several separate parts of the selection, it
+// is reported several times. Stops when `visit` returns false.
 void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
                           const std::function<bool(const tagTAVID&)>& visit);
 

@@ -12,8 +12,8 @@ enum List : uint32_t { kPartitionsWithHits = 1, kRecordsWithHits = 2 };
 // Whether a record comes before the first member of such a list, is a member, or comes after a member.
 enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 
-// A continuous range of highlighted text. `opener` is a link or note at the start of this range if its popup
-// text also contains hits. The range may then be empty.
+// A continuous range of highlighted text. `opener` is set if the range starts with a link or note whose popup
+// text contains hits. The range may then be empty.
 struct Hit {
   CharacterRange stretch;
   std::optional<LinkOccurrence> opener;
@@ -175,9 +175,10 @@ bool AreHitsInOrderOfText(View& view) {
 }
 
 // Returns where the search for the next hit starts. Usually, this is the caret or the text in view. However,
-// if the hits are sorted by relevance, the hits after this position aren't the ones that the user hasn't seen
-// yet. The search then continues from the last visited hit, even if the user has scrolled away from it or
-// clicked next to it. If that hit is in the direction of the search, the user first returns to it.
+// if the hits are sorted by relevance or by a field, the hits after this position aren't the ones that the
+// user hasn't seen yet. The search then continues from the last visited hit, even if the user has scrolled
+// away from it or clicked next to it. If that hit is in the direction of the search, the user first returns
+// to it.
 SearchStart GetHitSearchStart(View& view, MoveDirection direction) {
   const SearchStart start = GetSearchStart(view);
   tagTAVPAGE* const page = view.Records().Page();

@@ -19,7 +19,7 @@ struct LoadedRecord {
   bool hasChangedObjects = false;
   bool hasFailed = false;    // could not be written, and `TryWriteAll` ignores the record until it is changed
   bool hasConflict = false;  // could not be locked again after a save, or another user has changed it
-  uint32_t formerIndex = 0;  // the last index in the page, if the record has left the page
+  uint32_t formerIndex = 0;  // if the record has left the page: the index at which it was removed
   std::optional<Record> stored;  // the text in the infobase, if the record is modified
 
   bool IsDirty() const { return isModified || hasChangedObjects; }
@@ -43,8 +43,8 @@ class LoadedRecords {
   // throws without changing anything.
   void Reload();
   void UpdateCount();
-  // Call this before the page is destroyed, so that nothing is read from it any more. The loaded records
-  // remain in memory.
+  // Call this before the page is destroyed, so that nothing more is read from it. The loaded records remain
+  // in memory.
   void Detach() { page_ = nullptr, count_ = 0; }
 
   tagTAVPAGE* Page() const { return page_; }
@@ -62,7 +62,8 @@ class LoadedRecords {
   LoadedRecord* Find(uint32_t index);
   const std::map<uint32_t, std::unique_ptr<LoadedRecord>>& Loaded() const { return loaded_; }
   // While records are being inserted or deleted, their indexes in the page can differ from those in this
-  // object. During this time, call this function with false. Reading a record that isn't loaded then throws.
+  // object. Before other code can run during this time, call this function with false. Reading a record that
+  // isn't loaded then throws.
   void SetReadable(bool on) { isReadable_ = on; }
   // Returns a copy of a record. If the record isn't loaded, it is read, but not kept in memory. Use this
   // function to go through a large number of records.

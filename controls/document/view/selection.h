@@ -11,8 +11,8 @@ struct Selection {
 
   Position anchor;
   Position caret;
-  // The selected text. If only one end of the selection is in a table, it includes the whole table. If the
-  // ends are in different cells of a table, it includes whole cells.
+  // The selected text. If one end of the selection is in a table and the other end isn't in the same table,
+  // the whole table is selected. If the ends are in different cells of a table, whole cells are selected.
   Position start;
   Position end;
   Kind kind = Kind::kText;

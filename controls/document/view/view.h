@@ -36,8 +36,8 @@ class View {
   // Call this after the text of records was changed. Selects the text between `anchor` and `caret`, and
   // scrolls if the view is beyond the new end of the text.
   void OnTextChanged(Position anchor, Position caret);
-  // Frees all records that are neither in view nor at an end of the selection. Pointers to these records and
-  // to cached formats are then invalid.
+  // Frees records that are neither in view nor at an end of the selection, except those with unsaved changes.
+  // Pointers to these records and to cached formats must not be used afterwards.
   void FreeUnusedRecords();
 
   // These functions break all lines again if necessary. The text at the top of the view stays there, and if
@@ -97,7 +97,7 @@ class View {
   void StartOver();
   tagTAVID GetRecordId(uint32_t index);
   // Returns the position of a record. If the page doesn't contain the record, returns the start of a
-  // neighboring one. If the record doesn't exist any more, returns nothing.
+  // neighboring one. If the record no longer exists, returns nothing.
   std::optional<Position> Find(const tagTAVID& id, uint32_t offset);
 
   Typesetter typesetter_;

@@ -61,7 +61,7 @@ class Viewport {
 
   // Returns the records in view from top to bottom. There is always at least one.
   std::vector<Visible> VisibleRecords();
-  // Returns the record at the height `y` in the window, or the nearest one in view.
+  // Returns the record at the vertical position `y` in the window, or the nearest one in view.
   Visible FindRecordAt(int64_t y);
   // Returns the top of a record in the window, or nothing if the record is out of view.
   std::optional<int64_t> FindTop(uint32_t index);
