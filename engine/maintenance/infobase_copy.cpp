@@ -234,7 +234,7 @@ void InfobaseCopy::CopyUnindexed() {
   using storage::CBUnindexRecord;
   for (CBUnindexRecord old : storage::AllItems<CBUnindexRecord>(from_, 0, Listing::kThisLayer)) {
     if (renumbering_) {
-      // Deleted records have already been removed from all sets by the renumbering.
+      // The renumbering removes deleted records from all sets, so their old texts aren't needed.
       if (!renumbering_->GetRecords().Contains(old.position)) continue;
       renumbering_->Move(old);
     }

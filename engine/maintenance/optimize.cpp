@@ -26,8 +26,9 @@ CopySettings ReadSettings(CInfobase& source, const tagTAVOPTIMIZEOPTIONSA& optio
   return settings;
 }
 
-// Prevents others from changing the source while it is copied. If this is impossible, but others are only
-// reading the source, it is copied anyway. If somebody saves it in the meantime, the copying starts again.
+// Prevents others from changing the source while it is copied. Throws msg::kNeedsExclusiveAccess if others
+// are editing it. If exclusive access isn't possible for another reason, such as a read-only file or folder,
+// the source is copied anyway. If somebody saves it in the meantime, the copying starts again.
 class ExclusiveSourceAccess {
  public:
   explicit ExclusiveSourceAccess(CInfobase& source)

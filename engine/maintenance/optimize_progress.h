@@ -37,7 +37,7 @@ class OptimizeProgress {
   void Start() { ReportIfDue("OPT", 0, 0); }
   void Finish();  // reports 100 percent; can't be canceled any more
   // `fraction` is how much of the step is finished, from 0 to 1. `remaining` is the number of items that are
-  // left.
+  // left. The steps kStreams and kRegistry pass a number that increases instead.
   void Report(CopyStep step, double fraction, uint64_t remaining);
 
  private:

@@ -246,7 +246,7 @@ TEST_F(RepeatedQueryTest, FindsTheSameAsANewWindow) {
   }
 }
 
-// Words after a new note, and phrases that a correction has created or broken up, must also be highlighted.
+// Also checks words after a new note, and phrases that a correction has created or broken up.
 TEST_F(RepeatedQueryTest, HighlightsTheSameAsANewWindow) {
   ASSERT_NO_FATAL_FAILURE(Prepare());
   const auto readHits = [this](const Window& window) {

@@ -35,9 +35,9 @@ struct ScoredWord {
   const storage::CSmartSet* records;  // must include word frequencies
 };
 
-// Returns the best records, at most `maxCount`, with their ordinals in `candidates`. Returns nothing if a
-// record that isn't a candidate could be one of them. `relativeLength` returns the length of a record, given
-// its ordinal.
+// Returns the best records, at most `maxCount`, with their ordinals in `candidates`. Returns nothing if one
+// of the best records could be missing in `candidates`. `relativeLength` returns the length of a record,
+// given its ordinal.
 //
 // All words are scored together for one window of records at a time, so that this needs little memory. As
 // soon as enough records have a better score than the last words alone could reach, these words are looked up

@@ -353,8 +353,8 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
   return true;
 }
 
-// Deselects the branch of a heading that is deleted or becomes ordinary text. If the records before it are
-// selected, too, they stay selected, because the branch becomes a part of theirs.
+// Deselects the branch of a heading that is deleted or gets a different level. If the records before the
+// heading are selected, too, the branch stays selected, because it becomes a part of theirs.
 void CBinder::DeselectBranch(tagSRVPAGE* origin, const CTumbler& heading) {
   const bool isBehindSelected = selected_.Contains(heading) && selected_.FindExactTumbler(heading).order != 0;
   if (selected_.GetCount() == 0 || isBehindSelected || !SelectBranch(heading, false)) return;

@@ -97,8 +97,8 @@ class CBinder final : public tagSRVBINDER,
                        const STAVID& newLevel) override;
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
-  // Evaluates the query again. Hits keep their order, and new ones come last. To have them sorted again, a
-  // client first sets the same description again for a page that returns texts. If the client cancels the
+  // Evaluates the query again. Hits keep their order, and new ones come last. The hits are sorted again only
+  // if the client has set the same description again for a page that returns texts. If the client cancels the
   // evaluation, the old hits are kept.
   void Refresh(TavQueryProc progress, void* user) override;
   void OnSaved() override;

@@ -123,7 +123,8 @@ void CHitMap::AddHit(const Hit& hit, bool isMerged) {
     to.end = std::max(to.end, by.end);
     to.wordCount = std::max(to.firstWord + to.wordCount, by.firstWord + by.wordCount) - to.firstWord;
   };
-  // Hits are reported almost in order. Only the value of a field comes after the words that it consists of.
+  // Hits are reported almost in order. For example, the value of a field comes after the words that it
+  // consists of.
   auto next = hits_.end();
   while (next != hits_.begin() && std::prev(next)->start > hit.start) --next;
   auto at = next;

@@ -19,11 +19,11 @@ std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b
 // Sorts hits by the rank of the range that contains them.
 std::shared_ptr<const CRankSet> OrderByRanges(const CRankSet& ranges, const CRankSet& hits);
 
-// Returns the rank of a restored record that was in `previousSet`. It comes directly after the nearest record
-// that preceded it there.
+// Returns the rank of a restored record that was in `previousSet`. The record comes directly after the
+// nearest one that preceded it there and is still in `set`.
 uint32_t GetIndexOfRestoredRecord(const CRankSet& set, const storage::CBasicSet& previousSet,
                                   const storage::CTumbler& record);
-// Returns the rank of a new record with this relevance.
+// Returns the rank that a record with this relevance gets in `set`.
 uint32_t FindRank(const CRankSet& set, const storage::CTumbler& record, double value);
 
 }  // namespace retrieval

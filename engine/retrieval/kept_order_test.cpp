@@ -1,4 +1,4 @@
-// Hits must keep their order while records are changed and saved, until the query is run again.
+// Hits must keep their order while records are changed and saved, until the client requests them again.
 #include <algorithm>
 #include <random>
 

@@ -31,7 +31,7 @@ void LastAnswer::SetResult(const std::string& text, std::unique_ptr<CQueryTree>&
   revision_ = infobase_.GetRevision();
   savedState_ = GetSavedState();
   tried_ = {};
-  // Records that aren't indexed yet were found by their old text, so they have to be searched again.
+  // Records that aren't indexed yet may have been found by their old text, so they have to be searched again.
   changed_.emplace();
   for (storage::SetCursor at(*unindexed); changed_ && !at.AtEnd(); at.Next()) MarkChanged(at.Position());
 }
@@ -138,8 +138,8 @@ bool LastAnswer::IsUpToDateFor(const CQueryTree& tree) const {
   return savedState_ && savedState_ == GetSavedState() && tree.GetRoot() && tree.IsSame(*tree_);
 }
 
-// Also keeps earlier hits that better ones have replaced among the results, as long as the query still
-// matches them.
+// Also keeps earlier hits that better ones have pushed beyond the maximum number of results, as long as the
+// query still matches them.
 QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
                                   const SetPtr& universe) const {
   const CRankSet* const before = GetRankSet(hits.records);

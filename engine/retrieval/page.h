@@ -77,9 +77,9 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   void SetLockedRecords(storage::Set set) { locked_ = std::make_shared<const storage::Set>(std::move(set)); }
   void Unlock(const storage::CTumbler& record);
 
-  // Returns the data that the description requests for a record, in the format of record text. `index` is the
-  // position of the record in the view. Throws TAV_END_OF_DATA if it is after the last record, and
-  // TAV_NOT_FOUND if the record has been deleted.
+  // Returns the data that the description requests for a record, as record text with all tokens
+  // (SifMode::kFull). `index` is the position of the record in the view. Throws TAV_END_OF_DATA if it is
+  // after the last record, and TAV_NOT_FOUND if the record has been deleted.
   struct Record {
     STAVID id{};
     std::vector<uint8_t> text;

@@ -503,8 +503,8 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
   if (phrase.empty()) return;
   if (!comparison_) {
     // The user may have copied the text from a list of values. In such a list, the end of a long value is
-    // missing: the last of the 128 characters that the index stores, and a blank before it. So also search
-    // for values that end with one more character.
+    // missing: the last of the 128 characters that the index stores, and also the one before it if that is a
+    // blank. So also search for values that end with one more character.
     const size_t typed = language_.ParsePhrase(text, NL_QUERY, engine::kMaxIndexedPhrase + 1).size();
     const size_t missing = engine::kMaxIndexedPhrase - typed;
     if ((missing == 1 || missing == 2) && !engine::LanguageInfo::HasWildcardTokens(phrase))
@@ -550,9 +550,9 @@ int32_t FindGivenParts(int32_t value) {
   return given;
 }
 
-// Finds all numbers that are equal to `value` when rounded to `decimals` digits, which is how many the user
-// typed. With very many digits, both bounds would be equal to `value`. Because one of them is exclusive,
-// nothing would be found, so each bound is at least the next representable number.
+// Finds all numbers that are equal to `value` when rounded to `decimals` decimal places, which is how many
+// the user typed. With very many digits, both bounds would be equal to `value`. Because one of them is
+// exclusive, nothing would be found, so each bound is at least the next representable number.
 std::unique_ptr<TermRange> MakeDecimal(double value, uint32_t decimals) {
   constexpr double kLowest = std::numeric_limits<double>::lowest();
   double half = 0.5;

@@ -53,8 +53,8 @@ inline const CRankSet* GetRankSet(const AnySetPtr& set) {
   return dynamic_cast<const CRankSet*>(set.get());
 }
 
-// Replaces the ordinals of ranked members by their ordinals in a set of only these members: 7 2 5 becomes 2 0
-// 1. Returns the old ordinals in increasing order.
+// Replaces the ordinals of ranked members by their ordinals in a set of only these members, and returns the
+// old ordinals in increasing order. For example, 7 2 5 becomes 2 0 1, and 2 5 7 is returned.
 std::vector<uint32_t> RenumberOrdinals(std::vector<uint32_t>& ranked);
 
 // Returns the ordinal in `set` of each member of `subset`.

@@ -92,8 +92,8 @@ class PartialText {
     if (!hasPiece_) out_.WriteChar(common::kSifPieceEnd);
   }
 
-  // Handles a code in the text. Paragraph and sentence marks are copied, and breaks become blanks. All other
-  // codes are left out.
+  // Handles a code in the text. Paragraph and sentence marks are copied. Breaks, tabs, objects and tables
+  // become blanks. All other codes are left out.
   void HandleCode(const SifItem& item, uint32_t position) {
     if (!isWriting_) return;
     marked_.EndHitAt(position);

@@ -12,7 +12,7 @@ class RestrictedInfobase : public SearchedInfobase {
   RestrictedInfobase(SearchedInfobase& infobase, const storage::Set& records)
       : infobase_(infobase), records_(records) {}
 
-  // ---- Functions that return only these records.
+  // ---- Functions that are limited to `records_`.
   SetPtr FieldSetGet(const STAVID& item) override {
     return std::make_shared<const storage::Set>(Intersection(*infobase_.FieldSetGet(item), records_));
   }

@@ -143,8 +143,8 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
   const int32_t result = RunForReading(GetInfobase(binder), version, error, [&](CInfobase& infobase) {
     CBinder& open = Get(*binder);
     if (open.query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
-    // During the evaluation, other threads can use the engine. They must not change the records that the
-    // query reads, so only content sessions and read-only infobases are allowed.
+    // During the evaluation, other threads can use the engine and change what the query reads. So this is
+    // allowed only in content sessions, or if the infobase is read-only.
     if (!infobase.GetSession().IsContentSession() && infobase.CanWrite())
       CException::Throw(TAV_FAILED, msg::kCannotStartThread);
     infobase.CheckEditionNotReplaced();

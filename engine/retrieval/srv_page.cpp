@@ -205,7 +205,8 @@ int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index
     uint32_t place = 0;
     int32_t order = 0;
     OutputPosition(Get(*page), engine::GetRecord(infobase, id ? *id : STAVID{}).position, &place, &order);
-    // If the record isn't in the page, report its position in relation to the record before it.
+    // If the record isn't in the page, report its position in relation to the record before it, if there is
+    // one.
     const bool follows = order > 0 && place > 0;
     SetOutput(index, place - follows);
     SetOutput(flag, follows ? -1 : order);

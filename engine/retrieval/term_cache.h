@@ -1,6 +1,6 @@
-// Keeps the records of the terms that queries have read most recently. All open infobases of the process
-// share the same memory for this. If it is full, the terms that haven't been used for the longest time are
-// removed first, no matter which infobase they belong to.
+// Keeps the terms that queries have read most recently, with their records already decoded. All open
+// infobases of the process share the same memory for this. If it is full, the terms that haven't been used
+// for the longest time are removed first, no matter which infobase they belong to.
 //
 // Use this only while holding the engine's server lock.
 #pragma once

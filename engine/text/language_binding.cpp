@@ -21,8 +21,8 @@ constexpr char kModulePattern[] = "TAV%s4.DLL";
 constexpr char kFallbackModule[] = "TAVENU4.DLL";
 constexpr size_t kTextSize = 512;
 
-// Reports whether a file is registered as a language module in the settings. If an infobase specifies any
-// other file, this must not even be opened.
+// Reports whether a file is registered as a language module in the settings. Any other file that an infobase
+// specifies must not even be opened.
 bool IsRegisteredFile(const std::string& file) {
   if (file.empty() || file.find_first_of("/\\") != std::string::npos || file.find("..") != std::string::npos)
     return false;

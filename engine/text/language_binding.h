@@ -80,10 +80,10 @@ class LanguageInfo {
 
   LanguageInfo() = default;  // without a module, only static functions can be called
   // Loads and starts the language module of an infobase. `file` is used only if there is no registered module
-  // called `name`, and it must be the plain file name of a registered module. If `name` is empty, the module
-  // for the user's language is the next choice. If nothing else works, US English is used. Throws
-  // msg::kMissingLanguageModule if there is no module at all, or the module's own error. The dictionary is
-  // started only if `name` is given.
+  // called `name`, and it must be the plain file name of a registered module. If `name` is empty, the next
+  // choices are the default module in the settings and the module for the user's language. If nothing else
+  // works, US English is used. Throws msg::kMissingLanguageModule if there is no module at all, or the
+  // module's own error. The dictionary is started only if `name` is given.
   explicit LanguageInfo(const std::string& name, const std::string& file = {});
   // Creates an object with a different word rule. It uses the module of `bound`, which must outlive it.
   LanguageInfo(const LanguageInfo& bound, WordRule rule);

@@ -47,7 +47,7 @@ class PlainText {
 
   std::string_view text_;
   std::string copy_;
-  std::vector<size_t> hyphens_;  // for each soft hyphen, the position of the next character
+  std::vector<size_t> hyphens_;  // for each soft hyphen, the position of the next character in `copy_`
 };
 
 }  // namespace engine

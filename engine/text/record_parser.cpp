@@ -15,7 +15,7 @@ namespace engine {
 namespace {
 
 constexpr size_t kWindow = 4096;  // bytes passed to the language module at a time; longer words are divided
-constexpr uint32_t kWordsOfBlock = 63;  // separates the words of a popup from those around it
+constexpr uint32_t kWordsOfBlock = 63;  // gap in word numbers between a popup and the text around it
 constexpr uint16_t kHeadingOptions = kIndexValue | kIndexInOuterField;
 
 enum : uint8_t { kLinkEnds = 0, kLinkBegins = 1, kOffsetFromBaseline = 5 };  // kinds of codes in record text
@@ -69,7 +69,7 @@ class ParseSif::Walk {
   // The text of a link, or superscript text, inside `text_`. It may be a reference mark, such as the number
   // of a footnote.
   struct EmbeddedText {
-    uint8_t code;       // the code where it begins and ends
+    uint8_t code;       // the code that marks its beginning and end
     size_t begin, end;  // positions in `text_`; `end` is npos until it is known
     bool isPopup;
   };
@@ -116,7 +116,7 @@ class ParseSif::Walk {
   std::vector<uint8_t> incompleteItem_;            // beginning of an item that continues in the next piece
   std::string text_;                               // not yet divided into words
   size_t passedLength_ = 0;                        // bytes of `text_` that were passed to typed fields
-  bool hasApostrophes_ = false;                    // whether `text_` contains typographic apostrophes
+  bool hasApostrophes_ = false;                    // whether typographic apostrophes join letters in `text_`
   std::vector<EmbeddedText> embeddedTexts_;        // in the order of the text, never nested
   uint32_t word_ = 1, character_ = 0;              // position where `text_` begins
   uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing can end before the first word
@@ -237,7 +237,7 @@ void ParseSif::Walk::HandleIds(const common::SifItem& item) {
       if (holdsText) {
         BeginField(id, *known.definition, &known);
       } else {
-        Flush(false);  // a bookmark inside a word doesn't divide it
+        Flush(false);  // bookmarks, destinations and groups don't divide words
       }
       listener_->Field(id, word_);
     } else {

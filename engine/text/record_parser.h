@@ -1,6 +1,6 @@
 // Finds everything in the text of a record that can be searched for: words, values, fields and breaks.
-// Indexing, highlighting, phrases, sorting and ranking all use this parser, so that their word and character
-// positions are the same.
+// Indexing, highlighting, key words in context, phrases, sorting and ranking all use this parser, so that
+// their word and character positions are the same.
 #pragma once
 
 #include <cstdint>
@@ -31,8 +31,8 @@ struct FieldDefinition {
   uint16_t options = 0;  // flags of type IndexOption
 };
 
-// Provides the definitions of fields. A parser calls FindField once for each field that it encounters, on its
-// own thread.
+// Provides the definitions of fields. A parser calls FindField once for each field that it encounters, on the
+// thread on which it is used.
 class FieldSource {
  public:
   virtual ~FieldSource() = default;
@@ -67,8 +67,8 @@ class ParseInfo {
 
   // Called when a record begins. `level` is the parameter of `newRecord`.
   virtual void Reset(const STAVID& /*level*/) {}
-  // Called at the end of a paragraph or block. The context that is shown with a hit doesn't extend beyond
-  // this point.
+  // Called at line breaks and at the end of paragraphs, and where a block, such as the text of a popup,
+  // begins or ends. The context that is shown with a hit doesn't extend beyond this point.
   virtual void Break(uint32_t /*word*/, uint32_t /*character*/) {}
   // Called where a field, highlighter, bookmark, destination or group begins or ends. This includes the text
   // field. `FieldEnd` is also called for items that never began.

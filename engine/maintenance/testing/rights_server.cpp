@@ -1,4 +1,4 @@
-// A rights server for tests, which grants only requests of kind 3. It writes all calls to "rights.log".
+// A rights server for tests, which grants only requests of kind 3. It writes a log to "rights.log".
 #include <cstring>
 #include <fstream>
 #include <string>
