@@ -130,10 +130,10 @@ size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOpt
   const uint64_t limit = options.pruneThreshold +
                          static_cast<uint64_t>(share * static_cast<double>(total - options.pruneThreshold));
   uint64_t sum = words[0].recordCount;
-  size_t recordLengths = 1;
-  for (; recordLengths < words.size() && sum + words[recordLengths].recordCount / 2 < limit; ++recordLengths)
-    sum += words[recordLengths].recordCount;
-  return recordLengths;
+  size_t keptCount = 1;
+  for (; keptCount < words.size() && sum + words[keptCount].recordCount / 2 < limit; ++keptCount)
+    sum += words[keptCount].recordCount;
+  return keptCount;
 }
 
 size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words,

@@ -167,7 +167,7 @@ std::string GetTokenCodes(const char* markup, uint32_t from, uint32_t to,
   return codes;
 }
 
-TEST(Range, WritesFormatsAfterText) {
+TEST(Range, WritesTokensInFixedOrder) {
   const char* const table = "{table}a{p}b{c}c{r}d{c}e{/table}f";
   EXPECT_EQ(GetTokenCodes("{field 1}{heading}ab{dest 2}cd", 1, 3), "21 18 16 6 21 18 30 16 6 ");
   EXPECT_EQ(GetTokenCodes("{group 1}{pagebreak}a", 0, 2), "21 6 23 17 15 13 0 ");
