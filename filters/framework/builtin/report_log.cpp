@@ -146,8 +146,8 @@ class ReportFile final : public ReportLog {
 
 int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path) {
   return RunEntryPoint(tool, [&] {
-    const int32_t result = ReplaceLog(tool, nullptr);
-    if (flt::ToStringView(path).empty()) return result;
+    const int32_t finishResult = ReplaceLog(tool, nullptr);
+    if (flt::ToStringView(path).empty()) return finishResult;
     auto log = std::make_unique<ReportFile>(tool);
     const int32_t result = log->Create(path);
     return result ? result : ReplaceLog(tool, std::move(log));
@@ -157,8 +157,8 @@ int32_t TavFlt_RegisterLogReportTavA(tagTOOLSESSION* tool, const char* path) {
 int32_t TavFlt_RegisterLogTxrCallBack(tagTOOLSESSION* tool, tagTAV* infobase, TXRPROC procedure,
                                       void* context) {
   return RunEntryPoint(tool, [&] {
-    const int32_t result = ReplaceLog(tool, nullptr);
-    if (!procedure) return result;
+    const int32_t finishResult = ReplaceLog(tool, nullptr);
+    if (!procedure) return finishResult;
     auto log = std::make_unique<ReportLog>();
     const int32_t result = log->Begin(tool, infobase, procedure, context);
     return result ? result : ReplaceLog(tool, std::move(log));
