@@ -25,8 +25,10 @@ constexpr int32_t kNeedsName = 109;
 std::string FormatOptionalName(const char* name) {
   return ToStringView(name).empty() ? "" : ',' + FormatName(name);
 }
-std::string FormatFieldUnlessDefault(const char* field, std::string_view usual) {
-  return ToStringView(field).empty() || platform::EqualNoCase(field, usual) ? "" : ",FD:" + FormatName(field);
+std::string FormatFieldUnlessDefault(const char* field, std::string_view defaultField) {
+  return ToStringView(field).empty() || platform::EqualNoCase(field, defaultField)
+             ? ""
+             : ",FD:" + FormatName(field);
 }
 std::string BeginCode(CodeWord word) {
   return '<' + GetLetters(word) + ':';

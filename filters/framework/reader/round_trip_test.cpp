@@ -286,7 +286,7 @@ TEST_F(RoundTripTest, CreatesValidInfobaseFromCodesInAnyOrder) {
   }
 }
 
-TEST_F(RoundTripTest, ReadsOnAfterAnyDamagedLink) {
+TEST_F(RoundTripTest, ContinuesAfterAnyDamagedLink) {
   struct Link {
     std::string type, data, content;
   };

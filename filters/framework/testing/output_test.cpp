@@ -66,12 +66,12 @@ TEST_F(OutputTest, KeepsOldFilesAfterFailureAndLeavesNoTemporaryFiles) {
     EXPECT_EQ(Outputs(), old);
     {
       signal(SIGXFSZ, SIG_IGN);
-      rlimit usual, small;
-      getrlimit(RLIMIT_FSIZE, &usual);
-      small = {100000, usual.rlim_max};
+      rlimit normalLimit, small;
+      getrlimit(RLIMIT_FSIZE, &normalLimit);
+      small = {100000, normalLimit.rlim_max};
       setrlimit(RLIMIT_FSIZE, &small);
       EXPECT_NE(convert("good"), 0);
-      setrlimit(RLIMIT_FSIZE, &usual);
+      setrlimit(RLIMIT_FSIZE, &normalLimit);
     }
     EXPECT_EQ(Outputs(), old);
     {
@@ -102,14 +102,14 @@ TEST_F(OutputTest, KeepsOldFileIfObjectsCannotBeExported) {
   ASSERT_EQ(RunStep("Create", nullptr, {{"in"}}, {{"a.tav"}}), 0);
   WriteTestFile("out/a.tmf", "old");
   signal(SIGXFSZ, SIG_IGN);
-  rlimit usual;
-  getrlimit(RLIMIT_FSIZE, &usual);
-  const rlimit small{100000, usual.rlim_max};
+  rlimit normalLimit;
+  getrlimit(RLIMIT_FSIZE, &normalLimit);
+  const rlimit small{100000, normalLimit.rlim_max};
   setrlimit(RLIMIT_FSIZE, &small);
   TakeProblems();
   EXPECT_EQ(RunStep("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.tmf", "BrixaFlatFile"}}),
             TFERR_FILE);
-  setrlimit(RLIMIT_FSIZE, &usual);
+  setrlimit(RLIMIT_FSIZE, &normalLimit);
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr('\'' + folder_ + "/out/a.OB/Data/film'")));
   EXPECT_EQ(Outputs(), (std::map<std::string, std::string>{{"out/a.tmf", "old"}}));
 }

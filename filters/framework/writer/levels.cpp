@@ -24,16 +24,16 @@ std::string GetNormalName(tagTAV* infobase) {
 // Fills attributes that a definition doesn't set with the defaults, because the manager only accepts complete
 // formats.
 void Complete(tagTAVCHARA& charFormat, tagTAVPARA& paraFormat) {
-  tagTAVCHARA wholeChar;
-  flt::FltSetDefaultCharAttr(&wholeChar);
-  flt::FltMergeCharAttr(&wholeChar, &charFormat);
-  tagTAVPARA wholePara;
-  flt::FltSetDefaultParaAttr(&wholePara);
-  flt::FltMergeParaAttr(&wholePara, &paraFormat);
-  wholeChar.mask = wholePara.mask = kAllMembers;
-  flt::FltCheckParaAttr(&wholePara, true);
-  charFormat = wholeChar;
-  paraFormat = wholePara;
+  tagTAVCHARA completeChar;
+  flt::FltSetDefaultCharAttr(&completeChar);
+  flt::FltMergeCharAttr(&completeChar, &charFormat);
+  tagTAVPARA completePara;
+  flt::FltSetDefaultParaAttr(&completePara);
+  flt::FltMergeParaAttr(&completePara, &paraFormat);
+  completeChar.mask = completePara.mask = kAllMembers;
+  flt::FltCheckParaAttr(&completePara, true);
+  charFormat = completeChar;
+  paraFormat = completePara;
 }
 
 int32_t First(int32_t earlier, int32_t later) {

@@ -389,9 +389,9 @@ TEST_F(WriterTest, StaysStoppedUntilEnabledAndReportsStopOnClose) {
 TEST_F(WriterTest, CloseReportsFullDisk) {
   InfobaseWriter writer(Start());
   ASSERT_EQ(writer.Open("full.tav"), 0);
-  rlimit usual;
-  getrlimit(RLIMIT_FSIZE, &usual);
-  const rlimit small{std::filesystem::file_size("full.tav") + 100000, usual.rlim_max};
+  rlimit normalLimit;
+  getrlimit(RLIMIT_FSIZE, &normalLimit);
+  const rlimit small{std::filesystem::file_size("full.tav") + 100000, normalLimit.rlim_max};
   signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &small);
   for (int i = 0; i < 30000; ++i) {
@@ -399,7 +399,7 @@ TEST_F(WriterTest, CloseReportsFullDisk) {
     writer.WriteCode({TF_TEXT, std::to_string(i * 7919).c_str()});
   }
   const int32_t closed = writer.Close();
-  setrlimit(RLIMIT_FSIZE, &usual);
+  setrlimit(RLIMIT_FSIZE, &normalLimit);
   EXPECT_EQ(closed, TFERR_GENERAL);
   EXPECT_THAT(TakeLog(), testing::SizeIs(testing::AllOf(testing::Ge(1), testing::Le(3))));
 }
