@@ -3,7 +3,7 @@
 //
 // An entry starts with a status number. The fields follow in the order of the tree's element table: first the
 // fields of the tree's own key, then the key fields of the other tree that lists the same items, then the
-// remaining fields. The table controls how entries are written, read and compared:
+// remaining fields. The table controls how entries are written, read, compared and shortened to separators:
 //
 //   using E = Elements<CBRecord>;
 //   constexpr Element kRecordTree[] = {E::Key<&CBRecord::position>, E::OtherKey<&CBRecord::id>,
@@ -41,7 +41,7 @@
 namespace storage {
 
 enum class EntryStatus : uint16_t {
-  New = 0,  // status of search keys; treated like `Live`
+  New = 0,  // status of search keys, never stored in a tree; treated like `Live`
   Live = 1,
   Deleted = 2,    // deletion marker that hides the item here and in all masters
   HidesNext = 3,  // deletion marker that hides the item only in the direct master
@@ -106,7 +106,7 @@ EntryStatus Decompress(ElementTable table, common::Bytes entry, void* item);
 // positive number, like memcmp.
 int CompareKeys(ElementTable table, common::Bytes a, common::Bytes b);
 // Creates the separator that a tree node stores between two children. It consists of status 2 and the tree's
-// own key from `rightEntry`, the first entry of the right child.
+// own key from `rightEntry`, which is the first entry of the right child or an existing separator.
 std::vector<uint8_t> MakeSeparator(ElementTable table, common::Bytes rightEntry);
 
 EntryStatus GetObjectStatus(common::Bytes entry);
@@ -245,8 +245,8 @@ struct MemberCodec<std::variant<uint32_t, std::vector<uint8_t>, T>> {
   }
 };
 
-// Creates the elements of the table for trees that store items of one class. See the example at the top of
-// this file.
+// Creates the elements of an element table. `Item` is the class of the items that the tree stores. See the
+// example at the top of this file.
 template <class Item>
 class Elements {
   template <auto member>

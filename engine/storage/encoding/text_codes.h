@@ -50,8 +50,8 @@ constexpr std::array<uint8_t, 256> kLiteralCodeBits{
 
 // Assigns a code to each symbol, given the number of bits in each code. The codes are consecutive numbers:
 // shorter codes come first, and codes of the same length are in the order of their symbols. In the stream,
-// the bits of a code are inverted, and the highest bit comes first. The returned values already have this
-// form, starting with the lowest bit.
+// the bits of a code are inverted, and the highest bit comes first. The returned values are already inverted
+// and reversed, so that their lowest bit is the first one in the stream.
 template <size_t symbols>
 constexpr std::array<uint16_t, symbols> MakeCodes(const std::array<uint8_t, symbols>& bits) {
   std::array<uint16_t, symbols> codes{};

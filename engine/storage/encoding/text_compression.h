@@ -1,7 +1,7 @@
 // Compresses the text of records and the data of resources.
 //
-// Compressed text has a published format that many programs can read and write: two header bytes, followed by
-// a stream of single characters and of copies from the preceding 4,096 bytes. See text_codes.h.
+// The compressed form is a published format that other programs also read and write: two header bytes,
+// followed by a stream of single characters and of copies from the preceding 4,096 bytes. See text_codes.h.
 #pragma once
 
 #include <cstdint>

@@ -163,8 +163,9 @@ std::vector<uint8_t> TextSeed::Expand(Bytes stored) const {
   Bytes own = stored.subspan(1);
 
   std::vector<uint8_t> text;
-  uint32_t bits = compressedBits_ % 8;  // number of bits in the first byte that belong to the seed
-  if (shared == compressedBits_ / 8 && !own.empty() && !((own[0] ^ compressed_[shared]) & ((1 << bits) - 1))) {
+  uint32_t bits = compressedBits_ % 8;  // number of bits in the first byte of `own` that belong to the seed
+  if (shared == compressedBits_ / 8 && !own.empty() &&
+      !((own[0] ^ compressed_[shared]) & ((1 << bits) - 1))) {
     text.reserve(kSize + 3 * own.size() + kMaxCopyLength);
     text.assign(text_.begin(), text_.end());
     storage::Expand(BitReader(own, bits), LiteralCoding::Compressed, kWindowBits, text);

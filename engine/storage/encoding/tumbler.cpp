@@ -38,8 +38,8 @@ CTumbler CTumbler::Next(const CTumbler& low) {
 
 namespace {
 
-// Returns the index of the last part that isn't 0. This is the part that must be decreased to get a smaller
-// position.
+// Returns the index of the last part that isn't 0, or 0 if there is none. This is the part that must be
+// decreased to get a smaller position.
 uint32_t FindLastNonZeroPart(const CTumbler& position) {
   uint32_t i = position.Count() - 1;
   while (i && !position[i]) --i;

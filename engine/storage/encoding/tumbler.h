@@ -33,7 +33,7 @@ class CTumbler {
     return *this;
   }
 
-  // Returns a position after all records. The last heading's text ends here.
+  // Returns a position after all records. The text below the last heading of each level ends here.
   static CTumbler AfterAllRecords() { return {kMaxPart}; }
 
   uint32_t Count() const { return count_; }
@@ -41,8 +41,8 @@ class CTumbler {
   uint32_t operator[](uint32_t i) const { return parts_[i]; }
   std::span<const uint32_t> Parts() const { return {parts_, count_}; }
 
-  // Returns a new position between two others. If `low` is empty, the new position is just before `high`; if
-  // `high` is empty, it is just after `low`.
+  // Returns a new position between two neighbors, different from both. If `low` or `high` is empty, there is
+  // no neighbor on that side.
   static CTumbler Middle(const CTumbler& low, const CTumbler& high);
   // Like `Middle`, but for several records that are inserted one after another at the same place. The new
   // position is close to `low` or `high`, the position of the record that was inserted last. This leaves

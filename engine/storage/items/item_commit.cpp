@@ -149,8 +149,8 @@ class ItemCommit {
     return true;
   }
 
-  // Reports whether a word no longer occurs in any record. In a transaction with a master, such a word is
-  // still useful because it hides the word in the master.
+  // Reports whether a word can be removed from the target because no record contains it any more. If the
+  // target has a master, the word is still needed, because it hides the word in the master.
   template <class Item>
   bool IsUnneeded(const Set& records) const {
     return isBase_ && !std::is_same_v<Item, CBContainer> && records.Empty();

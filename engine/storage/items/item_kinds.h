@@ -165,8 +165,8 @@ struct CBCachedHeading : CInfobaseItem {
 
 // ---- The index: the words and other values in a field, each with the set of records that contain it.
 
-// Items that have a set of records. If a transaction and its masters all contain such an item, their sets are
-// combined. Other items simply replace those of the masters.
+// Items that have a set of records. If both a transaction and one of its masters contain such an item, their
+// sets are combined. Other items simply replace those of the masters.
 template <class Item>
 concept HasHits = requires(Item item) {
   item.Hits();

@@ -1,11 +1,11 @@
 // The lock file contains the item locks of an infobase while several programs can edit it. It is a small page
 // file in the same folder. Its entries are described in lock_items.h.
 //
-// The header shows which infobase the lock file belongs to. In other page files, these bytes contain the name
-// pattern (mask) of the lock file:
+// The header shows which infobase the lock file belongs to. In an infobase, the first three of these values
+// are replaced by the name pattern (mask) of its lock file:
 //   712  u64  file ID of the infobase
 //   720  u64  replica ID of the infobase
-//   728  u16  hash of the infobase's name
+//   728  u16  hash of the infobase's file name
 //   732  u32  number of the lock file: a random number that the infobase contains, too
 #pragma once
 

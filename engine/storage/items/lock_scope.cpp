@@ -99,9 +99,9 @@ bool CALockFileScope::Unlock(LockItem lock) {
   return true;
 }
 
-// Reports whether the user who holds a lock is gone, and throws if he is still connected. Such a lock is left
-// in the file if the program crashed before it could write the lock to its undo file, or after its slot had
-// been freed.
+// Reports whether the holder of a lock is gone, because the program has crashed or the slot is no longer in
+// use. Throws if the holder is still connected. A lock outlives its holder if it couldn't be released, for
+// example because the undo file that lists it is missing.
 bool CALockFileScope::IsHolderDead(uint16_t holder) {
   CPageFileView& view = transaction_.GetView();
   if (view.TestUserConnection(holder)) return true;

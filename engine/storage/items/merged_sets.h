@@ -1,8 +1,8 @@
 // Combines the record sets and record lengths of a transaction with those of its masters.
 //
 // Each transaction adds its own records, and hides the masters' data about all records that it has changed.
-// If a shadow has returned a position to its master (LocalSet::kReturnedToMaster), the shadow's own data
-// about this position is ignored.
+// It does neither for positions that the transaction above it has returned to the master
+// (LocalSet::kReturnedToMaster).
 #pragma once
 
 #include <optional>

@@ -7,7 +7,7 @@
 //     12  u32 12x   the first page of each list
 //   If there are 16 lists per partition, for pages with 0 to 255, 256 to 511, ... free bytes:
 //     12  u32 192x  the first page of each list
-//   3712  u16 192x  the number of free bytes that each of these pages had when it became the first one
+//   3712  u16 192x  the number of free bytes in each of these pages when its list was last updated
 //
 // Each page refers to the previous and the next page in its list. Pages with fewer than 16 free bytes aren't
 // in any list.

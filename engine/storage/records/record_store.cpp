@@ -207,8 +207,9 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, ReplaceProgress& progress, size_t 
   return Rebuild(record, progress, position, removedCount, inserted);
 }
 
-// Replaces a part of a block without moving it to another page. Returns false if the block no longer fits
-// into its page, or would become too small.
+// Replaces a part of a block without moving it to another page. Returns false if the removed bytes extend
+// into the next block, if the changed block wouldn't fit into its page or would become too small, or if
+// somebody else is using the page.
 bool CVRTLSession::Resize(RecordBlock changedBlock, size_t position, size_t removedCount,
                           common::Bytes inserted) const {
   const size_t size = changedBlock.Data().size();

@@ -14,7 +14,7 @@ struct TreeChecker::TreeWalk {
   ElementTable elements;
   size_t leafDepth = SIZE_MAX;
   uint32_t lastLeaf = 0;
-  uint32_t nextLeaf = 0;  // the page that the last leaf names as the next one
+  uint32_t nextLeaf = 0;  // the page that `lastLeaf` names as the next leaf
 };
 
 // Runs a check. If it throws an exception because of damage, its text is added to the list of problems.

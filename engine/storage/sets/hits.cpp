@@ -90,7 +90,7 @@ class GroupReader {
  public:
   explicit GroupReader(Bytes bytes, size_t at = 0) : bytes_(bytes), at_(at) {}
   size_t At() const { return at_; }
-  // Returns false at the end, even if the last number is incomplete.
+  // Returns false at the end, or if the last number is incomplete.
   bool Read(uint32_t& number) {
     uint64_t value = 0;
     for (;; value = (value + 1) << 3) {
@@ -171,8 +171,8 @@ class FreqRewriter {
   bool IsOdd() const {
     return (firstGroup_.has_value() + encoder_.GetGroupCount() + last_.CountGroups()) % 2;
   }
-  // Makes the encoded form half a byte longer or shorter, if possible: the last frequency is written once
-  // more instead of being counted as a repeat.
+  // Changes whether half of the last byte is unused, if possible: the last frequency is written once more
+  // instead of being counted as a repeat. Returns true if this has succeeded.
   bool ShiftByHalfByte() {
     if (last_.members < 2) return false;
     const Repeated first{last_.frequency, 1}, rest{last_.frequency, last_.members - 1};

@@ -22,8 +22,8 @@ namespace storage {
 // byte contains two groups, the first one in its lower half.
 //
 // If r more records have the same frequency as the one before, a 0 and the number r - 2 are stored for them.
-// A single repeat is stored as the frequency itself. After changes, longer sequences of equal frequencies can
-// also contain such repeats.
+// A single repeat is stored as the frequency itself. If stored frequencies were joined or changed, longer
+// sequences of equal frequencies can also contain such repeats.
 class FreqEncoder {
  public:
   // A frequency of 0 is stored as 1.

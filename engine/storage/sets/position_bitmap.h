@@ -11,8 +11,8 @@ class PositionBitmap {
  public:
   static constexpr uint32_t kBitCount = 65536, kWordBits = 64;
 
-  // Set bits that are after all bits set before. Afterwards, call `Count` with the index of the last one.
-  // `Mark(first, count)` ignores indexes after the end of the bitmap.
+  // Set one or more bits, which must be after all bits that were set before. Afterwards, call `Count` with
+  // the index of the last one. `Mark(first, count)` ignores indexes after the end of the bitmap.
   void Mark(uint32_t index) { bits_[index / kWordBits] |= uint64_t{1} << index % kWordBits; }
   void Mark(uint32_t first, uint32_t count);
   // `bits` stands for 64 positions, which must all be in the bitmap.

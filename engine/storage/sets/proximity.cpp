@@ -16,9 +16,9 @@ struct Match {
   std::vector<uint32_t> hits;
 };
 
-// Checks whether all words can have different positions up to `high`. This matters if the query contains the
-// same word twice. If all positions of a word are already used by others, one of these must move to another
-// position.
+// Checks whether all words can have different positions up to `high`. This matters if words share positions,
+// for example because the query contains the same word twice. If all positions of a word are already used by
+// others, one of these must move to another position.
 class DistinctPositions {
  public:
   DistinctPositions(const Words& words, int64_t high) : words_(words), high_(high) {}
@@ -137,7 +137,7 @@ void FindInOrder(std::vector<Word>& words, int64_t lead, int64_t trail, Window& 
 
 // Excludes records in which the words are too far apart. It only uses the masks of `OffsetMaskReader`, so
 // that the positions of most records don't have to be decoded. In a match, there must be a position from
-// which word number i is `stride` * i words away, or up to `slack` words more.
+// which word number i is `stride` * i words ahead, or up to `slack` words more.
 class RecordFilter {
  public:
   RecordFilter(SmartSets sets, int stride, int64_t slack) : stride_(stride), slack_(slack) {
@@ -226,7 +226,7 @@ CSmartSet Ordered(SmartSets sets, Window& window, HitData keep) {
   size_t first = std::find_if(sets.begin(), sets.end(), known) - sets.begin();
   size_t trail = std::find_if(sets.rbegin(), sets.rend(), known) - sets.rbegin();
   if (first + trail + 1 >= sets.size())
-    return Intersection(sets, keep);  // the distance can only be checked between known positions
+    return Intersection(sets, keep);  // distances need two words with known positions
 
   std::vector<Word> placed;
   return FindMatches(sets, window, RecordFilter(sets, 1, window.GetMaxWords() - std::ssize(sets)), keep,

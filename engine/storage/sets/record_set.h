@@ -166,9 +166,9 @@ class Set : public CBasicSet {
     uint16_t offset, ordinal;
   };
   static constexpr uint32_t kGroupSpan = PositionBitmap::kBitCount;
-  // Maximum number of runs in a group. If there are more, a bitmap replaces them. The limit is low enough for
-  // records that were inserted one after another, with gaps between their positions. This way, the set of an
-  // open view can be copied quickly each time a record is added.
+  // Maximum number of runs in a group. If there are more, a bitmap replaces them. The limit is low enough
+  // that records which were inserted one after another, with gaps between their positions, also get a bitmap.
+  // This way, the set of an open view can be copied quickly each time a record is added.
   static constexpr size_t kMaxRuns = 1000;
 
   PackedPosition GetFirstPosition(const Group& group) const;

@@ -74,8 +74,8 @@ struct FieldBoundaries {
   const CSmartSet &begins, &ends;
 };
 
-// Find words that are within `maxDistance` words of the text, or within as many words as there are sets, if
-// this is more. If `field` isn't null, all words must also be in the same occurrence of the field.
+// Find words that occur together within `maxDistance` words. If there are more sets than that, the number of
+// sets is used instead. If `field` isn't null, all words must also be in the same occurrence of the field.
 CSmartSet FindWordsInOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
                            const FieldBoundaries* field = nullptr);
 CSmartSet FindWordsInAnyOrder(SmartSets sets, uint32_t maxDistance, HitData hitsToKeep,
