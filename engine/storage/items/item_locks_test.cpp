@@ -62,7 +62,7 @@ int TryLock(CPageFileTransaction& user, const Lock& lock, bool commit = true) {
 
 const CBLockRecord kRecord = CBLockRecord::MakeLock({.position = {7, 1}});
 
-TEST_F(ItemLocking, KeepsLockUntilHolderSavesOrCrashes) {
+TEST_F(ItemLocking, KeepsLockUntilHolderIsDoneOrCrashes) {
   std::unique_ptr<CPageFileTransaction> ben;
   enum { kOpen, kLockAll, kSave, kRollBack, kClose };
   const auto level = CBLockLevelName::MakeLock({.name = std::string(200, 'n') + "1"});
