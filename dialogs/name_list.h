@@ -1,5 +1,5 @@
-// An iterator for the list boxes of controls/lists.h. It sorts the names of an infobase by the value of
-// numbers in them, so that "Chapter 2" comes before "Chapter 10".
+// An iterator for the list boxes of controls/lists.h. It sorts the names of an infobase alphabetically, and
+// numbers in them by their value, so that "Chapter 2" comes before "Chapter 10".
 #pragma once
 
 #include <cstddef>
@@ -13,8 +13,9 @@ namespace dialogs {
 
 class NameList final : public TavListIterator {
  public:
-  // Takes ownership of `names`, an iterator of the manager, which may be null. If there are too many names to
-  // read them all, the order of this iterator is kept.
+  // Takes ownership of `names`, an iterator of the manager, which may be null. Names for which `isListed`
+  // returns false are left out. If there are too many names to read them all, the order of `names` is kept,
+  // and `isListed` has no effect.
   explicit NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr);
 
  private:

@@ -196,7 +196,8 @@ class ListBox : public Control {
   Font font_;
   WheelCounter wheel_;
   std::string typedLetters_;  // the letters typed so far; cleared after a second without typing
-  // The text that `SelectString` searched for last. It is reset when the selection moves.
+  // The text that `SelectString` searched for last, or nullopt if the selection has been moved in another way
+  // since.
   std::optional<std::string> searchedText_;
   bool isVirtual_ = false;
 };

@@ -91,8 +91,8 @@ void ListModel::RestartAt(const char* entry, int32_t row) {
   FillPage();
 }
 
-// The iterator moves only one entry at a time, even across entries that are already in the cache. It can't
-// find an entry again by its text, because several entries can have the same text.
+// The iterator is moved one entry at a time, even across entries that are already in the cache. Searching for
+// the text of an entry wouldn't work, because several entries can have the same text.
 int64_t ListModel::FetchNearest(int64_t number) {
   while (!cache_.contains(number)) {
     const bool isDown = number > iteratorPosition_;

@@ -20,7 +20,8 @@ class ListModel {
   // The number of lines that fit completely into the window, at least 1.
   void SetRowCount(int32_t rows);
   int32_t RowCount() const { return rows_; }
-  // Returns the entries in view from top to bottom, including the last one if it is only partly visible.
+  // Returns the entries in view from top to bottom. Includes one more than fit completely, because the last
+  // line may be partly visible.
   std::vector<std::string_view> GetVisibleEntries() const;
   int32_t SelectedRow() const { return static_cast<int32_t>(selected_ - top_); }
   std::string_view SelectedEntry() const;

@@ -72,7 +72,7 @@ intptr_t ContentsWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
 }
 
 // Copies the text of the current line into the buffer for WM_GETTEXT. Returns the number of bytes written,
-// including the terminating zero.
+// including the terminating zero, or 0 if there is no line.
 intptr_t ContentsWindow::CopyText(size_t size, char* buffer) {
   const std::optional<VisibleLine> line = View().Current();
   if (size == 0) return 0;

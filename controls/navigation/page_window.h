@@ -37,8 +37,8 @@ class PageWindow : public Control {
   // Returns the font that the host has set, or else the desktop's default font, scaled to this zoom.
   desk::Font GetFont(int32_t zoom) const;
   const Wallpaper& GetWallpaper() const { return wallpaper_; }
-  // Replaces the wallpaper with the one that is stored in this property of the infobase. Without such a
-  // property, the window has no wallpaper.
+  // Replaces the wallpaper with the picture that this property of the infobase refers to. If there is no such
+  // picture, the window has no wallpaper.
   void LoadWallpaper(const char* property);
   // Returns the system color for text. On wallpaper and on paper, this is always black, regardless of the
   // color scheme.

@@ -1,5 +1,5 @@
-// Saves and restores which headings of the contents are expanded and which are checked. All functions read
-// the page first and change it afterwards.
+// Saves and restores which headings of the contents are expanded and which are checked. The page is never
+// changed while it is being read: the functions first collect the headings, and then change the page.
 #include <bit>
 #include <cstdlib>
 #include <set>
@@ -14,8 +14,8 @@ namespace {
 
 constexpr uint32_t kAllLevels = 65535;
 
-// Appends an ID to a list that the host will free with `free`. The capacity of the list is always the next
-// power of two.
+// Appends an ID to a list that must be released with `free`. The capacity of the list is its length, rounded
+// up to a power of two.
 void Append(tagTAVID** list, uint32_t* count, const tagTAVID& id) {
   if (*count == 0 || std::has_single_bit(*count)) {
     void* grown = realloc(*list, std::max<size_t>(size_t{*count} * 2, 1) * sizeof id);

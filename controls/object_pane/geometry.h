@@ -5,8 +5,8 @@
 
 namespace controls {
 
-// Multiplies both lengths by `factor` / `divisor` and rounds them. The results are at least 1, and small
-// enough that adding them doesn't overflow.
+// Multiplies both lengths by `factor` / `divisor` and rounds them. The results are between 1 and 2^30, so
+// that positions can be added to them without overflow.
 ZSIZE ScaleSize(ZSIZE size, int64_t factor, int64_t divisor);
 // Returns the largest size with the same proportions that fits into `available`.
 ZSIZE FitSize(ZSIZE size, ZSIZE available);

@@ -41,8 +41,8 @@ class QueryFieldState {
   std::optional<TypedQuery> uncompleted_;
 };
 
-// The parts of a query before and after the text of one field. They are empty unless a query template
-// combines several fields into one query.
+// The parts of a query before and after the text of one field. They are empty unless the dialog is a query
+// template, which inserts the texts of its fields into a longer query.
 struct FieldContext {
   std::string before, after;
 

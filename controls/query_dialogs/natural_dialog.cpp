@@ -1,4 +1,4 @@
-// The dialog for a question in plain words.
+// The dialog for a question in plain language.
 #include "controls/errors/errors.h"
 #include "controls/query_dialogs/query_dialog.h"
 #include "controls/templates/control_kinds.h"

@@ -42,8 +42,8 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
 
   void OnFound(const LiveSearch::SearchResult&) override {}
 
-  // Waits for the result of the search, and closes the dialog if the query can be accepted. Otherwise, a
-  // message tells the user why not.
+  // Waits for the result of the search, and closes the dialog if the query can be accepted. If the query is
+  // rejected, a message tells the user why.
   void Accept(bool appliesToAll);
   void SendHelp(uint32_t kind, const char* text = nullptr);
   // The field that had the focus last, or the first field.

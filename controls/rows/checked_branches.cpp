@@ -28,9 +28,9 @@ class TemporaryPage {
 };
 
 struct CheckReader {
-  // Visits the headings from `index` to `end`, which all have the same parent, and stores those whose state
-  // differs from that of the parent (`inherited`). If a branch is completely checked or not checked at all,
-  // there is no need to visit the headings in it.
+  // Visits the headings from `index` to `end`, except for those below another heading in this range, and
+  // stores those whose state differs from that of the heading above the range (`inherited`). If a branch is
+  // completely checked or not checked at all, there is no need to visit the headings in it.
   void VisitSiblings(uint32_t index, uint32_t end, bool inherited) {
     while (index < end) {
       tagTAVID id = {};

@@ -88,9 +88,9 @@ void ContentsRows::SetChecked(uint32_t record, bool isChecked) {
   MarkStale();
 }
 
-// Finds the nearest heading above a record that the page shows, and returns its depth, or 0 if there is none.
-// Headings in collapsed branches don't count. If they contain hits, they are on the page as well, but only
-// with the words around their hits.
+// Of the headings above a record, finds the lowest one that the page shows. Returns its depth, or 0 if the
+// page shows none. Headings in collapsed branches don't count. If they contain hits, they are on the page as
+// well, but only with the words around their hits.
 uint32_t ContentsRows::FindVisibleHeadingDepth(const tagTAVID& record) {
   std::vector<Heading> above = GetHeadingsAbove(Page(), record);
   for (; !above.empty(); above.pop_back()) {

@@ -16,8 +16,8 @@ class FieldValues {
  public:
   explicit FieldValues(tagTAV* infobase) : infobase_(infobase) {}
 
-  // Returns the text unchanged if the field has another type, if the text isn't a valid value, or if there is
-  // no language module.
+  // Returns the value in the format of its field. The text is returned unchanged if the field doesn't contain
+  // dates, times or numbers, if the text isn't a valid value, or if there is no language module.
   std::string Format(const tagTAVID& field, const std::string& text);
 
  private:

@@ -20,7 +20,7 @@ struct MarkedText {
   std::vector<Hit> hits;
 
   // Appends a token of a record: text, a tab or a break (these become a blank), or the start or end of a hit.
-  // Text that would make the result longer than `maxLength` characters is dropped.
+  // Text beyond `maxLength` characters is cut off.
   void AddToken(uint32_t token, uintptr_t a, uintptr_t b, size_t maxLength);
   bool operator==(const MarkedText&) const = default;
 

@@ -14,8 +14,8 @@ int32_t FreeWidth(const TableFormat& format, const Columns& columns, const Scale
   return std::max(columns.available - scale.ToPixels(format.left) - scale.ToPixels(format.right), 0);
 }
 
-// Returns how far a boundary can move towards `x` before a column becomes too narrow. If a column is already
-// too narrow, the boundary doesn't move.
+// Returns how far a boundary can move towards `x` before a column becomes too narrow, or 0 if the column
+// already is.
 int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMirrored) {
   const int32_t last = columns.Count() - 1, from = columns.boundaries[index];
   const auto slack = [&](int32_t column) { return std::max(columns.Width(column) - 2 * columns.gap - 1, 0); };

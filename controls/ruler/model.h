@@ -45,7 +45,7 @@ struct Marks {
   int32_t firstLine;
   int32_t left;
   int32_t right;
-  int32_t edge;  // right edge of the text area
+  int32_t edge;  // right edge of the text area, or of the text in a cell
 };
 
 enum class Grip { kFirstLine, kLeftIndent, kBothIndents, kRightIndent, kEdge, kTab, kBoundary };

@@ -1,5 +1,5 @@
-// The zoom is 100 percent, so that a pixel is 15 twips and marks move in steps of 6 pixels. The text is 7200
-// twips wide.
+// The zoom is 100 percent, so that a pixel is 15 twips, and marks move in steps of 6 pixels while the unit is
+// the inch. The text is 7200 twips wide.
 #include <gmock/gmock.h>
 
 #include <bit>

@@ -69,7 +69,7 @@ TEST(Expansion, OmitsPartsWithoutInput) {
   };
   const std::pair<const char*, const char*> kCases[] = {
       {"#e1#R2 and #E2#r2#R1!#R1", "oak!"},
-      {"#R3 [Field City:#E3]#R3#E1", "oak"},  // control 3 contains only a blank, so it counts as empty
+      {"#R3 [Field City:#E3]#R3#E1", "oak"},  // the field #E3 contains only a blank, and counts as empty
       {"#R121a#R121 #R120b#R120 #R233c#R233 #R201d#R201", "a  c "},
       {"#R2a#R1b#R1c#R3d#R2e#R3f", "f"},
       {"#R50a#R50 #3 #E #x1 #", "a #3 #E #x1 #"},

@@ -13,8 +13,8 @@ struct FileType {
 
 // Determines the type from the name of the file only.
 FileType GetFileType(const std::string& path);
-// Returns the desktop entry of the program that opens files of this type, without ".desktop". Returns an
-// empty string if there is none.
+// Returns the name of the desktop entry, without ".desktop", of the program that opens files of this type.
+// Returns an empty string if there is none.
 std::string GetDefaultProgram(const FileType& type);
 
 }  // namespace dialogs

@@ -126,8 +126,9 @@ std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t filter
                            const std::string& path) {
   const std::string typed(platform::FindPathComponents(path).extension);
   const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
-  // The extension that the user has typed takes precedence over the selected filter, so that the contents of
-  // a file always match its name.
+  // A file must not have the name of one format and the contents of another. An extension that the user has
+  // typed therefore takes precedence over the selected filter, if any filter includes this extension or if
+  // the last filter is selected.
   const bool typedCounts = filterIndex + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
   return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(filterIndex));
 }

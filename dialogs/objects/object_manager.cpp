@@ -18,7 +18,7 @@ namespace {
 
 using namespace desk;
 
-// These settings are kept until the dialog is shown again.
+// Settings that the dialog keeps for the next time it is shown.
 struct {
   ZSIZE size;
   bool previews = true;

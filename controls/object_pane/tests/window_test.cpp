@@ -95,7 +95,8 @@ TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
 
 TEST_F(ObjectWindowTest, NotifiesHostAndHandler) {
   ASSERT_EQ(ShowObject({}), 0);
-  const std::string lastLine = GetPaintedTexts(window_).back();  // after its position
+  // Each painted text begins with its position, such as "5,16 Trees".
+  const std::string lastLine = GetPaintedTexts(window_).back();
   EXPECT_THAT(common::ReadEnglishText("zrcenu4", msg::kEmptyObjectPane),
               testing::EndsWith(lastLine.substr(lastLine.find(' ') + 1)));
   sample_->AddPicture("sun", 0, 1440);
