@@ -14,8 +14,8 @@ namespace {
 using namespace flt;
 using Question = PageControls::MessageKind;
 
-// A text option that the standard rows can't display, for example because a placeholder is shown if it is
-// empty.
+// A text option that the standard rows can't display, for example because a placeholder is shown if the
+// option is empty.
 struct TextField {
   int control;
   std::string option;

@@ -39,7 +39,7 @@ class Anchors {
   void AddAnchor(std::string_view name);
 
   static bool IsInDocument(std::string_view reference);
-  // Returns a jump if the target document is imported in this run or by another reader, otherwise a web link.
+  // Returns a jump if the target document is imported in this run or in another one, otherwise a web link.
   // Returns nullopt if `reference` isn't an address.
   std::optional<Link> ResolveLink(std::string_view reference);
   // Reports whether the target was queued for import, but left out later.

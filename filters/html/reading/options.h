@@ -9,7 +9,7 @@
 
 namespace html {
 
-// default values of the options
+// the values that apply if an option is missing
 constexpr int32_t kDefaultMaxDocs = 10, kDefaultMaxOutput = 1000, kDefaultMaxObject = 100,
                   kDefaultInterval = 15;
 constexpr int32_t kDefaultTitleSize = 30;

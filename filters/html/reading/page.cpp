@@ -14,8 +14,8 @@ namespace {
 using enum Element;
 
 constexpr char kBullet[] = "\x95";
-// Progress is also reported after this number of tokens, so that the user can cancel even if the page has no
-// line breaks.
+// Progress is also reported after this number of tokens. Otherwise, the user couldn't cancel while a very
+// long paragraph is converted.
 constexpr size_t kTokensBetweenReports = 64;
 
 // Returns the size that the page specifies for a picture. If it specifies only the width or the height, the
@@ -140,7 +140,7 @@ void Page::QueueMenu(const std::string& script) {
     item = run_.retrieval.GetDocument(*address, msg::kNotRetrieved);
   } catch (const flt::Failure& failure) {
     if (failure.result != TFERR_CANCELLED) throw;
-    // The user has canceled only the menu. The page itself is still imported.
+    // The user has canceled the import. The current page is still converted, but nothing more is downloaded.
     run_.status.ResumeAfterCancel();
   }
   if (!item) return;
@@ -164,8 +164,8 @@ void Page::Read() {
     } else {
       AddAnchors(*token);
       CheckSkippedDrawing(*token);
-      // If tables are used for the layout of the page, its background color belongs behind these tables, not
-      // behind the text. Therefore, it is ignored.
+      // If tables are used for the layout of the page, the background of BODY is behind these tables, not
+      // behind the text. Therefore, all formats of BODY are ignored.
       if (token->element != kBody || !survey_.HasLayout()) formats_.HandleTag(*token);
       // A heading in a table can't have a level, so it becomes bold text.
       if (IsHeading(token->element) && tables_.GetDepth() > 0)

@@ -161,8 +161,8 @@ void HTMLFromFilter::ConvertAll(Run& run) {
   }
 }
 
-// Called after the user has canceled. Pages that have been retrieved are still imported. Links to pages that
-// were not retrieved become web links.
+// Called after the user has canceled. Pages that have already been downloaded are still imported. All other
+// pages, including local files, are left out, and links to them lead to the original pages.
 void HTMLFromFilter::FinishStoppedRun(Run& run) {
   const std::vector<CUrl*> pending = run.urls.GetPending();
   if (!pending.empty() && run.urls.IsStart(*pending[0])) return;
@@ -189,7 +189,8 @@ std::vector<Url> HTMLFromFilter::GetSources() const {
   return pages;
 }
 
-// Returns the documents of the session, which all its readers share. The first reader assigns their IDs.
+// Returns the documents of the session, which the imports of all its sources share. The first import assigns
+// the IDs of the sources.
 KnownDocuments* HTMLFromFilter::GetDocuments() const {
   KnownDocuments& documents = Session()->documents;
   if (!documents.empty()) return &documents;
@@ -328,7 +329,8 @@ void HTMLFromFilter::Skip(Run& run, CUrl& document) {
   run.urls.DocumentSkip(document);
 }
 
-// Returns false if the options exclude items of this type, or if the item can't be imported.
+// Converts a document according to its type. Returns false if it can't be imported, for example because the
+// format of a picture isn't supported.
 bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const RetrievedItem& item) {
   status_.StatusUpdate(common::FormatPrintf(GetString(msg::kConverting), {document.address.Text()}));
   const std::string type = TypeOf(item);

@@ -31,7 +31,8 @@ class Retrieval {
   // Sets the page with which the run begins. The folder of this page determines which other local files may
   // be included.
   void SetStartPage(const Url& startPage);
-  // Reports whether the server says that an address on the web contains neither text nor a picture.
+  // Reports whether an address on the web is known to contain neither text nor a picture. For FTP addresses,
+  // this is always assumed.
   bool IsBinary(const Url& address);
   // Returns nullopt if the document can't be retrieved, and logs the message with the number
   // `failureMessageId`.
@@ -65,7 +66,7 @@ class Retrieval {
   platform::TempFolder folder_;
   uint64_t fileCount_ = 0;
   uint64_t totalBytes_ = 0;  // total of the announced sizes and the bytes received
-  // If true, nothing more is retrieved, but documents that have already been retrieved are still imported.
+  // If true, nothing more is downloaded, but documents that have already been retrieved are still imported.
   bool isFull_ = false;
   std::string previousHost_;
 };

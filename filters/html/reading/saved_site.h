@@ -21,9 +21,10 @@ class SavedSite {
 
   // Adds the root-relative addresses that a page contains. Call this before `Find`.
   void AddReferences(const Url& page, const std::set<std::string>& references);
-  // Finds the file for a root-relative address. `namedAddress` is this address, resolved as if the root of
-  // the disk were the root of the server. If there is no such file, returns nullopt and logs a message once
-  // per address.
+  // Returns the address on disk for a root-relative address. `namedAddress` is this address, resolved as if
+  // the root of the disk were the root of the server. Returns nullopt if the root is unknown, or if the
+  // result is outside the folders of `pages`; this is logged once per address. Doesn't check whether the file
+  // exists.
   std::optional<Url> Find(const Url& page, const Url& namedAddress);
 
  private:

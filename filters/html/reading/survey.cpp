@@ -68,8 +68,8 @@ bool EndsParagraph(Element element) {
 }
 
 size_t CountWords(std::string_view text) {
-  // The first byte in UTF-8 of Chinese, Japanese and Korean characters. From this byte on, each character
-  // counts as a word.
+  // The lowest first byte of Chinese, Japanese and Korean characters in UTF-8. In these languages, there are
+  // few or no blanks between words, so each character with this first byte or a higher one counts as a word.
   constexpr char kFirstWithoutBlanks = '\xE3';
   size_t words = 0;
   bool isInWord = false;
@@ -250,8 +250,8 @@ class HeadingLinkSigns {
   std::string text_;        // text of the current link
 };
 
-// Finds tables that only arrange the page, as in old pages. Such a table has no border, and one of these
-// conditions is true:
+// Finds tables that only arrange the page, as in old pages. Such a table has no border, no caption and no
+// header cells, and one of these conditions is true:
 // - It contains other tables with at least half of its words.
 // - It contains headings and more than half of the page's words.
 // - It begins with the page's title, and one of its cells contains more than half of the page's words.
@@ -347,8 +347,9 @@ void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts
 }
 
 // Leaves out menus. If the menus contain more than half of the words, the page is a table of contents, and
-// they are kept. If the page marks its main text, only menus in the main text can be kept. Otherwise, each
-// short page of a large manual would include the menu of the whole manual.
+// they are kept. If the page marks its main text, only the menus and words in the main text count, and all
+// other menus are left out. This prevents each short page of a large manual from including the menu of the
+// whole manual.
 void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts) {
   std::vector<const Range*> inText, aside;
   size_t mainWords = 0, mainEnd = 0, menuEnd = 0;

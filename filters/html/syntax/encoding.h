@@ -8,8 +8,8 @@
 namespace html {
 
 // The encoding is taken from the first of these sources that specifies one: the byte order mark,
-// `contentType` from the server, and the page itself. Otherwise, it is UTF-8 if the page is valid UTF-8, or
-// else Windows-1252.
+// `contentType` from the server, and the page itself. Otherwise, it is UTF-8 if the page seems to be UTF-8,
+// even if some characters are damaged, or else Windows-1252.
 std::string ConvertPageToUtf8(std::string bytes, std::string_view contentType);
 
 // Replaces characters that Windows-1252 lacks with the most similar ones, or with "?". Bytes that aren't

@@ -13,7 +13,7 @@ constexpr bool EndsName(char c) {
   return IsWhiteSpace(c) || c == '/' || c == '>';
 }
 
-// Reports whether the text begins with markup. A "<" that is followed by any other character is text.
+// Reports whether the text begins with a tag, a comment or similar markup. Any other "<" is ordinary text.
 bool BeginsMarkup(std::string_view text) {
   return text.size() > 1 && text[0] == '<' &&
          (IsAsciiLetter(text[1]) || text[1] == '/' || text[1] == '!' || text[1] == '?');

@@ -87,8 +87,8 @@ void CharacterFormats::BeginFont(const Token& tag) {
 
 // Applies the colors of the page. If a page sets only its text color or only its background color, the other
 // one comes from the reader's settings and could be the same color. Therefore, a background color alone is
-// ignored, and a text color alone must be dark. Black on white isn't applied at all, so that links keep their
-// own color.
+// ignored, and a text color alone becomes black if it may be too light. Black on white isn't applied at all,
+// so that links keep their own color.
 void CharacterFormats::BeginBody(const Token& tag) {
   flt::CFltChar colors;
   if (const auto text = ReadColor(tag.SearchForAttr("text"))) {

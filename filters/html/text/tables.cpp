@@ -211,7 +211,8 @@ void Tables::SetColumnWidth(int32_t width) {
 }
 
 // Columns without a width get equal widths. If text would be wrapped in some of these columns while others
-// have space to spare, the others get only the width that they need.
+// have space to spare, the others get only the width that they need, and the rest is left to the columns with
+// more text.
 void Tables::FixColumnWidths() {
   tagTABLE& table = openTables_.back();
   const std::span widths(table.format.columnWidths, table.format.columnCount);
@@ -236,8 +237,8 @@ void Tables::FixColumnWidths() {
   }
 }
 
-// Outside a table, the two paragraphs are written in a table with a single cell, which sets the width and the
-// alignment of the rule.
+// A horizontal rule consists of two empty paragraphs with a border between them. Outside a table, these are
+// written in a table with a single cell, which sets the width and the alignment of the rule.
 void Tables::HandleHorzRule(const Token& tag) {
   const auto justification = ReadJustification(tag.SearchForAttr("align"));
   const int32_t width = ReadColumnWidth(tag.SearchForAttr("width").value_or(""));

@@ -67,8 +67,8 @@ void TextFlow::EndItem() {
   if (paragraph_ == Paragraph::kBullet) ResetParagraph();
 }
 
-// Writes the bullet of a list item that begins with a heading or a table, because these end the paragraph of
-// the bullet.
+// Writes the bullet of a list item that doesn't begin with text. This is necessary before a heading, a table
+// or a nested list, because these end the paragraph of the bullet.
 void TextFlow::WritePendingBullet() {
   if (paragraph_ == Paragraph::kBullet) BeginParagraph();
 }

@@ -46,7 +46,8 @@ class TextFlow {
   void BeginNote(const FLTNOTE& note);
 
   bool LineHasContent() const { return lineHasContent_; }
-  // Returns the approximate width of the widest line since the last call, as if no line were wrapped.
+  // Returns the approximate width, in twips, of the widest line since the last call, as if no line were
+  // wrapped.
   int32_t TakeMaxLineWidth();
   bool IsAfterBullet() const { return paragraph_ == Paragraph::kBullet; }
 

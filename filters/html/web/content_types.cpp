@@ -36,7 +36,7 @@ constexpr std::pair<std::string_view, std::string_view> kTypes[] = {
     {"application/x-compress", "z"}, {"application/x-gzip", "gz"}, {"x-conference/x-cooltalk", "ice"}};
 // clang-format on
 
-// Checks more than the first two letters, because many texts begin with "BM".
+// Checks more than the first two letters, because a text can also begin with "BM".
 bool IsBitmap(std::string_view head) {
   constexpr size_t kInfoSizeAt = 14;
   return head.size() > kInfoSizeAt + 4 && head.starts_with("BM") &&

@@ -52,8 +52,8 @@ Response::Failure FailureOf(CURLcode code) {
   }
 }
 
-// A single request. The callbacks from the curl library only store the received data, so that no exception
-// passes through the library.
+// A single request. The functions that the curl library calls only store the received data, so that no
+// exception passes through the library.
 class Transfer {
  public:
   Transfer(CURLM* connections, const GrabberSettings& settings, const Url& address)

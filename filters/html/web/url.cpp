@@ -105,8 +105,8 @@ void SplitAuthority(std::string_view authority, Url* url) {
   if (colon != authority.npos) url->port = authority.substr(colon + 1);
 }
 
-// Removes line breaks, because long addresses are often wrapped, and replaces the backslashes in pages that
-// were written on Windows.
+// Splits an address into its parts. Removes line breaks, because long addresses are often wrapped, and
+// replaces backslashes, which are common in pages that were written on Windows.
 Url Split(std::string_view written) {
   std::string cleaned(Trim(written));
   std::erase_if(cleaned, IsControl);

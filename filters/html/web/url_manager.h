@@ -83,8 +83,8 @@ class CUrlManager {
   struct RetrievalResult {
     // The document to convert later; it may be a different one that was still in the queue.
     CUrl* document = nullptr;
-    // If `document` is null, the ID of the copy that the output already contains. Empty if the document must
-    // not be imported.
+    // If `document` is null, the ID of the same document, which is already part of this or another run. Empty
+    // if the document must not be imported.
     std::string existingId = {};
   };
   // Records that the document was retrieved from this address, which may differ from the requested one after

@@ -30,8 +30,8 @@ struct TextAttributes {
   std::shared_ptr<const Link> link;
 };
 
-// The position of an object that the receiver has accepted. The destructor deletes the object's temporary
-// file.
+// The size and the borders of an object that the receiver has accepted. The destructor deletes the object's
+// temporary file.
 struct Placement {
   Placement() = default;
   Placement(const Placement&) = delete;

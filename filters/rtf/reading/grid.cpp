@@ -31,7 +31,7 @@ Edges UniteEdges(const Table& table) {
     for (const int64_t edge : EdgesOf(table.rows[row].definition)) rowsAt[edge].push_back(row);
 
   Edges united;
-  // For each row, the number of columns up to its last edge.
+  // For each row, the number of columns up to the last of its edges that has been processed.
   std::vector<size_t> columnsUpToRow(table.rows.size());
   int64_t first = 0;
   for (const auto& [edge, rows] : rowsAt) {

@@ -32,8 +32,8 @@ class Levels {
 
  private:
   struct Level {
-    // Name of the placeholder. Empty if the level existed before or is in use, so that it is neither renamed
-    // nor removed.
+    // Name of the placeholder. Empty if the level already existed, was renamed or is in use, so that it is
+    // neither renamed nor removed later.
     std::string placeholder;
     std::string name;
     bool isNamed = false;

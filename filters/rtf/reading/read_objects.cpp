@@ -8,7 +8,7 @@
 
 namespace rtf::reading {
 
-// Returns false if the group hasn't been read.
+// Returns false if the rest of the group must be skipped.
 bool Parser::ReadObjectDestination(const Token& word) {
   switch (word.word) {
     case Word::kPicture:

@@ -52,7 +52,7 @@ bool HasContent(const Block& block) {
 
 }  // namespace
 
-// Returns false if the group hasn't been read.
+// Returns false if the group isn't processed here.
 bool Parser::ReadTextDestination(const Token& word) {
   constexpr std::pair<Word, TFCODE> kItems[] = {{kTitle, TF_TITLE},
                                                 {kAuthor, TF_AUTHOR},
@@ -180,8 +180,8 @@ void Parser::ReadListText() {
   if (isFirst) story.RemoveBlankContent();
 }
 
-// Skips the first of two groups with the same text. It is encoded in the code page. The second group contains
-// Unicode, and is read like any other text.
+// Skips the first of two groups with the same text, which is encoded in the code page of the document. The
+// second group contains Unicode, and is read like any other text.
 void Parser::ReadUnicodeHalf() {
   const Token* token = tokens_.NextInside(tokens_.Depth());
   if (!token || token->kind != Token::Kind::kOpen) return;

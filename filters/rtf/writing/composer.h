@@ -50,7 +50,7 @@ class Composer {
   Document document_;
   Section information_, headers_, body_;
   Objects pictures_, embedded_;
-  std::deque<OpenStory> stories_;  // the body, followed by the header, footer or notes that are open
+  std::deque<OpenStory> stories_;  // the body, followed by the header, footer or note that is open
   bool isInInformation_ = false;
 };
 

@@ -34,7 +34,7 @@ class FormatWriter {
   size_t FindOrAddBackColor(const tagTAVCHARA& format);
 
   std::vector<tagTAVCHARA> fonts_;
-  // By font name and character set (0 for Western text).
+  // By font name and character set. The character set is 0, except for foreign scripts such as Greek.
   std::map<std::pair<std::string, uint8_t>, size_t> fontNumbers_;
   std::vector<uint32_t> colors_;
   std::map<uint32_t, size_t> colorNumbers_;

@@ -16,8 +16,8 @@ class Objects {
   Objects(Kind kind, Document& document, const flt::Messages& messages)
       : kind_(kind), document_(document), messages_(messages), store_(document.scratch) {}
 
-  // Tells the sender of an object in which file and format to write it, unless it already has a file. `block`
-  // may be null.
+  // Tells the sender of an object in which format to write it, and also in which file if the sender doesn't
+  // have one yet. `block` may be null.
   void ProvideFilePath(std::string_view name, FLTOBJECTDEF* block);
   // Reads the file immediately, because it may be deleted afterwards.
   void DefineObject(std::string_view name, const FLTOBJECTDEF& block);

@@ -263,8 +263,8 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
   return 0;
 }
 
-// Ends the previous paragraph. Otherwise, the text before the table would become part of its first cell, and
-// two consecutive tables would become one.
+// Ends the previous paragraph first. Otherwise, its text would become part of the first cell of the table.
+// Between two tables, an empty paragraph is written, because they would otherwise become one.
 void Story::BeginTable(const tagTAVTABLE* format) {
   hasContent_ || followsTable_ ? EndParagraph() : ResetParagraph();
   table_.emplace(document_.scratch, format);

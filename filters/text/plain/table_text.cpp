@@ -13,8 +13,8 @@ namespace {
 
 class Splitter {
  public:
-  // `nextLine` is called before the first character of a new line, with the number of line breaks before it.
-  // It must send the codes that begin a row.
+  // `nextLine` is called before the first character of a new line, with the number of preceding line breaks.
+  // The function can send the codes that begin a row.
   Splitter(const Delimiter& delimiter, const flt::CodeSink& next, TFCODE nextCell,
            std::function<void(uint32_t)> nextLine, tagFLTPOSINFO& position)
       : delimiter_(delimiter),

@@ -68,8 +68,8 @@ void ToASCII::ApplyFormat(const flt::Code& code) {
     text.isHidden = false;
   if (isFormat && code.DataAs<tagTAVCHARA>()->mask & TAVCHAR_FONT) {
     const auto& format = *code.DataAs<tagTAVCHARA>();
-    // The characters of other symbol fonts have no known equivalents, so they are written as if they were
-    // ordinary text.
+    // If `FindSymbolConverter` doesn't know a symbol font, the meaning of its characters is unknown. They are
+    // then written as if they were ordinary text.
     text.characterSet = format.charSet == flt::kSymbolCharacterSet ? 0 : format.charSet;
     text.signs = platform::FindSymbolConverter(format.fontName);
   } else if (code.code == TF_CHARFORMAT || code.code == TF_RECORD_NEW) {

@@ -1,9 +1,9 @@
 // Writes text without formats, with or without line wrapping. Tables become lines with tabs between the
-// cells. The text of a popup is written in brackets after its link, and the text of a note at the position of
-// the note.
+// cells. The text of a popup is written after its link, and the text of a note at the position of the note,
+// both in brackets.
 //
 // The file is encoded in Windows-1252, or in UTF-8 if the text contains characters that Windows-1252 lacks.
-// Before it is written, all text is in UTF-8.
+// Internally, all text is in UTF-8.
 #pragma once
 
 #include "filters/kit/filter.h"
