@@ -35,7 +35,7 @@ void CInfobase::MarkClosed() {
 }
 
 void CInfobase::CloseParts() {
-  // While an asynchronous query is running, the server rejects the other calls.
+  // Cancel asynchronous queries first, because the server rejects some calls while they are running.
   for (const auto& binder : binders) binder->CancelAsyncQuery();
   for (const auto& writer : writers) writer->Discard();
   for (const auto& object : objects) object->Discard();
@@ -104,7 +104,7 @@ void Create(CSession& session, const char* name, const tagTAVCREATEOPTIONSA* giv
   if (options.master) {
     CInfobase& open = Get(options.master);
     open.RequireRight(TAV_RIGHT_SHADOW);
-    CheckArgument(&open.srv == &server.srv, 3);  // the master must belong to the same plug-in
+    CheckArgument(&open.srv == &server.srv, 3);  // a plug-in can't use the handles of another one
     master = open.handle;
   }
   auto infobase = std::make_unique<CInfobase>(server);
@@ -191,8 +191,8 @@ void Rollback(CInfobase& infobase) {
   infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
 }
 
-// Long operations repeat all queries at the end. This structure passes the operation's progress function to
-// these queries, so that the user can cancel them, too.
+// When a shadow is reconciled, all queries are repeated at the end. This structure passes the progress
+// function of `Tav_ReconcileShadowA` to these queries, so that the user can cancel them, too.
 struct ForwardedProgress {
   TavProgressProc progress;
   void* user;

@@ -122,7 +122,8 @@ int32_t RenameItem(tagTAV* infobase, ItemKind kind, const char* oldName, const c
     const auto* known = open.GetNameCache().Find(kind, oldName);
     const bool changes = !known || !known->isNameExact || known->name != newName;
     open.CallServerMarkingErrors(&SrvTable::Srv_RenameItem, GetItemFamily(kind).serverKind, oldName, newName);
-    if (kind == ItemKind::kLevel) open.iterators.ReloadTerms();  // the event handlers may close the infobase
+    // Reload the lists before the event is sent, because its handlers may close the infobase.
+    if (kind == ItemKind::kLevel) open.iterators.ReloadTerms();
     if (!changes) return;
     open.GetNameCache().Rename(kind, oldName, newName);
     open.BroadcastEvent(GetItemFamily(kind).event + TAV_EVENT_RENAMED, reinterpret_cast<uintptr_t>(oldName),

@@ -31,8 +31,8 @@ class CTermIterator : public tagTAVITERATOR {
   CTermIterator(CInfobase& infobase, NameList list);
 
   // These functions return the name to which they have moved. If the list ends before that, they throw
-  // TAV_END_OF_DATA with msg::kNoMoreData. `Next` then leaves the iterator at the last name, and `Prev` at
-  // the first name.
+  // TAV_END_OF_DATA with msg::kNoMoreData. Except for `Find`, they then leave the iterator at the last name,
+  // or at the first name when moving backward.
   const std::string& Find(const std::string& start);
   const std::string& First(uint32_t count);
   const std::string& Last(uint32_t count);
@@ -86,7 +86,7 @@ class IteratorStore {
     uint32_t count;
   };
   std::vector<std::unique_ptr<CTermIterator>> open_;
-  std::list<std::unique_ptr<CTermIterator>> idle_;  // the most recently used one first
+  std::list<std::unique_ptr<CTermIterator>> idle_;  // the most recently released one first
   std::map<NameList, Counted> counts_;
 };
 

@@ -199,7 +199,7 @@ void CObject::Close(CObject& object) {
     closed->CloseOnServer(!closed->failure_);
     if (closed->failure_) std::rethrow_exception(closed->failure_);
   } catch (...) {
-    // If this was a new object, it has not been created, so its name must not remain in the cache.
+    // If this was a new object, it may not exist on the server, so its name must not remain in the cache.
     infobase.GetNameCache().Remove(ItemKind::kObject, closed->id_);
     throw;
   }

@@ -14,7 +14,7 @@ class ObjectCopy {
   explicit ObjectCopy(size_t maxMemorySize = 1 << 20) : maxMemorySize_(maxMemorySize) {}
 
   uint32_t GetSize() const { return size_; }
-  // These functions throw an exception if the temporary file can't be accessed. New space is filled with
+  // These functions throw an exception if an operation on the temporary file fails. New space is filled with
   // zeros.
   void SetSize(uint32_t size);
   void Write(uint32_t offset, const void* bytes, uint32_t count);
@@ -27,7 +27,7 @@ class ObjectCopy {
   size_t maxMemorySize_;
   uint32_t size_ = 0;
   std::vector<uint8_t> memory_;
-  common::EncryptedTempFile file_;  // open if the content is larger than `maxMemorySize_`
+  common::EncryptedTempFile file_;  // open as soon as the content has exceeded `maxMemorySize_`
 };
 
 }  // namespace manager

@@ -1,5 +1,5 @@
-// Sends the records of a page to the client as tokens. Starts with records from the cache, and reads all
-// others with a single call to the server.
+// Sends the records of a page to the client as tokens. Takes them from the cache up to the first record that
+// is missing there, and reads all others with a single call to the server.
 #include "common/sif_reader.h"
 #include "language/enu/strings.h"
 #include "manager/binder.h"

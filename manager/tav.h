@@ -4,8 +4,8 @@
    in the reverse order. Unless stated otherwise, functions that return int32_t return 0 or a result code
    (common/result_codes.h). After an error, Tav_GetErrorA returns a message. Strings are Windows-1252, paths
    are the bytes that the file system uses, and both end with a zero byte. Buffers for names must have
-   TAV_NAME_SIZE bytes, and buffers for paths and locators must have TAV_PATH_SIZE bytes. Every structure
-   begins with its size, which TAV_INIT sets.
+   TAV_NAME_SIZE bytes, and buffers for paths and locators must have TAV_PATH_SIZE bytes. Most structures
+   begin with their size, which TAV_INIT sets.
 
    A session and everything in it can be used by only one thread at a time. Several threads can have a session
    each, but their calls are executed one after another, so a callback must not wait for a call in another
@@ -20,8 +20,8 @@
    about 10 KB, and a few bytes for each record that its queries have found. A session that ranks results by
    relevance needs another byte for each record in its infobase.
 
-   The manager is stopped by the last call of Tav_Terminate or at the end of the program. After that, all
-   functions return TAV_NOT_STARTED or do nothing, so other threads may still call them. */
+   The manager is stopped by the last call of Tav_Terminate or at the end of the program. After that,
+   functions that need it return TAV_NOT_STARTED or do nothing, so other threads may still call them. */
 #ifndef MANAGER_TAV_H
 #define MANAGER_TAV_H
 
@@ -161,8 +161,9 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
    reported. With TAVCREATE_STOP_WORDS, the positions of common words such as "the" aren't stored: in a
    phrase, each of them counts as one word, but it may be anywhere in the record.
 
-   To make the text of popups and notes searchable, add the fields "Popup" and "Note", and write the content
-   of each popup or note inside its field. Otherwise, [field,Note:word] finds nothing.
+   Queries find the text of popups and notes as part of their record. To make it possible to search only in
+   popups or only in notes, add the fields "Popup" and "Note", and write the content of each popup or note
+   inside its field. Otherwise, [field,Note:word] finds nothing.
 
    With TAVCREATE_DEFINITIONS, the language, the flags, the engine's own settings and the access rights are
    copied from the infobase in the option `master`, and new IDs continue after those of that infobase. Styles,
@@ -172,8 +173,8 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
    invalid, except for those that you have requested yourself. */
 TAV_EXPORT int32_t Tav_CreateInfobaseA(tagTAVSESSION* session, const char* locator,
                                        const tagTAVCREATEOPTIONSA* options, tagTAV** infobase);
-/* `access` in the options only determines how the infobase is opened initially. If it was opened for reading,
-   it is opened for writing when it is changed for the first time. To prevent this, set `fixedAccess`. */
+/* `access` in the options only determines how the infobase is opened initially. If it is open for reading, it
+   is reopened for writing as soon as you change it. To prevent this, set `fixedAccess`. */
 TAV_EXPORT int32_t Tav_OpenInfobaseA(tagTAVSESSION* session, const char* locator,
                                      const tagTAVOPENOPTIONSA* options, tagTAV** infobase);
 /* Closes the infobase and everything that was opened in it. Unsaved changes are lost. */
@@ -187,7 +188,7 @@ TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* loca
 
    Fails if the file was replaced by another one, for example because a new edition was moved to this path
    ("mv"). In this case, close the infobase and open it again. If the replaced file is the master of a shadow
-   with unsaved notes, this function succeeds, and the error is reported when the notes are saved.
+   with unsaved notes, the error is reported only after the notes have been saved.
 
    If a new edition was copied over the file ("cp"), each new query loads it or reports an error, in a slow
    network folder up to ten seconds later. But if the version of the edition is only slightly higher than that
@@ -206,9 +207,9 @@ TAV_EXPORT int32_t Tav_IsModified(tagTAV* infobase);
 TAV_EXPORT int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user);
 TAV_EXPORT int32_t Tav_ChangePassPhraseA(tagTAV* infobase, const char* oldPhrase, const char* newPhrase);
 /* Checks the internal structure of the file. If `fast` is nonzero, first checks whether all pages of the file
-   can be read, and checks the rest only if some can't. The infobase must have been opened for reading. */
+   can be read, and checks the rest only if some can't. The infobase must be open for reading. */
 TAV_EXPORT int32_t Tav_Confirm(tagTAV* infobase, int32_t fast, TavProgressProc progress, void* user);
-/* Writes an optimized copy of the infobase to `path`. The infobase must have been opened for reading. */
+/* Writes an optimized copy of the infobase to `path`. The infobase must be open for reading. */
 TAV_EXPORT int32_t Tav_OptimizeA(tagTAV* infobase, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
                                  TavProgressProc progress, void* user);
 /* Adapts a shadow to the current edition of its master. `kind` and `options` are TAVRECONCILE_ constants. The
@@ -278,16 +279,18 @@ TAV_EXPORT int32_t Tav_BuildUILA(const tagTAVUILPARTS* parts, char* buffer, uint
 
 /* ---- Infobase events ---- */
 
-/* Calls `proc` for each event that matches the mask, in the thread that makes the change. If `proc` throws an
-   exception, the function that made the change returns an error, but the change remains. */
+/* Calls `proc` for each event that has at least one bit in common with `mask`, in the thread that makes the
+   change. If `proc` throws an exception, the function that made the change returns an error, but the change
+   remains. */
 TAV_EXPORT int32_t Tav_RegisterEventHandler(tagTAV* infobase, uint32_t mask, TavEventProc proc, void* user,
                                             tagTAVEVENT** handler);
 TAV_EXPORT void Tav_UnregisterEventHandler(tagTAVEVENT* handler);
 /* Returns the previous mask. */
 TAV_EXPORT uint32_t Tav_ChangeEventHandlerFlags(tagTAVEVENT* handler, uint32_t mask);
 TAV_EXPORT int32_t Tav_GetSuspendEvents(tagTAV* infobase);
-/* While events are suspended, handlers aren't notified of any changes. When events are resumed, all pages and
-   handlers are notified that everything may have changed. */
+/* While events are suspended, event handlers of the infobase are not called, and these events are lost. Page
+   event handlers are still called. When events are resumed, both kinds of handlers are notified that
+   everything may have changed. */
 TAV_EXPORT void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend);
 
 /* ---- Styles, fields and named items ----
@@ -425,8 +428,9 @@ TAV_EXPORT int32_t Tav_FindDestination(tagTAVPAGE* page, const tagTAVID* id, uin
 /* ---- Levels ---- */
 
 /* Adds a level directly above the level `before`. The lowest level contains the records that aren't headings.
-   Its ID is zero, and its name is "Normal Level", or "Normale Ebene" in German infobases. The format
-   structures are used in the same way as for paragraph styles. */
+   Its ID is zero. Its name is "Normal Level", or "Normale Ebene" if the program that created the infobase had
+   started the manager with a German locale. The format structures are used in the same way as for paragraph
+   styles. */
 TAV_EXPORT int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before,
                                  const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
                                  const tagTAVID* wanted, tagTAVID* id);
@@ -455,8 +459,8 @@ TAV_EXPORT int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* leve
 
 /* ---- Iterators ----
 
-   An iterator points to a name in a sorted list. Each of the following functions moves the iterator and
-   copies the new name to `buffer`. If the list ends before that, the function returns TAV_END_OF_DATA. */
+   An iterator points to a name in a sorted list. The functions from Tav_FindA to Tav_PrevA move the iterator
+   and copy the new name to `buffer`. If the list ends before that, they return TAV_END_OF_DATA. */
 
 /* Lists the indexed words that match a mask. */
 TAV_EXPORT int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
@@ -667,7 +671,7 @@ TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRE
 TAV_EXPORT int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b);
 /* Stores the record. `id` receives its ID, and may be null. Everything that was written up to this point
    becomes the text of the record, even if your own code has failed in the meantime. To prepare the complete
-   text before, lock the record, read it, and write it to Tav_BeginWriteTxr. Then open the record and use
+   text beforehand, lock the record, read it, and write it to Tav_BeginWriteTxr. Then open the record and use
    Tav_ReadTxr to send the prepared text. If Tav_CloseRecord fails, an existing record keeps its old text, and
    a new record isn't created. The handle becomes invalid in any case. */
 TAV_EXPORT int32_t Tav_CloseRecord(tagTAVRECORD* record, tagTAVID* id);
@@ -676,7 +680,8 @@ TAV_EXPORT int32_t Tav_DestroyRecord(tagTAV* infobase, const tagTAVID* id);
 TAV_EXPORT int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id);
 /* Returns the number of the record's last change. */
 TAV_EXPORT int32_t Tav_GetRecordVersion(tagTAVPAGE* page, const tagTAVID* id, uint32_t* version);
-/* Informs the log drivers that records were displayed (`kind` 0), copied (1) or printed (2). */
+/* Informs the log driver that records were displayed (`kind` 0), copied (1) or printed (2). Returns
+   TAV_REFUSED if the driver reports an error. */
 TAV_EXPORT int32_t Tav_LogRecord(tagTAV* infobase, uint32_t kind, const tagTAVID* id);
 TAV_EXPORT int32_t Tav_LogPageRecords(tagTAVPAGE* page, uint32_t kind, uint32_t first, uint32_t count);
 

@@ -16,8 +16,8 @@ class Utf8Detector {
   // Adds the next piece of the text. A piece may end in the middle of a character.
   void Add(std::string_view text);
   bool HasMultibyteCharacters() const { return validCharacters_ > 0; }
-  // Returns true if there are no invalid bytes, or fewer than valid multibyte characters. Text in other
-  // encodings rarely contains valid multibyte characters by chance.
+  // Returns true if there are no invalid bytes, or more valid multibyte characters than invalid bytes. Text
+  // in other encodings rarely contains valid multibyte characters by chance.
   bool IsUtf8() const {
     return invalidBytes_ + pendingBytes_ == 0 || validCharacters_ > invalidBytes_ + pendingBytes_;
   }

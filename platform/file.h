@@ -106,8 +106,8 @@ class CFile {
 
   // ---- Byte-range locks. A lock belongs to this object. It keeps out other processes, and also other
   // objects of this process. None of these functions waits. A range counts as locked if it overlaps a range
-  // that this object has already locked. `Unlock` accepts only ranges that were locked exactly like this. If
-  // two processes have opened the file for reading only and lock the same range at the same moment, both may
+  // that this object has already locked. `Unlock` accepts only the offset and length of a previous lock. If
+  // two objects have opened the file for reading only and lock the same range at the same moment, both may
   // fail. In this case, wait for a random time before you try again.
   bool Lock(uint64_t offset, uint64_t length);
   bool LockShared(uint64_t offset, uint64_t length);

@@ -259,7 +259,9 @@ TEST_F(FileTransactionTest, ChangesContentIfFilesCannotBeReplaced) {
     fs::permissions(file, fs::perms(0666));
   }
   fs::permissions("locked", fs::perms(0555));
-  fs::create_directory("temp");  // on the same disk, where hard links are possible
+  // This folder is on the same disk, so hard links to the old files would be possible. They must not be used
+  // to keep the old content, because it is overwritten.
+  fs::create_directory("temp");
   fs::permissions("temp", fs::perms(0777));
   const pid_t otherUser = fork();
   if (otherUser == 0) {

@@ -51,8 +51,8 @@ PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t unitsPerInch = 1440)
 // for all other files.
 std::optional<PlaceableHeader> EstimatePlaceableHeader(std::string_view bytes);
 
-// Changes the size at which a WMF file is displayed, and scales the drawing accordingly. Adds a placeable
-// header if the file has none.
+// Returns a WMF file with a placeable header for this size. If the file already has such a header, the
+// drawing is scaled from the old size to the new one.
 std::string ResizeMetafile(std::string_view bytes, TwipSize size);
 // Creates a WMF file with a placeable header that shows a packed bitmap. Returns std::nullopt if the bitmap
 // has no valid header, or if its width or height exceeds 32,767 pixels.

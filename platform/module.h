@@ -5,10 +5,11 @@
 
 namespace platform {
 
-// Loads a library by its name in settings and infobases, such as "TAVSRV4.DLL". The case and the extension
-// don't matter. Searches the folder of the library or program that contains the address `nearAddress` (null:
-// the calling code), and then the system's library folders if `searchSystem` is true. A name with a folder is
-// only loaded from that folder. Returns null after an error; see `GetModuleError`.
+// Loads a library by its name in settings and infobases, such as "TAVSRV4.DLL". The name can be in any case,
+// and end with ".dll", ".so" or neither. Searches the folder of the library or program that contains the
+// address `nearAddress` (null: the calling code), and then the system's library folders if `searchSystem` is
+// true. A name with a folder is only loaded from that folder. Returns null after an error; see
+// `GetModuleError`.
 void* LoadModule(const std::string& name, const void* nearAddress = nullptr, bool searchSystem = true);
 void FreeModule(void* module);
 void* FindModuleProcedure(void* module, const char* name);  // null if it doesn't exist

@@ -13,7 +13,7 @@ namespace platform {
 struct ProgramCall {
   std::vector<std::string> arguments;  // the program first; without a slash in its name, PATH is searched
   std::string folder;                  // working folder; empty for that of the caller
-  std::vector<std::string> variables;  // "NAME=value"; added to the caller's variables, or replacing them
+  std::vector<std::string> variables;  // "NAME=value"; they take precedence over the caller's variables
   bool isQuiet = false;                // discards the program's output
   int watchMilliseconds = 0;           // how long a program that is left running is watched for a failure
 };

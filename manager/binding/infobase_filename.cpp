@@ -91,7 +91,8 @@ bool CInfobaseFilename::Search(const std::vector<std::string>& folders) {
   if (const auto known = common::ReadOption(common::kBothRoots, kTavName, name_)) {
     if (Match(*known)) return true;
   }
-  // The name databases in the settings are searched after those that were found in folders.
+  // The name databases that are specified in "brevio.ini" are searched after those that were found in
+  // folders. The "brevio.ini" of the installation is only used if the user has none.
   for (const auto root : {platform::SettingsRoot::kUser, platform::SettingsRoot::kMachine}) {
     const auto text = ReadText(platform::FindFileAnyCase(platform::GetSettingsFolder(root), "brevio.ini"));
     if (!text) continue;

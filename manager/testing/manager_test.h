@@ -36,7 +36,7 @@ class ManagerTest : public platform::TestFolder {
   ~ManagerTest() override {
     Tav_Terminate();
     EXPECT_TRUE(script->handles.empty()) << "the server still has open handles";
-    // The server's library is not unloaded, because its data has to be preserved.
+    // The server's library is not unloaded, because its global data is never freed and would be lost.
   }
 
   static void RegisterPlugIn(const char* name, const char* library) {

@@ -262,8 +262,8 @@ int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char
                     char* error) {
   const auto iterate = [&] { Iterate(NamesOf(tav, kind, scope), start, before, forward, proc, user); };
   const auto fail = script.failingCalls.find("Srv_Iterate");
-  // In this case, the client must already have received names when the call fails, because it has to discard
-  // them.
+  // TAV_CHANGED means that others have saved. The client must then discard the names that it has already
+  // received, so send some of them before the call fails.
   if (fail != script.failingCalls.end() && fail->second == TAV_CHANGED) iterate();
   return RunOnInfobase("Srv_Iterate", tav, version, error, iterate);
 }

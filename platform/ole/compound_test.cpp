@@ -12,7 +12,7 @@ namespace {
 using CompoundTest = platform::TestFolder;
 using common::StoreLittleEndian;
 
-// The bytes repeat after a prime number, so that sectors in the wrong order are detected.
+// The content repeats after a prime number of bytes, so that sectors in the wrong order are detected.
 std::string Noise(size_t size) {
   std::minstd_rand random(size + 1);
   std::string bytes(std::min<size_t>(size, 65521), '\0');

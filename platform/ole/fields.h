@@ -1,4 +1,4 @@
-// Reads and writes the fields of streams in embedded objects. Reading past the end throws
+// Reads and writes the fields of compound files and embedded objects. Reading past the end throws
 // common::DamagedBytes. Functions that other folders can call catch this exception.
 #pragma once
 
