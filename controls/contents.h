@@ -14,7 +14,7 @@ inline constexpr uint32_t CONTENTS_ALL_LEVELS = 0xFFFFFFFF;
 
 // ---- Notifications ----
 
-// Notifications of the event handler, each with its two values.
+// Notifications for the event handler. The comments describe the two values of each notification.
 enum : uint32_t {
   CONTENTS_EVENT_SETFOCUS = 1,
   CONTENTS_EVENT_KILLFOCUS = 2,
@@ -50,9 +50,9 @@ ZRCTRL_EXPORT tagTAVPAGE* Contents_GetBinderPage(ZWND window);
 // Reads the page again. Call this after changing its description.
 ZRCTRL_EXPORT void Contents_Refresh(ZWND window);
 
-// Changing one of these options changes the description of the page. This closes all headings below the
-// heading depth. If the page rejects the description, the option isn't changed. By default, only the arrows
-// ("plus and minus") are shown, and the heading depth is 1.
+// Changing one of these options changes the description of the page. This also opens all headings down to the
+// heading depth, and closes all others. If the page rejects the description, the option isn't changed. By
+// default, only the arrows ("plus and minus") are shown, and the heading depth is 1.
 ZRCTRL_EXPORT int32_t Contents_SetShowQueryResults(ZWND window, int32_t on);  // numbers of hits
 ZRCTRL_EXPORT int32_t Contents_GetShowQueryResults(ZWND window);
 ZRCTRL_EXPORT int32_t Contents_SetShowPlusMinus(ZWND window, int32_t on);
@@ -130,9 +130,9 @@ ZRCTRL_EXPORT void Contents_GetPageMargins(ZWND window, tagPAGEMARGINS* margins)
 // If bit 0 of the options is set, hits are printed bold and underlined.
 ZRCTRL_EXPORT void Contents_SetPrintOptions(ZWND window, uint32_t options);
 ZRCTRL_EXPORT uint32_t Contents_GetPrintOptions(ZWND window);
-// Prints the records between two indexes on separate pages, with the header and footer of the infobase. The
-// host must begin and end the print job. If `progress`, which can be null, stops the printing, the result is
-// 0 and the last page isn't finished.
+// Prints the records from `firstRecord` to `lastRecord`, starting on a new page, with the header and footer
+// of the infobase. The host must begin and end the print job. If `progress`, which can be null, stops the
+// printing, the result is 0 and the last page isn't finished.
 ZRCTRL_EXPORT int32_t Contents_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
                                      uint32_t lastRecord, PRINTPROGRESSPROC progress, void* user);
 

@@ -28,7 +28,7 @@ enum : uint32_t { DOCUMENT_WM_VSCROLL = 1025, DOCUMENT_WM_HSCROLL = 1026 };
 
 // ---- Notifications ----
 
-// Notifications of the event handler, each with its two values.
+// Notifications for the event handler. The comments describe the two values of each notification.
 enum : uint32_t {
   DOCUMENT_EVENT_SETFOCUS = 1,
   DOCUMENT_EVENT_KILLFOCUS = 2,
@@ -46,9 +46,11 @@ enum : uint32_t {
   DOCUMENT_EVENT_SELECTED = 16,    // the user has selected text with the mouse
   DOCUMENT_EVENT_CURSOR = 17,      // DOCUMENT_CURSOR_; return nonzero if the host sets the cursor itself
   DOCUMENT_EVENT_ERROR = 18,       // code of an error that no function returns, 1 if the text is read-only
-  DOCUMENT_EVENT_HITLINK = 19,     // const tagDOCUMENTLINKCLICK* with a search hit, 1 forward or 0 back
-  DOCUMENT_EVENT_ZOOM = 20,        // new zoom in percent
-  DOCUMENT_EVENT_WORK = 21         // percentage, DOCUMENT_WORK_; return nonzero to cancel
+  // The caret has reached a link or note whose popup text contains a search hit. The values are a const
+  // tagDOCUMENTLINKCLICK*, and 1 for forward or 0 for back.
+  DOCUMENT_EVENT_HITLINK = 19,
+  DOCUMENT_EVENT_ZOOM = 20,  // new zoom in percent
+  DOCUMENT_EVENT_WORK = 21   // percentage, DOCUMENT_WORK_; return nonzero to cancel
 };
 
 // Changing or copying several records, or searching them for a link, reports the progress after each record.
@@ -414,11 +416,11 @@ ZRCTRL_EXPORT void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIO
 ZRCTRL_EXPORT void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins);
 ZRCTRL_EXPORT void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins);
 
-// Prints the text between two positions on separate pages, with the options and margins of the window, and
-// the header and footer of the infobase. Tables that are only partly in the range are printed completely. The
-// host must begin and end the print job. If `progress`, which can be null, stops the printing, the result is
-// 0 and the last page isn't finished. It isn't finished after a failure either. Printing fails if the window
-// is destroyed in the meantime, or if records are added to its page or removed from it.
+// Prints the text between two positions, starting on a new page, with the options and margins of the window,
+// and the header and footer of the infobase. Tables that are only partly in the range are printed completely.
+// The host must begin and end the print job. If `progress`, which can be null, stops the printing, the result
+// is 0 and the last page isn't finished. It isn't finished after a failure either. Printing fails if the
+// window is destroyed in the meantime, or if records are added to its page or removed from it.
 ZRCTRL_EXPORT int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t firstRecord,
                                      uint32_t firstOffset, uint32_t lastRecord, uint32_t lastOffset,
                                      PRINTPROGRESSPROC progress, void* user);

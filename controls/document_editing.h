@@ -18,7 +18,7 @@ ZRCTRL_EXPORT int32_t Document_Flush(ZWND window);
 // unwritten changes in this window, there is a conflict: the window keeps its text, and `Document_Flush`
 // always fails.
 //
-// Returns 1 if writing has failed because of a conflict, and copies the start of the record's text, as much
+// Returns 1 if writing has failed because of a conflict, and copies the start of this window's text, as much
 // as fits into the buffer. Otherwise, returns 0.
 ZRCTRL_EXPORT int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size);
 // Resolves the conflict that `Document_GetConflictA` has returned. There may be further conflicts. The
@@ -32,7 +32,8 @@ inline constexpr uint32_t DOCUMENT_UNDO_NAME_SIZE = 256;
 
 // Returns 1 or 0. Replacing text and the spelling check clear the list of changes that can be undone. So do
 // changes of the page in other windows. If the page contains only some of the records, searches and saves
-// also clear the list.
+// also clear the list. Changes are also removed, together with all older ones, if another user has edited the
+// same text since.
 ZRCTRL_EXPORT int32_t Document_CanUndo(ZWND window);
 // Undoes the newest step. If that fails, the step remains in the list. Typed characters belong to one step
 // until the paragraph or the record ends, the caret is moved, or the user pauses.
@@ -49,11 +50,12 @@ ZRCTRL_EXPORT int32_t Document_GetUndoTypeA(ZWND window, char* name);
 
 // ---- Inserting, which replaces the selection, and deleting ----
 
+// If the window shows a single text instead of a page, record breaks and page breaks only end the paragraph.
 enum : uint32_t {
   DOCUMENT_BREAK_LINE = 1,
   DOCUMENT_BREAK_PARAGRAPH = 2,
   DOCUMENT_BREAK_RECORD = 3,
-  DOCUMENT_BREAK_PAGE = 4  // also starts a new record; without a page, both only end the paragraph
+  DOCUMENT_BREAK_PAGE = 4  // also starts a new record
 };
 
 // If `length` is 0, the text ends with a zero byte. Character 9 is a tab, and 11, 14, 12 and 13 are the four
@@ -109,9 +111,9 @@ ZRCTRL_EXPORT int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields,
 // Both pointers can be null. Fails if the link can't be stored.
 ZRCTRL_EXPORT int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style);
 
-// ---- Remembering where to set a link or a note. The text is found again even if others change its record.
-// ----
+// ---- Remembering where to set a link or a note, for example while a dialog is open ----
 
+// A range of text that can be found again even if others change its record.
 struct tagDOCUMENTPLACE;
 // `kind` is DOCUMENT_CLICK_LINK or DOCUMENT_CLICK_NOTE. Remembers the text of `expectedLink`, which is the
 // link or note at the caret. Returns null if the caret doesn't touch it. If `expectedLink` is null, remembers
@@ -123,7 +125,8 @@ ZRCTRL_EXPORT void Document_FreePlace(tagDOCUMENTPLACE* place);
 // of its paragraph. Returns ZRCTRL_NO_DATA if the text has been deleted, has got another link or note, or
 // isn't in the page.
 ZRCTRL_EXPORT int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place);
-// Stores `text` as a new record, next to the one that contains the remembered text.
+// Stores `text` as a new record, below the one that contained the remembered text. If that record was
+// deleted, the new one takes its position.
 ZRCTRL_EXPORT int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLACE* place, tagTAVREAD* text);
 
 // ---- Marks of the first selected character, or of the one after the caret. A zero ID removes the mark. ----

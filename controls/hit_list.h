@@ -12,7 +12,7 @@ inline constexpr int32_t HITLIST_SCROLL_RANGE = 32767;
 
 // ---- Notifications ----
 
-// Notifications of the event handler, each with its two values.
+// Notifications for the event handler. The comments describe the two values of each notification.
 enum : uint32_t {
   HITLIST_EVENT_SETFOCUS = 1,
   HITLIST_EVENT_KILLFOCUS = 2,
@@ -81,8 +81,8 @@ struct tagHITLISTCOLUMN {
 
 struct tagHITLISTSORTKEY {
   uint32_t size;
-  // The field by which records are sorted. It is empty after the last key. If it is empty in the first key,
-  // records have the order of the infobase.
+  // The field by which records are sorted. A key without a field ends the list of keys. If the first key has
+  // no field, records have the order of the infobase.
   tagTAVID field;
   uint32_t used;  // always 1
   uint32_t ascending;

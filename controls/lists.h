@@ -72,12 +72,12 @@ ZRCTRL_EXPORT uint32_t VListBox_GetString(ZWND list, char* buffer, uint32_t size
 // Selects the first entry at or after the text, or else the last one, and notifies the parent. If the text is
 // the same as in the previous call, this does nothing unless the selection has changed since.
 ZRCTRL_EXPORT int32_t VListBox_SelectString(ZWND list, const char* text);
-// Scrolls the list so that this entry is at the top, without notifying the parent. The entry doesn't look
-// selected until the user confirms it with a key.
+// Scrolls the list so that the first entry at or after the text is at the top, without notifying the parent.
+// This entry doesn't look selected until the user confirms it with a key.
 ZRCTRL_EXPORT int32_t VListBox_VirtualSelect(ZWND list, const char* text);
 
-// Copies the selected entry to the text field. To get or set the text of the field, call desk::Wnd_GetText or
-// desk::Wnd_SetText for the combo box.
+// Also copies the selected entry to the text field. To get or set the text of the field, call
+// desk::Wnd_GetText or desk::Wnd_SetText for the combo box.
 ZRCTRL_EXPORT int32_t VComboBox_SetIterator(ZWND combo, tagVLISTBOXITERATOR* iterator);
 // These three functions work like those of the list box.
 ZRCTRL_EXPORT tagVLISTBOXITERATOR* VComboBox_GetIterator(ZWND combo);

@@ -8,15 +8,17 @@
 
 inline constexpr char kObjectClass[] = "Brixa Object";
 
-// Notifications of the event handler, each with its two values.
+// Notifications for the event handler. The comments describe the two values of each notification.
 enum : uint32_t {
   OBJECT_EVENT_SETFOCUS = 1,
   OBJECT_EVENT_KILLFOCUS = 2,
   // Mouse button released: 0, key flags of the mouse. A click on a link is reported when the button is
   // pressed: a const tagOBJLINK* with the link's position in the window, key flags of the mouse.
   OBJECT_EVENT_CLICK = 3,
-  OBJECT_EVENT_ACTIVATE = 4,   // double click: as for a click; Enter: 0, high word of the key's `lparam`
-  OBJECT_EVENT_HRANGE = 5,     // 0, width of the object in pixels minus 1; this includes the page size
+  OBJECT_EVENT_ACTIVATE = 4,  // double click: as for a click; Enter: 0, high word of the key's `lparam`
+  // Scroll range: 0, width of the object in pixels minus 1. The last scroll position is smaller, because the
+  // range includes the page size.
+  OBJECT_EVENT_HRANGE = 5,
   OBJECT_EVENT_HPAGE = 6,      // width of the window
   OBJECT_EVENT_HPOSITION = 7,  // position of the scroll bar
   OBJECT_EVENT_VRANGE = 8,
@@ -40,8 +42,8 @@ ZRCTRL_EXPORT void Object_GetObjectID(ZWND window, tagTAVID* object);
 // Returns the natural size of the object in pixels.
 ZRCTRL_EXPORT void Object_GetObjectSize(ZWND window, int32_t* width, int32_t* height);
 
-// Sets whether the object is fitted to the window. In that case, the zoom has no effect. The getter returns
-// -1 or 0.
+// Sets whether the object is fitted to the window. The zoom has no effect until this is turned off. The
+// getter returns -1 or 0.
 ZRCTRL_EXPORT void Object_SetFitWindow(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Object_GetFitWindow(ZWND window);
 // Sets the zoom in percent. The default is 100.

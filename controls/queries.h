@@ -157,8 +157,8 @@ ZRCTRL_EXPORT int32_t QueryMap_Validate(ZWND map);
 // Does nothing.
 ZRCTRL_EXPORT void QueryMap_Dump(ZWND map);
 
-// The first function adds a node to the map window. Pass it as `node` to a QUERYMAPCREATEPROC. The second
-// function creates the map in the dialogs, and its user value is the query component.
+// The map window passes `QueryMapGetCallback` as `node` to its QUERYMAPCREATEPROC. `QueryMapCreateMap` is the
+// QUERYMAPCREATEPROC of the dialogs, and its user value is their query component.
 ZRCTRL_EXPORT int32_t QueryMapGetCallback(void* context, uint32_t kind, uint32_t children, const char* text);
 ZRCTRL_EXPORT int32_t QueryMapCreateMap(void* component, const char* query, QUERYMAPNODEPROC node,
                                         void* context);

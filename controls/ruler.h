@@ -33,7 +33,7 @@ ZRCTRL_EXPORT int32_t Ruler_GetZoom(ZWND window);
 // didot.
 ZRCTRL_EXPORT int32_t Ruler_SetUnits(ZWND window, int32_t unit);
 ZRCTRL_EXPORT int32_t Ruler_GetUnits(ZWND window);
-// Must be called with the same value as Document_SetMostTextWidth.
+// Sets the maximum width of the text. Pass the same value as to Document_SetMostTextWidth.
 ZRCTRL_EXPORT int32_t Ruler_SetMostTextWidth(ZWND window, int32_t twips);
 // Returns the height that the host must set for the ruler.
 ZRCTRL_EXPORT int32_t Ruler_GetHeight(ZWND window);

@@ -32,8 +32,8 @@ class ObjectPicture {
   std::optional<ole::Presentation> metafile_;
   desk::Picture bitmap_;
   desk::Picture icon_;
-  // A metafile that takes a long time to draw is only drawn once. This is the result, which may be
-  // incomplete, and the size for which it was drawn, in device pixels.
+  // If a picture takes a long time to draw, the result is kept and used again as long as the size stays the
+  // same. It may be incomplete. The size is in device pixels.
   mutable desk::Picture slowDrawing_;
   mutable ZSIZE slowDrawingSize_;
   std::string label_;

@@ -79,7 +79,8 @@ class Editor {
   void SetRecord(uint32_t index, Record record);
   // Changes the attributes of the locked records from `first` to `last` by calling `change` for each of them.
   // Adds each record to `done`, and writes all except the last one. If this fails, the old records are
-  // restored and removed from `done`. Only records that can't be restored remain there.
+  // restored, from the last one to the first, and removed from `done`. If one of them can't be restored, this
+  // record and those before it remain there.
   using RestylingChange = std::function<Record(const Record& record, Restyled& noted)>;
   void ChangeRecords(uint32_t first, uint32_t last, const RestylingChange& change,
                      std::vector<Restyled>& done);

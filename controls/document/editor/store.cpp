@@ -301,7 +301,7 @@ void Store::Write(LoadedRecord& record) {
   }
   CheckStorable(text);
   // In a shadow (a reader's notes and changes to a published infobase, its master), the record may have been
-  // deleted by the master. Locks don't prevent that.
+  // deleted in the master. Locks don't prevent that.
   if (!record.isLocked || !FindVersion(text.id)) Relock(record);
   WriteText(text);
   record.layout.SetText(std::move(text));

@@ -64,7 +64,7 @@ class Store {
   void ClearFailures();
   // Releases the locks of this window, unless there are changes that haven't been written yet.
   void ReleaseLocks();
-  // Returns whether there are no unsaved changes, in this window or another.
+  // Returns whether there are neither unsaved changes nor locked records, in this window or another.
   bool IsSaved();
   // Call this right after the infobase was saved.
   void UpdateAfterSave();

@@ -82,8 +82,9 @@ void DeleteCharacter(Editor& editor, Position at) {
   DeleteRange(editor, at, next, isInCell);
 }
 
-// Returns a replacement that inserts the fragment at the caret. The part that most resembles the current
-// record gets its ID. The other parts keep the IDs that they already have.
+// Returns a replacement that inserts the fragment at the caret. The first part gets the ID of the current
+// record, or the last part if all text of that record ends up there. The other parts keep the IDs that they
+// already have.
 Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);

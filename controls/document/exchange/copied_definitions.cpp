@@ -64,7 +64,7 @@ void DefinitionWriter::AddFromToken(uint32_t token, uintptr_t a, uintptr_t b) {
       return true;
     };
     TokenSink sink(take);
-    // If the text is damaged, it is copied without its definitions.
+    // If the text is damaged, it is copied as it is, and some of its definitions may be missing.
     if (!opens.content.empty()) controls::Guarded([&] { SendStoredBytes(opens.content, sink); });
   }
   for (const auto& [key, isForLink] : mentions) {

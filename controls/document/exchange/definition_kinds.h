@@ -16,7 +16,7 @@ enum : uint32_t { kLinkedDestination = 0x100, kLinkedObject };
 struct DefinitionKind {
   uint32_t code;
   bool hasCharacter;
-  bool hasParagraph;  // also true if the definition has a next style
+  bool hasParagraph;  // if true, the definition also has a next style
   int32_t (*name)(tagTAV*, const tagTAVID*, char*);
   int32_t (*find)(tagTAV*, const Definition&, tagTAVID*);
   int32_t (*read)(tagTAV*, Definition&);

@@ -1,5 +1,4 @@
-// Exported functions that set how a document window displays its text, scroll it, and hold its options for
-// printing.
+// Exported functions for the display options of a document window, for scrolling, and for its print options.
 #include "controls/document/exports/export_frame.h"
 
 using namespace document;

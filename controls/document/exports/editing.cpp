@@ -102,7 +102,7 @@ int32_t Document_GetUndoTypeA(ZWND window, char* name) {
 int32_t Document_InsertA(ZWND window, const char* text, uint32_t length) {
   return EditDocument(window, Right::kText, [&](Editor& editor) {
     std::string typed = text ? std::string(text, length ? length : std::strlen(text)) : "";
-    // Hard spaces are stored as this control character, so the host can't insert the character itself.
+    // The window uses this control character for hard spaces, so it must not come from the host.
     std::erase(typed, kHardSpace);
     InsertText(editor, MarkHardSpaces(editor.GetView(), std::move(typed)));
   });

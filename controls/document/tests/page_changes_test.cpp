@@ -168,7 +168,7 @@ TEST_F(PageChanges, ChangedDefinitionsAreDisplayed) {
   const tagTAVCHARA italic = ParseCharFormat("italic=1");
   RequireSuccess(Tav_WriteCharStyleA(Sample().infobase, &Sample().names["S"], &italic));
   Sample().SetLevel(Sample().names["Chapter"], "italic=1", "left=600");
-  // The heading keeps the formats that it doesn't get from its level.
+  // The heading keeps its own formats, which are bold and an indent of 300 twips.
   EXPECT_THAT(GetPaintedLines(window_),
               testing::IsSupersetOf({"text 44,12 a [bold italic]", "text 24,28 b [italic]"}));
 

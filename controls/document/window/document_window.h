@@ -76,8 +76,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void Bind(tagTAV* infobase, tagTAVPAGE* page);
   int32_t Zoom() const { return zoom_; }
   void SetZoom(int32_t percent);
-  // Call this when the caret has reached a search hit inside a link or a note. It notifies the host, which
-  // can then open the link or note. Links of the type "Jump" aren't reported.
+  // Call this when the caret has reached a link or note whose popup text contains a search hit. It notifies
+  // the host, which can then open the link or note. Links of the type "Jump" aren't reported.
   void ReportHit(const LinkOccurrence& link, MoveDirection direction);
 
   // ---- editing.cpp ----

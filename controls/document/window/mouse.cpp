@@ -135,8 +135,8 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
   });
 }
 
-// Selects what is under the pointer, because the context menu that opens next refers to it. A selection that
-// contains the point is kept.
+// Moves the caret to the text under the pointer, or selects the object there, because the context menu that
+// opens next refers to it. A selection that contains the point is kept.
 void DocumentWindow::OnRightButtonDown(ZPOINT point) {
   UpdateView([&] {
     const PointInfo spot = GetPointInfo(view_, point.x, point.y);

@@ -117,8 +117,8 @@ bool DocumentWindow::OnWheel(uintptr_t wparam) {
   return true;
 }
 
-// Scrolls horizontally, but only to the right if there is hidden text on that side. On a touchpad, vertical
-// gestures are hardly ever exactly vertical, and would otherwise move the text out of view.
+// Scrolls horizontally, but never beyond the right end of the text. On a touchpad, vertical gestures are
+// hardly ever exactly vertical, and would otherwise move the text out of view.
 void DocumentWindow::OnHorizontalWheel(uintptr_t wparam) {
   Viewport& viewport = view_.GetViewport();
   const int64_t step = horizontalWheel_.CountSteps(wparam, WheelStep(viewport.Size().width));

@@ -102,7 +102,7 @@ std::string GetVisibleText(const RecordLayout& layout, CharacterRange stretch) {
 
 }  // namespace
 
-// The end is stored as a distance from the end of the last record, so that it stays the same when somebody
+// The end is stored as a distance from the end of the whole text, so that it stays the same when somebody
 // edits text before it.
 Position SpokenText::GetEnd(View& view) const {
   const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsAfterEnd_, last);
