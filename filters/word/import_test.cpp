@@ -1,5 +1,5 @@
-// Imports documents that were saved with LibreOffice, first with the filter alone and then with the built
-// framework and engine.
+// Imports documents that contain our own texts and were saved with LibreOffice, first with the filter alone
+// and then with the built framework and engine.
 #include "filters/tavflt.h"
 #include "filters/word/testing/bench.h"
 

@@ -141,7 +141,7 @@ TEST_F(Reader6Test, Formats) {
       {MakeGroup6(0xE0, 0x40) + "g" + MakeGroup6(0xE0, 0x80),
        "PARAFORMAT({tabs=[{position=32766 kind=1}]}) TAB 'g' "
        "PARAFORMAT({tabs=[{position=32766 kind=1} {position=32767 kind=2}]}) TAB"},
-      // These cases cover page margins, text that extends beyond some tab stops, a tab without effect, and a
+      // This case covers page margins, text that extends beyond some tab stops, a tab without effect, and a
       // quotation.
       {MakeGroup6(0xD2, 0, MakeWords({900})) + "g" + MakeGroup6(0xE0, 0x30, MakeWords({2400})) +
            MakeBytes({0xE0, 0x11, 10, 0, 0x40, 0, 0, 10, 0, 0xE0}) + "\xCC" +

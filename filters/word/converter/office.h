@@ -21,9 +21,9 @@ class Office {
     kTimedOut = -5
   };
 
-  // Converts the document and returns the path of the RTF file, which exists until the next call. `timeOut`
-  // is in milliseconds; 0 waits forever. `onWait` is called repeatedly while LibreOffice is running. If it
-  // throws, LibreOffice is stopped, too.
+  // Converts the document to an RTF file, which exists until the next call, and stores the path of this file
+  // in `rtfPath`. `timeOut` is in milliseconds; 0 waits forever. `onWait` is called repeatedly while
+  // LibreOffice is running. If it throws, LibreOffice is stopped, too.
   Result ConvertToRtf(const std::string& document, uint32_t timeOut, const std::function<void()>& onWait,
                       std::string* rtfPath);
 

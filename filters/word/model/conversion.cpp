@@ -155,7 +155,7 @@ flt::CFltPara ConvertPap(Pap pap, Generation generation) {
   if (pap.mask & Pap::kRightIndent) format.setRightIndent(pap.dxaRight);
   if (pap.mask & Pap::kFirstIndent) format.setFirstIndent(pap.dxaLeft1);
 
-  // In Word, the left indent of a paragraph with a hanging first line also acts as a tab stop.
+  // In Word, the left indent of a paragraph with a hanging indent also acts as a tab stop.
   const bool changesStops = pap.mask & (Pap::kLeftIndent | Pap::kFirstIndent | Pap::kTabs);
   if (changesStops && pap.dxaLeft1 < 0 && !pap.nLvlAnm) pap.AddTab({static_cast<int16_t>(pap.dxaLeft)});
   if (pap.mask & (Pap::kTabs | Pap::kDefaultTabs)) ConvertTabs(pap, &format);

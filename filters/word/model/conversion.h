@@ -36,7 +36,7 @@ flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation
 flt::CFltPara ConvertPap(Pap pap, Generation generation);
 
 // `ConvertRow` returns a table format with the alignment and gap of the row. `ConvertCell` returns the format
-// of a cell: its height, its shading, and whether it can be split between pages.
+// of a cell: its height, its shading, and whether it can be split across pages.
 tagTAVTABLE ConvertRow(const Tap& tap);
 tagTAVCELL ConvertCell(const Tap& tap, size_t index);
 // Sets the padding to the minimum that the horizontal borders need, because Word leaves no space above and

@@ -1,6 +1,6 @@
-// The parts of an open document that are the same for all versions of Word. For each version, a derived class
-// reads the file's header and its modifiers. A modifier is a stored change to a format, such as "bold" or
-// "left indent 720". If a structure is damaged, the functions throw common::DamagedBytes.
+// The parts of an open document that are the same for all versions of Word. Each reader has a derived class,
+// which reads the file's header and its modifiers. A modifier is a stored change to a format, such as "bold"
+// or "left indent 720". If a structure is damaged, the functions throw common::DamagedBytes.
 #pragma once
 
 #include <map>
@@ -29,7 +29,7 @@ enum Subdocument : uint32_t {
 // The tables in the file, by their position in the header's list of tables.
 enum TableNumber : uint32_t {
   kStyleSheet = 1,
-  // For footnotes, comments and endnotes, the table after this one contains the positions of the notes'
+  // For footnotes, comments and endnotes, the table with the next number contains the positions of the notes'
   // texts.
   kFootnoteReferences = 2,
   kCommentReferences = 4,
@@ -131,7 +131,8 @@ class Document {
   // Returns the range of one text of a subdocument, such as a single footnote, without its last paragraph
   // mark.
   Range GetStoryRange(Subdocument part, const PositionTable& stories, size_t index) const;
-  // Reports whether the range contains anything except paragraph marks and anchors without text boxes.
+  // Reports whether the range contains anything except paragraph marks and the anchors of drawings without
+  // text.
   bool HasText(Range range) const;
   // Returns the texts of the text boxes that are anchored at this character.
   virtual std::vector<Range> GetTextBoxesAt(uint32_t position) const = 0;
@@ -174,7 +175,7 @@ class Document {
     uint32_t first = 1, format = 0;
   };
   struct Layout {
-    // The sizes of an entry in the tables of sections, comments and bookmarks.
+    // Sizes of the entries in the tables of sections, comments and bookmarks.
     size_t sectionSize, commentSize, bookmarkSize;
     NoteNumbers footnotes, endnotes;
     std::vector<std::u32string> (*readStrings)(std::string_view);

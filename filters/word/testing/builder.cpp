@@ -292,8 +292,8 @@ class Writer {
     tables_[1] = version_ == kWord2 ? Word2Styles() : Styles();
     tables_[21] = Strings(doc_.bookmarks);
     tables_[32] = Strings(doc_.information);
-    // Two separators between text and notes. The flag for the second one is at a bit that Word 2.0 doesn't
-    // use.
+    // Two separators between text and notes. The later versions have the flag for the second one at a bit
+    // that Word 2.0 doesn't use.
     std::string& settings = tables_[31] = Padded(
         Words({version_ == kWord2 ? 0x300 : 0x900, version_ == kWord2 ? 2 : 4, 0, 0, 0, doc_.tabWidth}), 52);
     settings += Words({4, doc_.noteFormat << 2 | 2 << 6});
@@ -332,7 +332,7 @@ class Writer {
     return sheet;
   }
 
-  // Contains the styles from Heading 2 (code 253) to Quote.
+  // Returns a style sheet with the styles from Heading 2 (code 253) to Quote.
   static std::string Word2Styles() {
     const std::string none(kQuote - 1, '\xFF'), builtIn = Bytes({0, 0, 255, 0}),
                                                 allNone = "\xFF\xFF\xFF\xFF" + none;

@@ -56,7 +56,7 @@ std::string InTable(Version version);
 Span RowEnd(Version version, const std::vector<int>& edges, const std::vector<int>& cells = {},
             const std::string& extraModifiers = {});
 
-// In documents of Word 97, all names are in UTF-8.
+// Describes a document. For Word 97, pass all names in UTF-8.
 struct Builder {
   std::string Build() const;
 

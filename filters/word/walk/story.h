@@ -17,7 +17,7 @@ namespace word {
 
 constexpr char kInsertedField[] = "RevisionAdd", kDeletedField[] = "RevisionDelete";
 constexpr uint32_t kPercentBeforeText = 10;
-// Tells which of the six stories of a section are footers. Their order is: headers of even and odd pages,
+// Whether each of the six stories of a section is a footer. Their order is: headers of even and odd pages,
 // footers of even and odd pages, header and footer of the first page.
 constexpr bool kIsFooter[] = {false, false, true, true, false, true};
 
@@ -95,15 +95,15 @@ class Story {
   [[noreturn]] virtual void FailOpenField(std::optional<uint8_t> type) const = 0;
 
   // Returns the character at this distance from the current position. Returns 0 after the end of the story,
-  // and for a special character that is deleted and not imported.
+  // and for a mark that is deleted and not imported.
   char16_t Peek(uint32_t distance) const;
   bool StartsSection(uint32_t position) const { return document_.sections.Find(position).has_value(); }
   // Reports whether the next paragraph is empty and becomes part of the current record.
   bool KeepsNextParagraph() const;
   void EndParagraph();
   void EndRecord();
-  // Closes the paragraph without sending a code for its end. If something is anchored in its text, sends that
-  // now.
+  // Closes the paragraph without sending a code for its end. If text boxes or pictures are anchored in its
+  // text, sends them now, each after a code that ends the paragraph before it.
   void CloseParagraph();
   void HoldBackDropCap();
   // Hides the text before this position. Only the marks that end table cells and rows are still processed.
@@ -201,9 +201,9 @@ class Story {
   // The end of the last paragraphs that are marked as part of a table but don't form a row.
   uint32_t looseEnd_ = 0;
   bool isRecordEmpty_;
-  bool isParagraphOpen_ = false;  // whether its style and format have been sent
-  // The character set of the font that has temporarily replaced the run's font, because the last characters
-  // don't exist in that; 0 if the run's own font is in use.
+  bool isParagraphOpen_ = false;  // whether the paragraph's style and format have been sent
+  // The character set of the font that has temporarily replaced the run's font, because the run's font
+  // doesn't contain the last characters; 0 if the run's own font is in use.
   uint8_t foreignSet_ = 0;
   std::u16string dropCap_;  // large first letter for the next paragraph
   // Positions in the paragraph at which text boxes or pictures are anchored. These are sent after the

@@ -4,7 +4,8 @@
 //   0x0A    flags
 //   0x18    start and end of the text
 //   0x34    lengths of the subdocuments
-//   0x58    locations of the tables, followed by the first pages of modifiers and the numbers of these pages
+//   0x58    locations of the tables, followed by the numbers of the first property pages (for characters
+//           and for paragraphs) and by the total numbers of these pages
 //   0x192   since Word 6.0: locations of further tables
 #include "filters/word/word27/document.h"
 
@@ -101,8 +102,8 @@ Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
   return {stream_, pages, layout, text};
 }
 
-// The entry of a font contains its size minus 1, the family in bits 4 to 6, the weight (since Word 6.0), the
-// character set, another byte (since Word 6.0), and the name.
+// The entry of a font consists of the size of the rest of the entry, the family in bits 4 to 6, the weight
+// (since Word 6.0), the character set, another byte (since Word 6.0), and the name.
 void Document27::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();

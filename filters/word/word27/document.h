@@ -10,7 +10,7 @@ constexpr int32_t kRejected = -1;  // result for a file that this filter doesn't
 constexpr char kNormalLevel[] = "Normal Level";
 
 struct Section {
-  uint8_t headers = 0;       // one bit for each of the six headers and footers that the section has
+  uint8_t headers = 0;       // one bit for each of the six possible headers and footers
   std::string_view outline;  // descriptors of the section's numbering
 };
 

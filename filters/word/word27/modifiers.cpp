@@ -94,7 +94,7 @@ constexpr std::pair<uint8_t, uint8_t> kUnused[] = {
 // Converts a code of Word 2.0 to that of Word 6.0. Returns nothing if the modifier isn't supported.
 std::optional<uint8_t> FromWord2(uint8_t code) {
   constexpr struct {
-    // The code that corresponds to `first`, or `sprmNoop` if the codes have no effect here.
+    // `counterpart` is the code that corresponds to `first`, or `sprmNoop` if the codes have no effect here.
     uint8_t first, last, counterpart;
   } kCodes[] = {
       {12, 13, sprmNoop},  {37, 37, kLastParagraphCode}, {46, 46, kLastParagraphCode}, {1, 49, 1},

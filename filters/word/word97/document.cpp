@@ -130,8 +130,8 @@ Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
   return {main_, pages, layout, text};
 }
 
-// The entry of a font contains its size minus 1, the family in bits 4 to 6, the character set at 4, and the
-// name at 40.
+// The entry of a font begins with the size of the rest of the entry. The next byte contains the family in
+// bits 4 to 6. The character set is at 4, and the name at 40.
 void Document97::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();

@@ -24,7 +24,7 @@ class Lists {
     int32_t start = 0;
     uint8_t format = 0, follower = kTabFollows;
     bool isLegal = false;  // whether all numbers in its text are written in digits
-    // The numbering of this level restarts after a number on any level whose index is lower than this value.
+    // This level restarts after a number on any higher level whose index is lower than this value.
     uint8_t restartedBy = kLevelCount;
     std::string_view numberPositions, paragraph, characters, text;
   };

@@ -34,8 +34,8 @@ class Story97 final : public Story {
   void WriteListNumber(const Lists::Number& number);
 
   Lists& lists_;
-  // The number of tabs for empty cells at the start of such a line. They are sent later, because the first
-  // cell with text determines the format of the line.
+  // The number of tabs for empty cells at the start of a row of an inner table. They are sent later, because
+  // the first cell with text determines the format of the line.
   uint32_t tabs_ = 0;
 };
 

@@ -91,8 +91,8 @@ class Walker {
     }
   }
   void ReportDamage(ByteRange range) const;
-  // Adds the size of data that is about to be processed. Returns false if the document has already caused too
-  // much work, which ends the import.
+  // Adds the size of data that is about to be processed to the total. Returns false if the total is too
+  // large, which ends the import.
   bool CountWork(ByteRange bytes);
   void ReportProgress(size_t offset) {
     out_.ReportProgress(static_cast<uint32_t>(offset / GetProgressStep()));

@@ -66,8 +66,9 @@ void Document::ApplyHeading(uint32_t depth) {
   out_.Send(TF_APPLY_LEVEL, ("Heading " + std::to_string(depth + 1)).c_str());
 }
 
-// Processes text that is part of the current line. Styles in this text can't end a style of the surrounding
-// text, and always end with this text.
+// Processes text that is part of the current line. If the formatting codes of a style begin in this text,
+// they end with it at the latest. End codes in this text don't affect styles whose formatting codes began
+// before it.
 void Document::WalkInLine(ByteRange text) {
   std::vector<StyleCode> outer = std::exchange(storyState_.styleCodes, {});
   Walk(text);

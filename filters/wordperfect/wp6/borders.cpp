@@ -32,9 +32,9 @@ T Select(const T (&table)[kCount], int32_t selector, T defaultValue) {
 
 }  // namespace
 
-// The number of lines is at 7. Each line has its size (16 bits) at 0, its width at 3, and its color at 7. For
-// a style with its own name, the widths of all lines are added. The widths of the predefined styles are
-// already such sums.
+// In the data that `FromSelector` returns, the number of lines is at 7. Each line has its size (16 bits) at
+// 0, its width at 3, and its color at 7. For a style with its own name, the widths of all lines are added.
+// The widths of the predefined styles are already such sums.
 tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color) {
   if (packet.type != kLineStylePacket) return {};
   tagTAVBORDER border{.space = 2, .width = Select(kLineWidths, SelectorOf(packet), 0)};
@@ -54,8 +54,8 @@ tagTAVBORDER GetOwnLine(const Packet& style) {
   return {.width = SelectorOf(style) > 0 ? 0 : Select(kBorderWidths, SelectorOf(style), kSingle)};
 }
 
-// At offset 4 is a bit for each side (left, right, top, bottom). It specifies whether the child packet for
-// this side applies.
+// In the data that `FromSelector` returns, there is a bit for each side (left, right, top, bottom) at 4. It
+// specifies whether the child packet for this side applies.
 Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
   const auto side = [&](size_t index) {
     if (!(FromSelector(style).U8(4) >> index & 1)) return GetOwnLine(style);

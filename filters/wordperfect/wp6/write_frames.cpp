@@ -44,8 +44,8 @@ FieldWriter BoxPacket() {
                      0x00, 0x02, 0x00, 0x00, 0x00, 0x02, 0x00, 0x00, 0x00});
 }
 
-// Returns the data of a cell: an empty block, followed by records for its spans, its fill and its missing
-// lines.
+// Returns the data of a cell: an empty block, followed by records that mark a header row and contain the
+// cell's spans, its fill and its missing lines.
 FieldWriter CellRecords(const Grid& grid, const Grid::GridCell& place) {
   constexpr uint32_t kWhite = 0xFFFFFF;
   FieldWriter records;
