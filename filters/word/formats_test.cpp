@@ -198,7 +198,7 @@ TEST_F(FormatsTest, SetsFontForOtherScriptsEvenIfStyleSetsIt) {
       "6158') CHARFORMAT({font='F' family=1 charSet=204}) '\\xDF'");
 }
 
-TEST_F(FormatsTest, KeepsDifferentNamesDifferent) {
+TEST_F(FormatsTest, EncodesNamesOutsideWindows1252) {
   EXPECT_EQ(Codes({.text = {{u"a\r", "", "", kQuote},
                             {BOOKMARK u"b \x13REF \u0413\x14"
                                       u"c\x15\r"}},
