@@ -24,8 +24,8 @@ bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, QueryType* type);
 void ExtMgr_FireQuery(ZWND view);
 void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, QueryType type);
 
-// Returns true if an extension has handled the link. Otherwise, sets the current error, which says that the
-// link cannot be followed.
+// Returns true if an extension has handled or vetoed the link. Otherwise, sets the current error, which says
+// that the link cannot be followed.
 bool ExtMgr_FireLink(ZWND view, const tagTAVLINKA* link);
 void ExtMgr_FirePostLink(ZWND view, const tagTAVLINKA* link);
 

@@ -32,8 +32,8 @@ class SelectedSides {
   std::optional<int32_t> Width() const { return GetCommonValue(WidthMembers(sides_), &tagTAVBORDER::width); }
   std::optional<int32_t> Space() const { return GetCommonValue(SpaceMembers(sides_), &tagTAVBORDER::space); }
   std::optional<uint32_t> Color() const { return GetCommonValue(ColorMembers(sides_), &tagTAVBORDER::color); }
-  // These functions report whether some or all of the selected sides are unspecified. Such a side keeps the
-  // line that each paragraph or cell has there.
+  // These functions report whether some or all of the selected sides are completely unspecified. Such a side
+  // keeps the line that each paragraph or cell has there.
   bool HasUnchanged() const { return CountUnchanged() > 0; }
   bool AreAllUnchanged() const { return CountUnchanged() == std::popcount(sides_); }
 

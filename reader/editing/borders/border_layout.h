@@ -24,7 +24,8 @@ constexpr bool IsVertical(uint32_t side) {
   return side & (kLeftSide | kRightSide | kBetweenColumns);
 }
 
-// Calculates the layout of the preview. Lines whose width isn't specified are treated as absent.
+// Calculates the layout of the preview. Widths and spaces that aren't specified in `border` are treated as 0,
+// and lines without a width as absent.
 tagBORDERRECTS CalcBorderRects(const tagFULLBORDER& border, BorderKind kind, const ZRECT& area);
 uint32_t HitTest(const tagBORDERRECTS& rects, BorderKind kind, ZPOINT point);
 // Returns the sides that are selected after the user presses an arrow key. `direction` is 1 or -1. The keys

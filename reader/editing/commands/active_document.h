@@ -10,8 +10,8 @@ constexpr uint32_t kNeedsEditing = kNeedsDocumentFocus | kNeedsWriteable;
 // Popups don't contain records, so commands that need records can't be used there.
 constexpr uint32_t kNeedsEditingRecords = kNeedsEditing | kNeedsNoPopup;
 
-// Returns the document window of the active view or, if popups are open, of the latest one. Returns null if
-// the view doesn't meet the requirements in `needs`.
+// Returns the document window of the active view or, if popups are open, that of the topmost popup. Returns
+// null if the view doesn't meet the requirements in `needs`.
 inline ZWND FindActiveDocument(uint32_t needs) {
   const tagTAVVIEW* view = TavView_GetActive(needs);
   return view ? view->activeDocument : nullptr;

@@ -1,6 +1,6 @@
 // Functions that the commands for all types of links use. A `type` such as kJump also includes the links of
-// this type that lead to another infobase (kInterJump). Functions that return false, null or no value also
-// set the current error.
+// this type that lead to another infobase (kInterJump). If one of these functions fails, it sets the current
+// error.
 #pragma once
 
 #include <functional>

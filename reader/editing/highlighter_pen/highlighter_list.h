@@ -20,7 +20,8 @@ ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
 
 // Returns the name of a highlighter, or the text for "no highlighter" if the infobase doesn't contain it.
 std::string GetHighlighterName(tagTAV* infobase, const tagTAVID& highlighter);
-// Draws the name of a highlighter in its own format, on white. The text is as large as `font`.
+// Draws the name of a highlighter in its own format. The background is white unless the highlighter has a
+// background color. The text is as large as `font`.
 void DrawHighlighterName(ZDC surface, const ZRECT& box, const desk::Font& font, tagTAV* infobase,
                          const tagTAVID& highlighter);
 

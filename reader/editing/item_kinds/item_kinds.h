@@ -47,8 +47,8 @@ struct ItemKind {
 extern const ItemKind kCharStyles, kParaStyles, kLevels, kLinkStyles, kHighlighters, kFields, kGroups,
     kBookmarks;
 
-// Proposes a name for an item of the first kind, such as "Style 1". No item of any of these kinds has this
-// name yet.
+// Proposes a numbered name for an item of the first kind, such as "Style 1". Returns the first such name that
+// no item of any of these kinds has yet.
 std::string ProposeName(tagTAV* infobase, std::span<const ItemKind* const> kinds);
 
 // Reports whether a field has one of the names that are reserved for the text of notes and popups. Ignores

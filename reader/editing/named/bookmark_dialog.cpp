@@ -111,8 +111,8 @@ class CBookmarkDlg : public CItemDlg {
     // because they may have changed before.
     const std::string nameAtCaret = NameAtCaret(), temporaryName = Propose(),
                       movedName = kBookmarks.FindName(infobase, item.id);
-    // `Document_MoveBookmark` removes the undo steps of both records. Undoing them wouldn't restore the
-    // names, and could remove the text or the mark of the moved bookmark.
+    // `Document_MoveBookmark` removes all undo steps up to the last changes of both records. Undoing them
+    // wouldn't restore the names, and could remove the text or the mark of the moved bookmark.
     const auto set = [&](ZWND document, const tagTAVID* id) {
       return Document_MoveBookmark(document, id, &item.id);
     };

@@ -18,8 +18,8 @@ bool Select(ZWND document, Position caret, Position anchor) {
   return Document_SetSelection(document, caret.first, caret.second, anchor.first, anchor.second) == ZRCTRL_OK;
 }
 
-// Selects a link. Returns false if this link doesn't contain everything from `start` to `end`. A caret
-// between two links belongs to the first one.
+// Selects the link at `end`. Returns false if there is none, or if it doesn't contain everything from `start`
+// to `end`. A caret between two links belongs to the first one.
 bool SelectLinkAround(ZWND document, Position start, Position end) {
   if (!Select(document, end, end) || Document_StartOfLink(document, false) != ZRCTRL_OK) return false;
   return GetCaret(document) <= start && Document_EndOfLink(document, true) == ZRCTRL_OK &&

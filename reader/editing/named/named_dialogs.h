@@ -37,15 +37,16 @@ struct GroupChoice {
   tagTAVID group{};
   bool selectionOnly = true;  // false for the tagged records
 };
-// The user chooses a group, and the caller adds the records to this group or removes them from it. The
-// dialogs offer the tagged records first, if there are any. They remember their sizes.
+// The user chooses a group, and the caller adds the records to this group or removes them from it. If records
+// are tagged, the option for these records is already selected when the dialogs open. The dialogs remember
+// their sizes.
 std::optional<GroupChoice> GroupDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 std::optional<GroupChoice> UngroupDialog(ZWND owner, tagTAV* infobase, const desk::Font* font, ZWND document);
 
 // Calls `work` while the document contains only its tagged records, and all of them are selected. The user
 // doesn't see this. Afterwards, the document displays the same records and position as before. If something
-// fails, sets the current error and returns the error code of the controls library. If no records are tagged,
-// `work` isn't called.
+// fails, sets the current error and returns the controls library's code of the first failure. If no records
+// are tagged, `work` isn't called, and the result is ZRCTRL_NO_DATA.
 int32_t RunWithTaggedRecordsSelected(ZWND document, const std::function<int32_t()>& work);
 
 }  // namespace reader

@@ -118,7 +118,7 @@ class CNewStyleDlg : public CNewItemDlg {
   StyleKind kind_;
 };
 
-// The kind of styles that the dialog displays. It is kept until the dialog opens again. kAnyStyleKind stands
+// The kind of styles that the dialog displays, which is remembered for the next time. kAnyStyleKind stands
 // for all kinds that the dialog offers.
 uint32_t filter = kAnyStyleKind;
 

@@ -83,8 +83,8 @@ void CharacterPage::RefreshAfterApply() {
 
 void CharacterPage::ShowFont() {
   if (edit_.HasValues(TAVCHAR_FONT)) Dlg_SetText(Window(), kFace, GetFaceName(Current()));
-  // A style can specify only one of bold and italic. In selected text, a missing one means that the text is
-  // mixed, and the list has no entry for this.
+  // In a style, either bold or italic can be unspecified. In selected text, an unspecified value means that
+  // the text is mixed, and the list has no entry for this.
   if (edit_.AllowsUnspecified() ? (Current().mask & kStyleBits) != 0 : edit_.HasValues(kStyleBits))
     Dlg_SetText(Window(), kStyle, String(kFirstStyleName + GetStyleBits(Current())));
   if (edit_.HasValues(TAVCHAR_SIZE)) Dlg_SetInt(Window(), kSize, Current().fontSize / kTwipsPerPoint);

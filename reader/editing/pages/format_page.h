@@ -71,8 +71,8 @@ class FormatPage : public uikit::CZRPage {
   // false if no member of the format has changed.
   virtual bool ReadCustomControl(int /*id*/, int /*code*/) { return false; }
   virtual void ShowSample() {}
-  // Called after the user has clicked Apply. Replaces invalid input, and input outside the valid range, with
-  // the value that was applied.
+  // Called after the user has clicked OK or Apply and the changes have been stored. Replaces invalid input,
+  // and input outside the valid range, with the value that the format has now.
   virtual void RefreshAfterApply() {}
 
   bool OnApply() override {
@@ -163,7 +163,8 @@ class FormatPage : public uikit::CZRPage {
     }
     for (const auto& radios : Radios()) {
       if (id < radios.firstId || id >= radios.firstId + std::ssize(radios.values)) continue;
-      // If the user clicks the button that is already selected, no button is selected afterwards.
+      // If the user clicks the button that is already selected, its value is cleared, provided that the
+      // member can be unspecified.
       const uint32_t value = radios.values[id - radios.firstId];
       const bool wasChecked = GetValue(radios.bit, radios.member) == value;
       if (!wasChecked) SetValue(radios.bit, radios.member, value);

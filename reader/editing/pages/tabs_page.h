@@ -1,5 +1,5 @@
 // The page for the tab stops of paragraphs. The buttons Set, Clear and Clear All change the tab stops. If the
-// user has entered a tab stop but not clicked Set, OK adds it.
+// user has entered or changed a tab stop but not clicked Set, OK sets it.
 #pragma once
 
 #include "reader/editing/formats/tab_stops.h"

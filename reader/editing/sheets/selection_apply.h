@@ -41,8 +41,8 @@ auto MakeApplyProc(ZWND document, int32_t (*set)(ZWND, const Format*), uint32_t 
 }
 
 // Returns a function for `PageBlock::apply` of the border page. There, the user can change the width, color
-// or space of a line separately. So `change` is called for each selected paragraph or cell, and everything
-// else about its lines remains as it is there.
+// or space of a line separately. `change` is a function of the document window that modifies the format of
+// each selected paragraph or cell. Thus, everything else about its lines remains as it is there.
 template <class Format>
 auto MakeBorderApplyProc(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Format*), void*),
                          uint32_t caption) {

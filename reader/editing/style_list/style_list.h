@@ -35,9 +35,9 @@ enum StyleKind : uint32_t {
 bool StyleList_Initialize();
 void StyleList_Terminate();
 
-// Fills the list again and removes the selection and all marks. This also happens whenever a style is added,
-// deleted or renamed, unless `ignoreChanges` is true. Before the infobase is closed, pass null or destroy the
-// list.
+// Fills the list again and removes the selection and all marks. This also happens whenever styles may have
+// been added, deleted or renamed, unless `ignoreChanges` is true. Before the infobase is closed, pass null or
+// destroy the list.
 void StyleList_SetInfobase(ZWND list, tagTAV* infobase, bool ignoreChanges = false);
 // By default, the list contains all kinds except link styles, and is sorted. This function has no effect if
 // the list already displays these kinds.

@@ -58,11 +58,11 @@ class CDockBar {
   // the strip moves to a new row.
   void RepositionBars(DockSide side);
   // If a long row is displayed on several lines, makes each of these lines a row of its own. Call this before
-  // the user drops a toolbar in this strip.
+  // you dock a toolbar that the user has dropped in this strip.
   void ConvertLinesToRows(DockSide side);
 
   // Sets the size of the area that the frame provides for docked toolbars and the client window. As long as
-  // this area is empty, long rows of toolbars aren't divided into several lines.
+  // this area is empty, no toolbar moves to a new row, and long rows aren't divided into several lines.
   void SetArea(ZSIZE area);
   ZRECT StripRect(DockSide side) const;
   ZRECT ClientRect() const;

@@ -37,7 +37,7 @@ class FrameBars {
   // Updates a toolbar after its buttons have changed: removes superfluous separators and arranges the items
   // again.
   void Refresh(CToolBar* bar);
-  // Call this after the size of the frame has changed.
+  // Call this after the area between the menu bar and the status bar has changed.
   void RecalcLayout();
   // Call this once the frame is visible and has its final size. Only then do floating toolbars appear, and
   // long rows of docked ones are divided into several lines.

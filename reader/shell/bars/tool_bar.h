@@ -1,5 +1,5 @@
 // A toolbar with flat buttons, separators, and controls such as the search box. Its window includes the
-// margin around these items, where the user can grip a docked toolbar to move it.
+// margin around these items, where the user can drag a docked toolbar to move it.
 #pragma once
 
 #include <functional>

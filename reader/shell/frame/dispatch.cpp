@@ -112,8 +112,8 @@ uint32_t Frame_GetEditMessage(uint32_t id) {
 
 void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
   if (id >= uikit::kFirstWindowCommand || Frame_PassClipboardToEdit(id)) return;
-  // Toolbar controls also send a command when they receive the focus. This can happen while another command
-  // is running, whose error message must not be lost.
+  // Toolbar controls also send a command when they receive or lose the focus. This can happen while another
+  // command is running, whose error message must not be lost.
   if (!control) uikit::Brevio_SetError({});
   if (!control && code != kFromAccelerator) FocusViewIfNecessary(id);
   if (!Execute(id, control, code)) Frame_ShowError();
