@@ -113,7 +113,7 @@ TEST_F(Bookmarks, KeepTheirNamesWhenMoved) {
   EXPECT_EQ(GetPositions(), "Bookmark 1:2 ");
 }
 
-TEST_F(Bookmarks, MovingKeepsUndoStepsOfOtherRecords) {
+TEST_F(Bookmarks, MovingKeepsOnlyLaterUndoSteps) {
   OpenDialogAt(2, [](ZWND dialog) { ClickControl(dialog, kIdOk); });
   Select(2, 0, 0);
   RequireSuccess(Document_InsertA(document_, "typed ", 0));
