@@ -22,7 +22,7 @@ extern "C" {
 
 // ---- Tool sessions
 
-// Begins a tool session, which all other functions need. `manager` may be null if no infobases are used.
+// Begins a tool session, which most other functions need. `manager` may be null if no infobases are used.
 // `root` is the settings key that contains the tools, or null for the default. `locale` is 0 for the user's
 // language.
 int32_t TavFlt_BeginToolSession(tagTAVSESSION* manager, const uikit::Key* root, uint32_t locale,
@@ -34,8 +34,8 @@ void TavFlt_EndToolSession(tagTOOLSESSION* tool);
 // remains loaded until the session ends. `module` and `key` may be null.
 int32_t TavFlt_LoadToolA(tagTOOLSESSION* tool, const char* type, const char* name, const char* procedure,
                          void** module, void** address, std::optional<uikit::Key>* key);
-// Copies a text of the framework in the user's language. Returns its length, or 0 if there is no text with
-// this number.
+// Copies a text of the framework in the user's language. Returns the length of the copy, or 0 if there is no
+// text with this number.
 int32_t TavFlt_LoadStringA(tagTOOLSESSION* tool, uint32_t number, char* buffer, uint32_t size);
 // Finds a resource of the framework by its number. `kind` is a word such as "dialog", or null for a text.
 int32_t TavFlt_LoadResource(tagTOOLSESSION* tool, uint32_t number, const char* kind, const void** bytes);
@@ -76,8 +76,8 @@ int32_t TavFlt_GetPatternsA(tagTOOLSESSION* tool, const char* type, const char* 
 enum : uint32_t {
   FLTLIST_SORTED = 0x40000000,
   FLTLIST_AUTO_DETECT = 0x20000000,  // inserts an entry with an empty key at the beginning
-  // If `valueName` is given, only tools whose value of this name equals the lower 16 bits are listed. A
-  // missing value counts as 0.
+  // The lower 16 bits of the selector are a number. If `valueName` is given, only tools whose value of this
+  // name is equal to this number are listed. A missing value counts as 0.
   FLTLIST_VALUE = 0xFFFF,
 };
 // Lists the tools of one type that match `selector` (FLTLIST_*). Both arrays end with null. `filterText` is
@@ -91,7 +91,7 @@ int32_t TavFlt_CreateFilterList(const char* type, char*** keys, char** filterTex
 void TavFlt_DestroyFilterList(char** keys, char* filterText);
 // Returns 1 if the list contains this name, and otherwise 0. The list ends with null.
 int32_t TavFlt_IsFilterInList(const char* name, const char* const* names);
-// Lists the tools that are attached to another tool, in the order in which they were attached. `section` is
+// Lists the tools that are attached to another tool, in the order of their positions. `section` is
 // FLTTYPE_CHAIN or FLTTYPE_TRANSFORM. If the option string contains attached tools of this type, only these
 // are listed, and otherwise those in the tool's key. Release the array with TavFlt_DestroyToolListA.
 int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const char* name,
@@ -101,8 +101,8 @@ int32_t TavFlt_CreateAttachedListA(tagTOOLSESSION* tool, const char* type, const
 int32_t TavFlt_RemapV31FilterA(tagTOOLSESSION* tool, const char* remapType, const char* library,
                                const char* settingsFile, char* name);
 
-// Removes all import filters that can't read this file from `candidates`, an array of names that ends with
-// null.
+// Removes all import filters that aren't suitable for this file from `candidates`, an array of names that
+// ends with null.
 int32_t TavFlt_AutoDetectByEliminationA(tagTOOLSESSION* tool, const char* file, char** candidates);
 // Gets information about a file from the filter that reads it. Can be called from any thread at any time,
 // even if the session ends in the meantime.
@@ -145,7 +145,7 @@ int32_t TavFlt_GetFromPosInfoA(tagFLTSESSION* session, tagFLTPOSINFO* position, 
 tagFLTOPTREAD* TavFlt_OpenParseOptA(const uikit::Key* key, const char* options);
 void TavFlt_CloseParseOpt(tagFLTOPTREAD* reader);
 int32_t TavFlt_OptGetIntA(tagFLTOPTREAD* reader, const char* name, int32_t otherwise);
-// The next four functions return 1 if the option or section exists, and otherwise 0.
+// The next four functions return 1 if they find the option, section or entry, and otherwise 0.
 int32_t TavFlt_OptGetStrA(tagFLTOPTREAD* reader, const char* name, const char* otherwise, char* buffer,
                           uint32_t size);
 int32_t TavFlt_OptGetSectionStrA(tagFLTOPTREAD* reader, const char* section, const char* name,
@@ -202,7 +202,7 @@ void TavFlt_UnloadFromFilter(tagFLTLINK* link);
 // Loads the filter, reads the file and unloads the filter.
 int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file);
 // Reads all files in a list. If one of them can't be read, this is logged, and the next one follows. Returns
-// an error only if the user cancels or if no file could be read.
+// an error if the user cancels, if no file could be read, or if the output could not be split.
 int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list);
 
 int32_t TavFlt_OpenOutputFileA(tagFLTSESSION* session, const char* file);
@@ -211,8 +211,8 @@ int32_t TavFlt_OpenOutputFileA(tagFLTSESSION* session, const char* file);
 int32_t TavFlt_BeginOutputStream(tagFLTSESSION* session, uikit::IZRStream* stream);
 int32_t TavFlt_CloseOutputFile(tagFLTSESSION* session);
 // Closes the output file and opens the next one. The pattern for its name can contain %D, %F and %X (folder,
-// name and extension of the first output file), %C (the number of the output file) and %S (`text`). If the
-// pattern is null, "%D%F%C.%X" is used.
+// name and extension of the first output file), %C (the number of earlier output files) and %S (`text`). If
+// the pattern is null, "%D%F%C.%X" is used.
 int32_t TavFlt_SplitOutputFileA(tagFLTSESSION* session, const char* pattern, const char* text);
 // Sends a request from a chain filter to the import filter that is reading a file.
 int32_t TavFlt_RequestFromFilter(tagFLTSESSION* session, FLTREQUEST request, void* data, uintptr_t number);
@@ -254,7 +254,7 @@ struct tagFLTSHEETENTRY {
   // `changed` is null, the changes are stored in the user's settings instead.
   char** changed = nullptr;
   uintptr_t callerValue = 0;
-  // The pages to show. They are used only with FLTENTRY_PAGES, which replaces the tool by these pages.
+  // The pages to show instead of those of a tool. They are used only with FLTENTRY_PAGES.
   const flt::OptionPage* pages = nullptr;
   uint32_t pageCount = 0;
 };

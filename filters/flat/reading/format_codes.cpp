@@ -42,8 +42,8 @@ std::optional<uint32_t> AcceptColor(Parameters& in, uint32_t automatic) {
   return in.ReadColor(automatic);
 }
 
-// Skips a colon, if there is one, and reports whether a number follows it. In some codes, the number after
-// the colon may be missing.
+// Skips a colon, unless a word follows it, and reports whether a number comes next. In some codes, the number
+// after the colon may be missing.
 bool HasNumber(Parameters& in) {
   return !in.PeekWord(kColon) && in.Accept(kColon) && in.IsNumberNext();
 }

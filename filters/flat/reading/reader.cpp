@@ -249,7 +249,7 @@ void From_TMF31::SendSavedText(SavedText& text, uint32_t openClasses, TFCODE end
   const ScopedValue captured(capturedText_, text.captured);
   const ScopedValue sending(savedTextState_,
                             end == TF_NONE ? std::max(savedTextState_, kInserting) : kInNamedPopup);
-  // Needed if the text inserts itself and is therefore being read already.
+  // Remember the position. If the text inserts itself, it is already being read.
   const uint64_t position = text.source.Tell();
   text.source.Rewind();
   ReadSubDocument(Scope::kNoteText, openClasses, end);

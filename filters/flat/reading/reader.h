@@ -90,8 +90,8 @@ class From_TMF31 final : public flt::CFromFilter {
     std::string charStyle, pen;
     std::vector<std::string> fields;  // fields that have begun and not ended yet
   };
-  // The source of a named popup or a captured text. If the next filter supports neither, the reader saves
-  // this source, and reads it again wherever the text is used.
+  // The source of a named popup or a captured text. If the next filter can't store such a text, the reader
+  // saves its source, and reads it again wherever the text is used.
   struct SavedText {
     SavedText(Source& file, uint64_t from, std::shared_ptr<SavedText> capture)
         : source(file, from), captured(std::move(capture)) {}

@@ -38,8 +38,8 @@ constexpr bool IsLetter(int c) {
 constexpr bool IsDigit(int c) {
   return c >= '0' && c <= '9';
 }
-// Reports whether a name can contain this character without being in quotation marks. A two-letter word ends
-// only if the next character is a different one.
+// Reports whether a name can contain this character without being in quotation marks. Two capital letters are
+// a word only if no such character follows them.
 constexpr bool IsNameCharacter(int c) {
   return IsLetter(c) || IsDigit(c) || c == ' ' || c == '@' || c == '_' || c == '`' || c >= 192;
 }

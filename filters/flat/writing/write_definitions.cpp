@@ -16,8 +16,8 @@ using flt::ToStringView;
 constexpr int32_t kPropertyNotWritten = 111;
 constexpr char kNormalLevel[] = "Normal Level";
 
-// Returns the name that the handler of an object has in version 3.1. There, metafiles are the only supported
-// pictures.
+// Returns the name that the handler of an object has in version 3.1. There, the handler "Picture" is called
+// "Metafile", because it supports no other pictures.
 std::string_view GetHandlerForVersion31(const char* handler) {
   return ToStringView(handler) == "Picture" ? "Metafile" : ToStringView(handler);
 }

@@ -252,8 +252,9 @@ int32_t ToTMF::DispatchCode(const Code& code) {
   }
 }
 
-// Writes text or codes. If a surrounding table or cell is waiting for its format, they are stored there, and
-// otherwise written to the file. `contents` is the number of texts in `contents_` to check for such tables.
+// Writes text or codes. If tables or cells around them are still waiting for their format, stores them in the
+// innermost one, and otherwise writes them to the file. `contents` is the number of texts in `contents_` to
+// check for such tables.
 int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (intoCell) EnsureCell();
@@ -356,8 +357,8 @@ int32_t ToTMF::WriteCharacterFormat(const tagTAVCHARA& format) {
   return Write(formatter_.FormatCharacterFormat(changed, kOwnCodes, changes & ~format.mask));
 }
 
-// Writes a change of the character format. `changes.mask` contains the attributes that are switched on.
-// Attributes that have a value but aren't in the mask are reset to those of the style.
+// Writes a change of the character format. The attributes in `changes.mask` get new values. If another
+// attribute isn't 0 in `changes`, the style determines it again.
 int32_t ToTMF::WriteCharacterChanges(const tagTAVCHARA& changes) {
   tagTAVCHARA zero{.mask = UINT32_MAX}, values = changes;
   values.mask = UINT32_MAX;

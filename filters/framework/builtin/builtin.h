@@ -16,8 +16,8 @@ class Remapper final : public flt::ChainFilter {
   int32_t WriteCode(const flt::Code& code) override;
 
   static constexpr std::string_view kLevelSection = "Level Styles", kUsesLevelsOption = "Use Level Styles";
-  // Returns all styles that are converted to levels, each with the name of its level. The highest level is
-  // first.
+  // Returns the ordered list of styles that are converted to levels, each with the name of its level. The
+  // highest level is first.
   static flt::OptionEntries ReadOrderedLevels(const tagFLTOPTREAD* options);
   static std::string GetLevelSection(size_t number);
 
@@ -46,8 +46,8 @@ class FileSplitter final : public flt::ChainFilter {
  private:
   std::string level_, pattern_;
   bool resendsDefinitions_;
-  // The code that announces a heading comes before the record with the heading. It is held back, because the
-  // record may begin the next output.
+  // True while the code that announces a heading is held back. This code comes before the record with the
+  // heading, and the record may begin the next output.
   bool holdsHeading_ = false;
 };
 

@@ -1,6 +1,6 @@
 // Each section of the options converts styles to one kind of item. "style=target" specifies the name of the
-// new item. "style=<HR> <GR:group>" specifies how a record with this style ends, and the group to which it
-// belongs.
+// new item. "style=<HR> <GR:group>" specifies the group to which a record with this style belongs, and a
+// line, paragraph or page break that replaces the beginnings of later records.
 #include <utility>
 
 #include "filters/framework/builtin/builtin.h"

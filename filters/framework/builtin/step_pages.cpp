@@ -1,5 +1,6 @@
 // The option pages of the built-in steps. Their dialogs are in pages.forms. Passwords and the path of the
-// master infobase are stored in the build information, not in the options.
+// master infobase are stored in the build information. Only the new password for the step "Optimize" is an
+// option.
 #include "filters/framework/builtin/builtin.h"
 #include "filters/framework/strings.enu.h"
 #include "manager/tav.h"

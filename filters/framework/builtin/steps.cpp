@@ -51,8 +51,8 @@ FilterSessionPtr BeginConversion(tagTOOLSESSION* tool, const tagFLTFILELIST* out
 int32_t ConvertFilesTo(tagFLTSESSION* session, const tagFLTFILELIST* input, const tagFLTFILELIST& output) {
   if (!input) return TFERR_PARAMETER;
   const char* const file = output.first->file;
-  // If there is neither an export filter nor an output file, only read the files, so that their errors are
-  // logged.
+  // If there is neither an export filter nor an output file, the import filter writes only to the log. The
+  // link checker creates its report in this way.
   if (session->toName.empty() && file && !*file) return TavFlt_ParseFileListA(session, input);
   const int32_t result = TavFlt_OpenOutputFileA(session, file);
   return result ? result : ParseAndClose(session, input);

@@ -43,8 +43,8 @@ class Handler {
 };
 
 struct FoundHandler {
-  // The handler, or null. In this case, `isMissing` is true if the handler isn't installed, and false if it
-  // could not be started. Such a failure has already been logged.
+  // The handler, or null if it isn't available. If it is null, `isMissing` is true if the handler isn't
+  // installed, and false if it could not be started. In the second case, the reason has already been logged.
   const Handler* handler = nullptr;
   bool isMissing = false;
 };

@@ -16,10 +16,11 @@ class LinkQueries {
  public:
   LinkQueries(const Host& host, tagTAV* infobase);
 
-  // Returns the stored form of a query. A query that isn't valid may be written in another language, for
-  // example if a flat file comes from another country. In this case, the language is also used for all
-  // further queries. If no installed language fits, the query is converted from the syntax of version 3.1.
-  // Logs an error and returns an empty result if the query can't be stored.
+  // Returns the stored form of a query. If the infobase is open, checks the query first. A query that isn't
+  // valid may be written in another language, for example if a flat file comes from another country. In this
+  // case, the language is also used for all further queries. If no installed language fits, the query is
+  // converted from the syntax of version 3.1. Logs an error and returns an empty result if the query can't be
+  // stored.
   std::optional<std::string> EncodeQuery(const char* text);
   // Returns the query as text. Returns an empty result if the stored form is damaged or its query component
   // isn't installed.
@@ -39,7 +40,7 @@ class LinkQueries {
   tagTAV* infobase_;
   uint32_t locale_;
   uint32_t version_;
-  query::Components* components_;  // the component for the language of the queries
+  query::Components* components_;  // the components for the language of the queries
 };
 
 }  // namespace framework::infobase

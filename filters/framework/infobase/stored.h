@@ -51,12 +51,12 @@ constexpr char kOleVersionProperty[] = "VERSION", kOleLinkedProperty[] = "LINKED
                kOleIconProperty[] = "ICONIC";
 constexpr char kDataNameProperty[] = "NME", kDataTypeProperty[] = "TYP";
 
-// Types of fields. A field also has a format, which determines how its values are displayed.
+// Types of fields, and the buffer size for a field's format, which determines how its values are displayed.
 constexpr uint32_t kTextField = 1, kDateField = 4;
 constexpr size_t kMaxFieldFormatSize = 2048;
 
 constexpr size_t kMaxNameLength = TAV_NAME_SIZE - 1;
-// maximum number of popups and notes inside each other
+// maximum nesting depth of popups and notes
 constexpr size_t kMaxPopupDepth = 32;
 
 struct IdHash {

@@ -13,7 +13,7 @@ namespace framework {
 namespace {
 
 // Reads an included file. Returns errors as positive numbers, because a negative result would stop the file
-// that includes it.
+// that includes it. Only TFERR_CANCELLED stays negative, so that the whole run ends.
 int32_t IncludeFile(FilterSession& session, const char* filter, const char* file) {
   session.isIncluding = true;
   const int32_t result = TavFlt_ImportFileA(&session, filter, file);

@@ -23,8 +23,7 @@ class Progress {
   // Specifies which file of a list is read next, so that the overall progress can be calculated. For a single
   // file, pass 0 and 1.
   void SetFile(size_t index, size_t count);
-  // These functions report the progress. They return 0, or TFERR_CANCELLED if the callback returns that the
-  // user has canceled the run.
+  // These functions report the progress. They return 0, or TFERR_CANCELLED if the user has canceled the run.
   int32_t BeginFile(const char* file) { return ReportProgress(0, 0, file, ""); }
   int32_t EndFile() { return ReportProgress(100, 100, "", ""); }
   int32_t Update(const tagFLTPOSINFO* position, uintptr_t percent, uint32_t interval);
@@ -43,7 +42,7 @@ class Progress {
 struct Output {
   platform::FileTransaction draft;  // all output files; they replace old files when the run is complete
   bool isOpen = false;
-  uikit::StreamPtr stream;  // exists if the writer can only write to a stream
+  uikit::StreamPtr stream;  // created for writers that need a stream, unless the caller provides it
   // Path to which the writer writes if transforms must process the output afterward.
   std::string temporaryPath;
   std::optional<std::string> firstName;

@@ -29,7 +29,7 @@ class OpenElements {
 
  private:
   struct Element {
-    uint64_t number;  // the number of elements that had begun when this one began, including itself
+    uint64_t number;  // position among all elements that have begun in this session, counted from 1
     TFCODE end;
     std::string name;  // the name that the code for the end must contain
     TFCODE begin;

@@ -57,7 +57,7 @@ void DropOutput(Output& output) {
 }
 
 // Notifies the reader that an output has been opened. In an export, the reader then sends all definitions,
-// such as styles. If this fails, it returns the error again when the output is closed.
+// such as styles. If this fails, the reader returns the error again when the output is closed.
 void NotifyOutputOpened(FilterSession& session, char* file) {
   session.output.isOpen = true;
   TavFlt_RequestFromFilter(&session, FLTREQUEST_OUTPUT_OPENED, file, 0);
@@ -81,8 +81,8 @@ int32_t Open(FilterSession& session, std::string name) {
   // through links. Check this first, because the writer would follow a link when it opens the file.
   int32_t result =
       platform::FindLink(name, *output.firstName).empty() ? 0 : FailWithFileError(session, platform::kIsLink);
-  // Add the file that the user has chosen first, because the transaction treats its first file in a special
-  // way.
+  // Add the final file before the writer adds its own, because the transaction treats its first file as the
+  // one that the user has chosen.
   if (!result && hasTransforms) result = GetTemporaryPath(session, name, &output.temporaryPath);
   if (!result) result = CallOpen(session, written);
   if (!result && hasTransforms) result = GetTemporaryPath(session, written, &output.temporaryPath);
@@ -191,7 +191,7 @@ std::string MakeNextName(const FilterSession& session, std::string_view pattern,
   const std::string& first = *session.output.firstName;
   const std::string_view name = flt::GetPtrToBaseFileName(first);
   const std::string stem = flt::GiveNewExtension(name, "");
-  // This text comes from the document. Remove characters that could lead to another folder.
+  // This text comes from the document. Replace characters that could lead to another folder.
   std::ranges::replace_if(
       text, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; }, '_');
   if (text.find_first_not_of('.') == std::string::npos) text.assign(text.size(), '_');

@@ -22,9 +22,9 @@ std::string RemoveUrlPassword(const std::string& source) {
   return source.find("://") == source.npos ? source : flt::WithoutPassword(source);
 }
 
-// Reports whether the source is a folder. Only the link checker stores its results in a folder, from which
-// its reader creates a report. The messages in this report are about other files and must not be attributed
-// to the folder.
+// Reports whether the source is a folder. The link checker stores its results in a folder, and its reader
+// creates a report from them. The messages in this report are about other files and must not be attributed to
+// the folder.
 bool IsReportFolder(const std::string& source) {
   std::error_code unknown;
   return std::filesystem::is_directory(source, unknown);

@@ -64,7 +64,7 @@ class SourceMerger {
   const std::string* FindMappedLevel(std::string_view name) const;
 
   const flt::CodeSink next_;
-  std::optional<std::string> normalLevel_;  // the output's level for ordinary text
+  std::optional<std::string> normalLevel_;  // name of the output's level for ordinary text
   std::vector<std::string> levels_;         // all levels of the output, from the highest to the lowest
   size_t previousLevelCount_ = 0;           // the number of levels before the current source began
   bool isFirst_ = true;

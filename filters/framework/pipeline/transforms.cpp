@@ -90,8 +90,8 @@ TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
     extension = "TR" + platform::ToUpper({digits, end});
   }
   // If only the extension were replaced, "a.doc" and "a.rtf" would share an intermediate file, and the output
-  // of one, perhaps from an earlier run, could be mistaken for that of the other. In this case, the new
-  // extension is added to the whole name.
+  // of one, perhaps from an earlier run, could be mistaken for that of the other. If this is possible, add
+  // the new extension to the whole name.
   const bool keepsWholeName = currentFile_.finalName == source_ &&
                               ((isNumbered && AllowsSkipping(transform)) || HasSourceWithSameName());
   return {flt::GiveNewExtension(keepsWholeName ? currentFile_.finalName + '.' : currentFile_.finalName,
@@ -163,8 +163,8 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
   return result;
 }
 
-// Moves the file to its final name. Deletes it if that fails, or if the user wants to keep the existing file
-// of this name.
+// Moves the file to its final name. Deletes it instead if it isn't needed anymore, if moving it fails, or if
+// the user wants to keep the existing file of this name.
 void TransformRun::Finish() {
   if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
   // The reader's error; must be restored, because ConfirmOverwriting may change it.

@@ -15,7 +15,7 @@ namespace framework {
 struct IntermediateFile {
   std::string path;       // the current path
   std::string finalName;  // the path to which `Finish` moves the file
-  std::string kind;       // describes the file if the user is asked whether it may replace another
+  std::string kind;       // names the files of this transform if the user is asked about replacing others
   bool isNumbered = false;
   bool isDeleted = false;  // whether `Finish` deletes the file instead of moving it
 };

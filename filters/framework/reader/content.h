@@ -19,7 +19,7 @@ class RecordContent {
  public:
   enum class Kind {
     kRecord,
-    kPopup,   // a popup or note; if it begins with a field, this field applies to the whole text
+    kPopup,   // a popup or note; its first field applies to the whole text
     kObject,  // a header, a footer or a named popup
   };
   // A token with its two arguments, or a code that is sent unchanged. If an argument pointed to data, the

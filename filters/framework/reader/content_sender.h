@@ -62,7 +62,7 @@ class ContentSender {
   // link, inside the link.
   const RecordContent::Node* pendingNote_ = nullptr;
   const RecordContent::Node* pendingLink_ = nullptr;
-  bool hasVisibleText_ = false, hasHiddenText_ = false;  // whether the current paragraph contains such text
+  bool hasVisibleText_ = false, hasHiddenText_ = false;  // what the current paragraph has contained so far
   std::optional<ItemName> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;
 };

@@ -202,8 +202,7 @@ void DefinitionSender::SendFont() {
   source_.Send(TF_PROPERTY_TAV_FONT, stored.substr(kNameOffset, kMaxNameLength).c_str(), word.Pack());
 }
 
-// Sends the properties that the author of the infobase has added. All others have special codes, which have
-// already been sent.
+// Sends the properties that the author of the infobase has added. All others have special codes.
 void DefinitionSender::SendOtherProperties() {
   constexpr std::string_view kSent[] = {kTitleProperty, kTitlePageProperty, kReconcileProperty,
                                         kHitListProperty, kFontProperty};

@@ -23,7 +23,7 @@ InfobaseReader::InfobaseReader(const flt::FilterStartInfo& start, tagTAV* infoba
 
 int32_t InfobaseReader::Parse(const std::string& path) {
   auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
-  options.access = options.fixedAccess = 1;  // read-only; users can't switch to write access later
+  options.access = options.fixedAccess = 1;  // read-only, even if something tries to change the infobase
   tagTAV* infobase = nullptr;
   if (flt::OpenInfobase(Tool()->manager, path, GetPassPhrase(), options, &infobase) != TAV_OK)
     return host_.LogFailure(TFERR_NOT_FOUND, msg::kCannotParseFile, path);

@@ -204,8 +204,8 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
   FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
   const auto [kind, result] = OfferToWriter(name, block);
   if (result != 0) return {kind, TreatAcceptanceAsSuccess(result)};
-  // If the writer asks for the size of the object, it needs a picture of it, and only the handler could
-  // create this picture.
+  // If the writer asks for the size of the object, it needs the object as a picture, and only the handler
+  // could create this picture.
   if (block.flags & FLTOBJECT_WANTS_SIZE) {
     source_.host.Log(msg::kHandlerNotFound, handlerName, name);
     return {Kind::kNone, TFERR_NOT_MADE};
@@ -255,7 +255,7 @@ std::optional<std::string> ObjectExport::FindOriginalFile(const tagTAVID& id) co
   return file && !flt::IsTempFileObjName(*file) ? file : std::nullopt;
 }
 
-// Returns the extension of the file from which the object was created, such as ".bmp", but only if this was a
+// Returns the extension of the file from which the object was created, such as "bmp", but only if this was a
 // temporary file. The rest of such a name has no meaning.
 std::string ObjectExport::FindFileType(const tagTAVID& id) const {
   const std::string name = Properties(source_.infobase, id).ReadText(kOriginalFileProperty).value_or("");

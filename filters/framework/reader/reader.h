@@ -12,8 +12,8 @@ class Reader {
   struct Walk {
     std::string path;
     uint32_t records = 0;
-    // The output isn't split into several files. In this case, it also gets objects and groups that no record
-    // uses.
+    // True if the output isn't split into several files. In this case, it also gets objects and groups that
+    // no record uses.
     bool hasOneOutput = false;
   };
   // `walk` describes the records that will be read. If it is empty, the reader accepts the tokens of any

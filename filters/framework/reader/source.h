@@ -10,8 +10,8 @@
 
 namespace framework::infobase {
 
-// The options of the reader. Most of them are in the option string of the writer, which specifies there what
-// it needs.
+// The options of the reader. Most of them come from the options of the writer, which specify what the writer
+// needs.
 struct ReaderOptions {
   ReaderOptions(const tagFLTOPTREAD* writer, const tagFLTOPTREAD* own);
 

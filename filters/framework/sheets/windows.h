@@ -34,8 +34,9 @@ int32_t TavFltUI_RunSheet(const framework::SheetRequest* request);
 int32_t TavFltUI_RunUrlDialog(tagFLTURLREQUEST* request);
 int32_t TavFltUI_Tell(const char* text, const char* caption);
 
-// Lets the user enter the URL that an import filter must read. Returns 0 if the user has entered a URL, 1
-// after Cancel, `kNoHistoryDialog` if there is no display, or an error if the filter isn't registered.
+// Lets the user enter a URL, for import filters that ask for it themselves. Returns 0 if the user has entered
+// a URL, 1 after Cancel, `kNoHistoryDialog` if there is no display, or an error if the filter isn't
+// registered.
 int32_t TavFltUI_RunHistoryDialog(tagTOOLSESSION* tool, const char* filter, std::string* url);
 }
 #pragma GCC visibility pop

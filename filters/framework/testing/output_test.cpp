@@ -151,8 +151,8 @@ TEST_F(OutputTest, KeepsOldFileIfTransformFails) {
   EXPECT_EQ(Outputs().size(), 1u);
 }
 
-// In each run, the conversion would replace the file `foreign`, which it hasn't written itself. The user
-// first answers No to the question whether it may be replaced, and later Yes.
+// Each run begins with a file `foreign` that somebody else has made. If the user is asked whether files may
+// be replaced or created, the answer is first No and later Yes.
 TEST_F(OutputTest, NeverReplacesSourcesAndAsksBeforeReplacingForeignFiles) {
   constexpr char kTwoParts[] = "{ChainFlt\\FileSplitter:Level=Part;Format=";
   const std::string parts = "RECORD_NEW 'a' RECORD_NEW('Part') 'b'";

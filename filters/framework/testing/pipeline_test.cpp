@@ -56,7 +56,7 @@ TEST_F(PipelineTest, EndsOpenElementsOfFailedSource) {
 }
 
 // The first document keeps its levels (the ranks of its headings). Levels of later documents are replaced by
-// them, except for those that ADD_LEVEL defines, because they come from included files.
+// them. Levels that are defined by ADD_LEVEL aren't replaced, because this code specifies their order.
 TEST_F(PipelineTest, MapsLevelsOfLaterDocumentsToExistingOnes) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
   WriteTestFile("manual",

@@ -278,8 +278,8 @@ TEST_F(StepsTest, KeepsChangesSavedDuringOptimization) {
   EXPECT_THAT(ListFiles(), testing::Not(Contains(HasSubstr("~new"))));
 }
 
-// While an infobase is optimized, other sessions can still save changes, even just before the compact copy
-// replaces it. This test does both repeatedly for a second.
+// Another process saves changes while the infobase is repeatedly optimized for a second. None of them may be
+// lost, even if they are saved just before the compact copy replaces the infobase.
 TEST_F(StepsTest, KeepsChangesSavedBetweenOptimizations) {
   using std::chrono::steady_clock;
   const auto nameOf = [](int group) { return "Group " + std::to_string(group); };

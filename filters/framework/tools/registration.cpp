@@ -212,8 +212,8 @@ int32_t TavFlt_RegisterToolsA(tagTOOLSESSION* tool, void*, const char* library, 
 void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* pattern) {
   RunInSession(tool, [&](ToolSession& session) {
     for (const std::string& path : FindLibraries(pattern ? pattern : flt::FltFullPath("*.dll"))) {
-      // Check the exports before loading the library. Other libraries than those with tools may load the
-      // whole user interface toolkit.
+      // Check the exports before loading the library, because a library without tools could load the whole
+      // user interface toolkit.
       if (session.tools.GetSubkey(kFileTimes).Read(path) != GetFileTime(path) &&
           platform::FileExports(path, kRegisterProcedure)) {
         RegisterLibrary(session, window, path);

@@ -31,8 +31,8 @@ inline ToolSession& GetToolSession(tagTOOLSESSION* tool) {
   return *static_cast<ToolSession*>(tool);
 }
 
-// Creates a session that has the same tools as `tool`, but no log and no callbacks. It can be used on any
-// thread. Returns null if `tool` has ended.
+// Creates a session that has the same tools and texts as `tool`, but no manager, no log and no callbacks. It
+// can be used on any thread. Returns null if `tool` has ended.
 std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool);
 
 // Runs the body of an exported function that needs a tool session, and converts exceptions to error codes.

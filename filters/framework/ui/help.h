@@ -7,7 +7,7 @@
 
 namespace framework {
 
-// Starts the help client, so that dialogs can show help topics, and closes it when this object is destroyed.
+// Keeps the help client available while any object of this type exists, so that dialogs can show help topics.
 struct HelpScope {
   explicit HelpScope(const tagTOOLSESSION* tool) {
     uikit::g_hinstResource = tool->resources;

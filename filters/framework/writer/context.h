@@ -25,8 +25,9 @@ struct TextContext {
     sink->WriteToken(token, a, b);
     paragraphHasText = true;
   }
-  // Changes the current character format and writes it. `changes.mask` contains the attributes that are
-  // switched on. Attributes that have a value but aren't in the mask are switched off.
+  // Changes the current character format and writes it. The attributes in `changes.mask` get new values. If
+  // another attribute isn't 0 in `changes`, it is removed from the format, so that the style determines it
+  // again.
   void ChangeAttributes(const tagTAVCHARA& changes);
   void EndHighlighter();
   void EndLink();
@@ -38,7 +39,7 @@ struct TextContext {
   // Stores the content of `sink`. This function is called when the text is complete and the surrounding text
   // is current again. It returns the result for the code that has ended the text.
   std::function<int32_t()> storeContent;
-  // The number of popups and similar texts in each other at this position, including this one.
+  // The nesting depth of popups and similar texts at this position, including this one.
   size_t popupDepth = 0;
 
   TableWriter table;

@@ -31,8 +31,8 @@ class Levels {
   int32_t DefineLevel(const char* name, const tagFLTCHARPARADEF& block);
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
   // Creates the levels that have been collected. This isn't possible while other users have the infobase
-  // open. Before the first record is written, this is an error that ends the import, because all headings
-  // would be stored as ordinary text.
+  // open. Before the first record is written, this is an error that ends the import, because the headings of
+  // these levels would be stored as ordinary text.
   int32_t CreatePending();
   void SetHasRecords() { hasRecords_ = true; }
   // Renames a level by deleting it and creating a new one. When a level is created, it gets the ID that the

@@ -25,7 +25,8 @@ FLTNOTE ToNote(const FLTPOPUPLINK* popup) {
 
 void WriteLink(TokenSink& sink, uint32_t token, const common::LinkData& link, const tagTAVID* style,
                std::string_view content = {}) {
-  // `WriteLinkData` fails only if a string is too long, and all strings have already been cut.
+  // `WriteLinkData` fails only if a name, locator or query is too long. Their lengths have already been
+  // limited.
   const std::vector<uint8_t> data = common::WriteLinkData(link).value();
   tagTAVLINKA record = common::MakeLink(link.type, data);
   record.content = content.data();

@@ -16,8 +16,9 @@ class Objects {
 
   // These functions define an object and return the result for the code. If an object of this name exists,
   // the definition's mode specifies whether it is replaced. A replaced object keeps its ID, because the text
-  // refers to it. If replacing fails, the object keeps its old content. If it isn't replaced although the new
-  // file is different, a warning is logged.
+  // refers to it. If replacing fails, the object keeps its old content. If the object isn't replaced, text
+  // that uses the name from now on also gets the existing object. In this case, a warning is logged if the
+  // new file is different.
   int32_t DefineByHandler(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineOle(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& block);

@@ -32,8 +32,8 @@ class RecordOutput {
   tagTAV* infobase_;
   tagTAVRECORD* record_ = nullptr;
   tagTAVID lastId_{};
-  // After a failure, all further tokens of the same record fail as well. This member prevents them from being
-  // logged.
+  // Whether a token other than a link or note has failed. All further tokens of the same record then fail as
+  // well, and aren't logged.
   bool hasFailed_ = false;
 };
 

@@ -16,7 +16,9 @@ namespace framework::infobase {
 class Writer {
  public:
   struct Options {
-    uint32_t recordCode = 0;  // if this isn't 0, it is processed instead of TF_RECORD_NEW
+    // If this isn't 0, it is processed instead of TF_RECORD_NEW, until TF_REMAP_RECORD_NEW specifies another
+    // code.
+    uint32_t recordCode = 0;
     // The code that is processed instead of TF_RECORD_NEW if the current record is still empty. If it is 0,
     // the filter continues in the empty record.
     uint32_t emptyRecordCode = TF_RECORD_NEW;
