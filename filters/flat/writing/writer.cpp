@@ -337,10 +337,10 @@ int32_t ToTMF::Text(std::string_view text) {
   }
 }
 
-int32_t ToTMF::Comment(std::string_view styleName) {
+int32_t ToTMF::Comment(std::string_view comment) {
   constexpr std::string_view kEnd = "</CM>";
   if (!writesComments_ || contents_.back().excluded == TFEXCLUDE_INFORMATION) return 0;
-  std::string text(styleName);
+  std::string text(comment);
   std::ranges::replace(text, '\0', ' ');
   for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at)
     if (common::EqualIgnoringCase(std::string_view(text).substr(at, kEnd.size()), kEnd))

@@ -77,7 +77,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t WriteRecord(const flt::Code& code);
   int32_t WriteHeadingMark(uintptr_t mark);
   int32_t Text(std::string_view text);
-  int32_t Comment(std::string_view text);
+  int32_t Comment(std::string_view comment);
   int32_t WriteCharacterFormat(const tagTAVCHARA& format);
   int32_t WriteCharacterChanges(const tagTAVCHARA& changes);
   int32_t Link(const flt::Code& code);
