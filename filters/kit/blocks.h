@@ -28,9 +28,10 @@ enum : uint32_t { FLTNEXT_NONE, FLTNEXT_LEVEL, FLTNEXT_PARA_STYLE };
 enum : uint32_t { FLTWAYPOST_INFOBASE = 10 };
 
 enum : uint32_t {
-  FLTTABLE_COLUMNS = 0xFF,      // bits that contain the number of columns in the first row, minus 1
-  FLTTABLE_AUTOMATIC = 0x1000,  // The writer begins rows and cells without explicit codes.
-  // Rows and cells begin with TF_BEGIN_ROW and TF_BEGIN_CELL, not with TF_ROWBRK and TF_COLBRK.
+  FLTTABLE_COLUMNS = 0xFF,  // bits that contain the number of columns in the first row, minus 1
+  // The first row, and the first cell of each row, begin without a code of their own.
+  FLTTABLE_AUTOMATIC = 0x1000,
+  // TF_BEGIN_ROW and TF_BEGIN_CELL mark all rows and cells. TF_ROWBRK and TF_COLBRK are ignored.
   FLTTABLE_NO_BREAKS = 0x2000,
   // The formats of the table and its cells come with TF_BEGIN_TABLE and TF_BEGIN_CELL, not later.
   FLTTABLE_EARLY_FORMATS = 0x4000,
@@ -137,18 +138,20 @@ struct FLTOBJECTPROPERTY {
 };
 
 enum : uint32_t {
-  FLTOBJECT_LINKED = 0x1,  // `file` is the file to which the object is linked.
+  // The object is linked, not embedded. Unless it is an OLE object, `file` is the file to which it is linked.
+  FLTOBJECT_LINKED = 0x1,
   FLTOBJECT_ICONIC = 0x4,
-  FLTOBJECT_NO_HANDLER = 0x100,  // for an object in the format of OLE 1
-  FLTOBJECT_TEMPORARY = 0x200,   // `file` is deleted after the definition has been sent.
+  // The object's handler isn't installed, so `file` contains the stored bytes, in the format of OLE 1.
+  FLTOBJECT_NO_HANDLER = 0x100,
+  FLTOBJECT_TEMPORARY = 0x200,  // `file` is deleted after the definition has been sent.
   // `file` contains only new links for an existing hypergraphic, not an image.
   FLTOBJECT_LINKS_ONLY = 0x2000,
   FLTOBJECT_WANTS_SIZE = 0x10000,  // The writer needs `width` and `height`.
 };
 
-// Before a reader exports an object, it sends a code such as TF_OK_OLE_OBJECT to ask whether the writer can
-// store it. In reply, a writer may set `file`, `format` and FLTOBJECT_WANTS_SIZE. The strings that it sets
-// must remain valid until it has received the definition.
+// Before a reader defines an object, it sends a code such as TF_OK_OLE_OBJECT to ask whether the writer can
+// store the object. In reply, a writer may set `file`, `format` and FLTOBJECT_WANTS_SIZE. The strings that it
+// sets must remain valid until it has received the definition.
 struct FLTOBJECTDEF {
   uint32_t size = sizeof(FLTOBJECTDEF);
   uint32_t mode = FLTDEF_DEFAULT;
@@ -156,9 +159,10 @@ struct FLTOBJECTDEF {
   uint32_t flags = 0;
   const char* file = nullptr;
   const char* originalFile = nullptr;
-  const char* type = nullptr;     // "OLE", or a file extension
-  const char* handler = nullptr;  // type of the object handler; for a data object, its own type
-  const char* format = nullptr;   // passed to the object handler unchanged
+  const char* type = nullptr;  // "OLE", or a file extension
+  // name of the object's handler, such as "Picture"; for a data object, its type
+  const char* handler = nullptr;
+  const char* format = nullptr;  // passed to the object handler unchanged
   uint32_t width = 0, height = 0;
   uint16_t version = 0;  // version of OLE: major << 8 | minor
   const FLTOBJECTPROPERTY* properties = nullptr;
@@ -282,7 +286,7 @@ struct Code {
 
 // Receiver of codes: a callback and its context.
 struct CodeSink {
-  TFCODEPROC procedure = nullptr;  // If null, every code returns TFERR_NOT_HANDLED.
+  TFCODEPROC procedure = nullptr;  // If null, all codes are rejected with TFERR_NOT_HANDLED.
   void* context = nullptr;
 
   int32_t operator()(TFCODE code, const void* data = nullptr, CodeArgument number = {}) const {
@@ -302,7 +306,7 @@ struct DefaultLinkStyle {
   uint32_t nameId;  // number of the string that contains the name
   uint32_t color;
 };
-// Returns null if the code doesn't begin a link.
+// Returns null for TFX_CUSTOM_LINK and for codes that don't begin a link.
 const DefaultLinkStyle* FindDefaultLinkStyle(TFCODE code);
 // Returns the name of the style that a link code specifies. An empty name means the default style.
 std::string_view GetLinkStyleName(const Code& link);

@@ -21,15 +21,16 @@ enum TFCODE : uint32_t {
   TF_PARA_PROXIMITY = 1007,
   TF_END_PARA = 1008,
   TF_END_LINE = 1009,
-  TF_NEW_LINE = 1010,  // a line break; begins a new record if none is open
+  // Begins a new line. If no record is open, or the current record has a level, begins a new record instead.
+  TF_NEW_LINE = 1010,
   TF_PAGE_BREAK = 1011,
   TF_TAB = 1012,
-  TF_TABS = 1013,  // number: count of tabs
+  TF_TABS = 1013,  // number: how many tabs
   TF_HARD_SPACE = 1014,
   TF_JUMPDEST = 1015,          // data: name of the destination; number: pointer to its tagTAVID
   TF_BOOKMARK = 1016,          // data: name of the bookmark; number: pointer to its tagTAVID
   TF_ADD_LEVEL = 1017,         // data: name of the level
-  TF_JUMP_LINK = 1018,         // data: pointer to FLTJUMPLINK; number: pointer to tagTAVID
+  TF_JUMP_LINK = 1018,         // data: pointer to FLTJUMPLINK; number: tagTAVID* of the destination
   TF_OBJECT_LINK = 1019,       // data: pointer to FLTOBJECTLINK
   TF_POPUP_LINK = 1020,        // data: pointer to FLTPOPUPLINK, or null
   TF_START_LINK_TEXT = 1021,   // ends the content of a popup; the text of its link follows
@@ -42,12 +43,12 @@ enum TFCODE : uint32_t {
   TFX_CUSTOM_LINK = 1028,      // data: type of the link; number: string with its parameters
   TFX_TAVLINK = 1029,          // data: pointer to tagTAVLINKA; number: name of the link style
   TF_END_LINK = 1030,
-  TF_DEFINE_NAMED_POPUP = 1031,  // data: pointer to FLTNOTE; number: FLTDEF_REPLACE or another FLTDEF_*
+  TF_DEFINE_NAMED_POPUP = 1031,  // data: pointer to FLTNOTE; number: FLTDEF_*
   TF_END_NAMED_POPUP = 1032,
   TF_NOTE = 1033,  // data: pointer to FLTNOTE, or null
   TF_END_NOTE = 1034,
   TF_COMMENT = 1035,  // data: text of the comment; number: its length
-  // Headers and footers. number: what to do if one already exists (FLTDEF_*)
+  // Begin a page header or footer. number: what to do if there already is one (FLTDEF_*)
   TF_HEADER = 1036,
   TF_FOOTER = 1037,
   TF_END_HEADER = 1038,
@@ -61,9 +62,9 @@ enum TFCODE : uint32_t {
   TF_REMARK = 1044,
   TF_SUBJECT = 1045,
   TF_END_RESOURCE = 1046,  // number: the code that began the information, such as TF_AUTHOR
-  TF_TITLE = 1047,         // data: title; number: FLTDEF_REPLACE or another FLTDEF_*
-  TF_TITLE_PAGE = 1048,    // data: name of an object; number: FLTDEF_REPLACE or another FLTDEF_*
-  TF_REV_DATE = 1049,      // data: date as text; number: FLTDEF_REPLACE or another FLTDEF_*
+  TF_TITLE = 1047,         // data: title; number: FLTDEF_*
+  TF_TITLE_PAGE = 1048,    // data: name of an object; number: FLTDEF_*
+  TF_REV_DATE = 1049,      // data: date as text; number: FLTDEF_*
   TF_ENDALL_INFO_RES = 1050,
   TF_END_LIST = 1051,  // ends a list of levels, that is, of TF_ADD_LEVEL codes
   TF_DISABLE = 1052,
@@ -80,9 +81,10 @@ enum TFCODE : uint32_t {
   TF_PARAFORMAT = 1063,       // data: pointer to tagTAVPARA
   TF_CHARFORMAT = 1064,       // data: pointer to tagTAVCHARA with the complete format
   TFX_EXTENSION = 1065,       // data: type of the extension; number: string with its parameters
-  TFX_UNHANDLED_DATA = 1066,  // data: format of the source ("HTML"); number: text that could not be converted
+  // data: format of the source, such as "HTML"; number: text that could not be converted
+  TFX_UNHANDLED_DATA = 1066,
   TF_BEGIN_TABLE = 1067,  // data: pointer to tagTAVTABLE, or null; number: FLTTABLE_* | (column count - 1)
-  TF_END_TABLE = 1068,    // data: pointer to tagTAVTABLE
+  TF_END_TABLE = 1068,    // data: pointer to tagTAVTABLE, or null
   TF_BEGIN_ROW = 1069,    // number: FLTCELL_HEADER_ROW or 0
   TF_ROWBRK = 1070,       // number: FLTCELL_HEADER_ROW or 0
   TF_BEGIN_CELL = 1071,   // data: pointer to tagTAVCELL, or null; number: flt::CellAttributes
@@ -134,7 +136,7 @@ enum TFCODE : uint32_t {
   TF_APPLY_LEVEL = 1111,  // data: name of the level
   TF_PARA_STYLE = 1112,   // data: name of the style; number: pointer to its definition, a tagFLTCHARPARADEF
   TF_CHAR_STYLE = 1113,   // data: name of the style; number: pointer to its definition, a tagFLTCHARDEF
-  TF_RESERVED3 = 1114,    // link style; data: its name; number: pointer to its definition, a tagFLTCHARDEF
+  TF_RESERVED3 = 1114,    // style of the next link; data: its name; number: pointer to tagFLTCHARDEF
   TF_FIELD = 1115,        // data: name of the field; number: pointer to its definition, a tagFLTCHARDEF
   TF_PEN = 1116,          // data: name of the highlighter; number: pointer to its definition, a tagFLTCHARDEF
   TF_GROUP = 1117,        // data: name of the group; number: pointer to its tagTAVID
@@ -154,8 +156,8 @@ enum TFCODE : uint32_t {
   TF_END_RESERVED7 = 1129,
   TF_END_RESERVED8 = 1130,
   TF_END_RESERVED9 = 1131,
-  TF_RECONCILE_OPTION = 1132,   // data: pointer to FLTRECONCILEOPTION; number: a value of FLTDEF_*
-  TF_DEFAULT_PARTITION = 1133,  // data: name of the level; number: FLTDEF_REPLACE or another FLTDEF_*
+  TF_RECONCILE_OPTION = 1132,   // data: pointer to FLTRECONCILEOPTION; number: FLTDEF_*
+  TF_DEFAULT_PARTITION = 1133,  // data: name of the level; number: FLTDEF_*
   TF_DEFINE_PROPERTY = 1134,    // data: name of the property; number: pointer to FLTPROPERTYDEF
   TF_PROPERTY_HITLIST = 1135,   // data: pointer to an array of FLTHITLISTCOLUMN; number: flt::HitListSettings
   TF_PROPERTY_TAV_FONT = 1136,  // data: name of the font; number: flt::FontAttributes
@@ -176,8 +178,8 @@ enum TFCODE : uint32_t {
   TF_WALLPAPER = 1151,      // data: name of the object; number: flt::WallpaperSettings
   TF_PARA_EXTRAINFO = 1152,    // number: line ends in the paragraph << 16 | tabs in the paragraph
   TF_GET_BUILD_TO_TAV = 1153,  // data: tagTAV** that receives the infobase being written
-  // Returns the number of records. data: pointer to a uint32_t that receives it, or null. This code has no
-  // entry in the table of GetCodeInfo.
+  // Gets the number of records. data: pointer to a uint32_t that receives the number, or null. GetCodeInfo
+  // has no entry for this code.
   TF_GET_RECORD_COUNT = 1154,
 };
 
@@ -191,14 +193,15 @@ enum TFERR : int32_t {
   TFERR_NEEDS_DATA = 104,
   TFERR_NEEDS_NUMBER = 105,
   TFERR_NOT_HANDLED = 107,
-  TFERR_NOTHING_TO_DO = 108,  // The file of an object was not found.
+  TFERR_NOTHING_TO_DO = 108,  // for example, because the file of an object was not found
   TFERR_NOT_DEFINED = 112,
   TFERR_NOT_REDEFINED = 113,
   TFERR_NO_MORE_OBJECTS = 115,
   // Reply to TF_OK_*_OBJECT: insert the object, but don't send its definition.
   TFERR_TAKEN_WITHOUT_DATA = 116,
 
-  // For results from -900 on, the number of the error text is the positive value, here 900.
+  // Each of the results below has an error text. The number of the text is the positive value, such as 900
+  // for -900.
   TFERR_NOT_INITIALIZED = -900,
   TFERR_GENERAL = -901,
   TFERR_NOT_FOUND = -902,

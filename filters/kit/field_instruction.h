@@ -35,8 +35,8 @@ struct FieldInstruction {
 
 // Removes quotation marks, and removes a backslash before another backslash or a quotation mark. If a
 // quotation mark is never closed, the quoted string ends with the instruction. The switches "\*", "\#" and
-// "\@" always take an argument. For other switches, this is known only for HYPERLINK, INCLUDEPICTURE, REF and
-// SYMBOL.
+// "\@" always take an argument. Other switches are read with an argument only in HYPERLINK, INCLUDEPICTURE,
+// REF and SYMBOL, and only those that are known to take one.
 FieldInstruction ParseFieldInstruction(std::string_view text);
 
 // Puts the text in quotation marks, and escapes it so that ParseFieldInstruction reads it as a single

@@ -22,7 +22,7 @@ std::string GivePathNewName(std::string_view path, std::string_view name);
 // Returns whether the name belongs to a temporary file in which a reader passes an object to a writer, such
 // as "TMF1" or "TempTMF.obj".
 bool IsTempFileObjName(std::string_view path);
-// Creates a folder and its parents. Returns false if the folder doesn't exist afterwards.
+// Creates a folder and its parents. Returns false if the folder doesn't exist afterward.
 bool CreateDirRecursive(const std::string& path);
 
 // Returns whether the name of a tool has no variant ("Base::Variant"). `base` receives the part before "::".

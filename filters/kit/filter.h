@@ -45,7 +45,7 @@ int32_t CatchExceptions(tagTOOLSESSION* tool, Work&& work) noexcept {
 
 struct FilterStartInfo {
   tagFLTSESSION* session = nullptr;
-  tagFLTOPTREAD* options = nullptr;  // may be null; must outlive the filter
+  tagFLTOPTREAD* options = nullptr;  // may be null; remains valid until the filter is destroyed
   std::string_view name;             // name of the tool, including its variant
   CodeSink next;                     // where a chain filter sends its codes
 };
@@ -139,8 +139,8 @@ class CToFilter : public CFilter {
 };
 
 // Base class of writers that produce a single file, either from a path or from a stream. It skips all codes
-// between TF_DISABLE and TF_ENABLE, and rejects codes with missing arguments. After a failed write, WriteCode
-// and Close return the error.
+// between TF_DISABLE and the matching TF_ENABLE, and rejects codes with missing arguments. After a failed
+// write, WriteCode and Close return the error.
 class FileWriter : public CToFilter {
  public:
   explicit FileWriter(const FilterStartInfo& start) : CToFilter(start), out_(*this) {}
@@ -151,7 +151,7 @@ class FileWriter : public CToFilter {
   int32_t Close() final;
 
  protected:
-  // These functions are called for each output file. The path is empty if the output is a stream.
+  // BeginFile and EndFile are called for each output file. The path is empty if the output is a stream.
   virtual int32_t BeginFile(const std::string& /*path*/) { return 0; }
   virtual int32_t Write(const Code& code) = 0;
   virtual int32_t EndFile() { return 0; }
@@ -164,8 +164,9 @@ class FileWriter : public CToFilter {
   uint32_t disableCount_ = 0;
 };
 
-// Base class of filters between the reader and the writer. It is created before the output is opened. Before
-// the output is closed, it receives TF_NONE and must send all codes that it has held back.
+// Base class of filters between the reader and the writer. When a chain filter is created, the output may not
+// be open yet. When it receives TF_NONE, for example before the output is closed, it must send all codes that
+// it has held back.
 class ChainFilter : public CFilter {
  public:
   explicit ChainFilter(const FilterStartInfo& start) : CFilter(start), next_(start.next) {}

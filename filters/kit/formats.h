@@ -17,7 +17,7 @@ struct FLTRGB {
   uint8_t automatic = 0;
 };
 
-// These functions fill a format with default values. The mask of the format is empty afterwards.
+// These functions fill a format with default values. Afterward, its mask is empty.
 void FltSetDefaultCharAttr(tagTAVCHARA* format);
 void FltSetDefaultParaAttr(tagTAVPARA* format);
 // These functions copy the properties in the mask of `source` to `target`.
@@ -39,7 +39,8 @@ bool FltShareBorderBox(const tagTAVPARA& a, const tagTAVPARA& b);
 void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
 // Adds a tab stop at the left indent if the first line starts further to the left. In such a line, word
 // processors always have a tab stop there, but infobases don't. Nothing is added if the paragraph already has
-// this tab stop, or if it is one of the default tab stops, which are half an inch apart.
+// this tab stop, or if it has no tab stops at all and the first default tab stop in the line is at the
+// indent. Default tab stops are half an inch apart.
 void FltAddHangingTab(tagTAVPARA* format);
 // Returns the code page of a Windows character set whose letters don't exist in Windows-1252: Greek, Hebrew,
 // Arabic, Cyrillic or Thai. Returns 0 for any other character set. In a record, such text is stored in this
@@ -48,13 +49,14 @@ uint32_t FltForeignCodePage(uint8_t characterSet);
 // The reverse of FltForeignCodePage. Returns 0 for any other code page.
 uint8_t FltForeignCharacterSet(uint32_t codePage);
 constexpr uint8_t kSymbolCharacterSet = 3;  // value of tagTAVCHARA::charSet for the font "Symbol"
-// Describes how to store a letter or symbol that doesn't exist in Windows-1252: as a byte in a font with the
-// Greek or Cyrillic character set, or in the font "Symbol".
+// Describes how to store a letter or symbol that doesn't exist in Windows-1252: as a byte in a font with a
+// foreign character set, such as Greek or Cyrillic, or in the font "Symbol".
 struct ForeignCharacter {
   uint8_t characterSet;
   char byte;
 };
-// Returns nullopt if the character can be stored as ordinary text. `currentSet` is the character set of the
+// Returns nullopt if the character must be written as ordinary text, because Windows-1252 contains it or a
+// similar character, or because none of these fonts contains it. `currentSet` is the character set of the
 // preceding text. If this set is foreign and contains the character, it is preferred, so that dashes and
 // quotation marks don't split the text into several fonts.
 std::optional<ForeignCharacter> FltFindForeignCharacter(char32_t character, uint8_t currentSet = 0);

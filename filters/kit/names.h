@@ -8,8 +8,8 @@
 namespace flt {
 
 // Returns a name in Windows-1252 without line breaks or blanks at either end, cut to the maximum length.
-// Letters that don't exist in Windows-1252 become question marks. To keep such names distinct, a short
-// checksum of the original name is added, as in "???? 3f2a".
+// Letters become question marks if Windows-1252 doesn't contain them or a similar letter. To keep such names
+// distinct, a short checksum of the original name is added, as in "???? 3f2a".
 std::string MakeValidName(std::u32string_view text);
 
 // Returns a name for a picture or another object: the prefix, followed by a digest of the content. The object

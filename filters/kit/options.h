@@ -73,7 +73,8 @@ using OptionReader = std::unique_ptr<tagFLTOPTREAD>;
 // Each section is a subkey of `key`.
 OptionReader MakeKeyOptionReader(const uikit::Key& key);
 OptionReader MakeBlockOptionReader(OptionBlock block);
-// Combines two sources. If both contain an option, the value in `overrides` is used. Either source may be
+// Combines two sources. Options in `overrides` replace those of the same name in `base`. ReadSection doesn't
+// mix the sources: if `overrides` contains the section, only its entries are returned. Either source may be
 // null.
 OptionReader OverlayOptions(OptionReader base, OptionReader overrides);
 // Combines the subkey "Options" of a tool's registered settings with the block "Options" of an option string,

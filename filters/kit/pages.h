@@ -45,7 +45,8 @@ struct RowItem {
   std::string text;   // caption; unused for radio buttons, whose captions come from the dialog
   int control = 0;    // only for radio buttons
   bool isCheckedByDefault = false;  // only for check boxes
-  // A check box with children has no option of its own. It shows the state of its children.
+  // A check box with children has no option of its own. It shows the state of all its children, and clicking
+  // it changes them all.
   std::vector<RowItem> children;
 };
 
@@ -57,8 +58,8 @@ struct OptionRow {
     bool isOn = true;
   };
 
-  // These functions return a copy of the row with an additional condition. The controls of the row are
-  // enabled only while all conditions are met.
+  // These functions return a changed copy of the row. The controls of a row are enabled only while all its
+  // conditions are met.
   OptionRow EnableWhen(int checkBox) const { return WithCondition({checkBox, "", true}); }
   OptionRow EnableUnless(int checkBox) const { return WithCondition({checkBox, "", false}); }
   OptionRow EnableWhenOption(std::string name) const { return WithCondition({0, std::move(name), true}); }

@@ -1,6 +1,6 @@
 // Keeps track of the files that a run reads and writes. A run never overwrites a file that it or its project
-// reads. Before it overwrites any other file that it didn't create itself, or that has changed since then, it
-// asks the user.
+// reads. Any other file that it didn't create itself, or that has changed since then, is overwritten only if
+// the user agrees.
 #pragma once
 
 #include <sys/stat.h>
@@ -28,8 +28,9 @@ class ReferencedFiles {
   static constexpr const char *kIncludedMessage = "TavFlt:3927",
                               *kMessages[] = {kIncludedMessage, "TavFlt:3928"};
 
-  // Returns whether a document may include a file that it refers to directly or indirectly; hidden files are
-  // not allowed. `document` is the file with which the reader started. Call this before you read the file.
+  // Returns whether a document may include a file that it refers to directly or indirectly. Hidden files are
+  // not allowed (see platform::IsHiddenFrom). `document` is the file with which the reader started. Call this
+  // before you read the file.
   bool MayInclude(const std::string& document, const std::string& path);
   // Call this after a file has been included.
   void AddIncluded(const std::string& document, const std::string& path);

@@ -315,7 +315,7 @@ struct tagFLTREGISTERTOOL {
   const char* postfix = nullptr;
   flt::TextOrNumber displayName;
   flt::TextOrNumber patterns;
-  // Options of the tool: an option string, the entries of a block, or an .INI file.
+  // Options of the tool: an option string, the entries for its block "Options", or the name of an .INI file.
   const char* options = nullptr;
   const char* moreOptions = nullptr;  // an option string
 };

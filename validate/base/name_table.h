@@ -16,9 +16,10 @@ enum TFCOUNT : uint32_t {
   kReferenced = 0x4000,
   // Used with kDefined: this definition is counted only if the name has no other definition yet.
   kImplicit = 0x1,
-  kBad = 0x10,        // links to this name don't work
-  kProvided = 0x20,   // The infobase contains this name without a definition.
-  kUsedEarly = 0x40,  // The name was used before it was defined.
+  kBad = 0x10,       // links to this name don't work
+  kProvided = 0x20,  // The infobase contains this name without a definition.
+  // The name was used when the infobase didn't contain it yet.
+  kUsedEarly = 0x40,
 };
 
 struct VDBDATAITEM {

@@ -29,8 +29,8 @@ class CFilterWriteLog : public flt::Messages {
   void EndMessages() const;
 
  private:
-  // The log's counts at the last call of StoreCounts. The log itself can't be reset, because its counts
-  // belong to the application.
+  // The log's counts at the last call of BeginMessages or StoreCounts. The log itself can't be reset, because
+  // its counts belong to the application.
   std::array<uint32_t, FLTLOG_WARNING + 1> counted_{};
 };
 

@@ -36,7 +36,7 @@ enum class DO_ACT : uint32_t {
 using Actions = std::vector<DO_ACT>;
 
 enum ListFlags : uint32_t {
-  // A list contains one of the kCheck... values. It says what is checked in addition to whether a name is
+  // A list can have one of the kCheck... values. It says what is checked in addition to whether a name is
   // defined and used.
   kCheckMask = 0xF,
   kCheckLevels = 4,

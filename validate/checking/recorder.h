@@ -60,8 +60,8 @@ class NameRecorder {
   ChkLksDataTree& tree_;
   const WholeData& data_;
   const StructureChecker& structure_;
-  // If the last code asked whether an object can be stored, the definition that may follow: its code and the
-  // name of the object. This definition must not be recorded again.
+  // If the last code about an object asked whether the object can be stored, the definition that may follow:
+  // its code and the name of the object. This definition must not be recorded again.
   std::optional<std::pair<TFCODE, std::string>> lastQuestion_;
 };
 

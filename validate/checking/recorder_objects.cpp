@@ -120,7 +120,8 @@ void NameRecorder::HandleObject(const ObjectName& object, uint32_t flags) {
   flags& kDefined ? AddPos(object.name, recordClass, flags) : UseDefinedName(object.name, recordClass, flags);
 }
 
-// Returns 0 if the object's class hasn't been recorded yet.
+// Returns the record class for an object. Returns 0 if the object's class hasn't been recorded yet or, if no
+// class is given, if no class of the family contains the object.
 TFRC NameRecorder::FindRecordClass(const ObjectName& object) {
   if (!IsFamily(object.family)) return object.family;
   if (!object.className.empty()) return tree_.RetrieveObjClass(object.className, object.family);

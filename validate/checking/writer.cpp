@@ -63,8 +63,7 @@ int32_t ToCheckLks::WriteCode(const flt::Code& code) {
 }
 
 int32_t ToCheckLks::CheckCode(const flt::Code& code) {
-  // Text needs no check of its names. TF_RESERVED_D1 begins a captured text, whose content is checked
-  // immediately.
+  // Text contains no names. TF_RESERVED_D1 begins a captured text, whose content is checked as it arrives.
   if (code.code == TF_TEXT || code.code == TF_RESERVED_D1) return 0;
   ProcessSource(code);
   if (const std::optional<int32_t> answer = recorder_.RecordCode(code)) return *answer;

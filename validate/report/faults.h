@@ -16,9 +16,9 @@ struct List {
   TFRC recordClass{};
   uint32_t flags = 0;  // a combination of ListFlags
   uint32_t messageBase = kNoMessages;
-  uint32_t kindTextId = 0,
-           labelTextId = 0;  // numbers of strings: the kind of item, such as "Field", and the column label
-  TFRC family{};             // the family and class of the objects, if this is a list of objects
+  // Numbers of strings: the kind of item, such as "Field", and the column label.
+  uint32_t kindTextId = 0, labelTextId = 0;
+  TFRC family{};  // the family and class of the objects, if this is a list of objects
   std::string className;
   bool isExternal = false;              // whether the names belong to another infobase
   const XLinksChk* infobase = nullptr;  // the infobase in which the names can be checked, or null

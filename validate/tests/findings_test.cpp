@@ -92,9 +92,8 @@ TEST_F(ValidateTest, ChecksQueries) {
       {"[Field None: a]", "[CustomizeRpt]AttributeCodes=0", {}},
       {"[CQC:Brixa Advanced Query Component][Group None]", "", {"2422"}},
       {"[CQC:Brixa Natural Language Query Component]what is [Group None", "", {}},
-      {"[Field Year: a",
-       "",
-       {}},  // not an error, because the missing bracket is added when the query is parsed
+      // This isn't an error, because the missing bracket is added when the query is parsed.
+      {"[Field Year: a", "", {}},
       {"a & (", "", {"2550"}},
       {"  ", "", {"2550"}},
       {"[Group g] [Level None/a]", "Rules31=1", {"2421", "2422"}},

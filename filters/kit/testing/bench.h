@@ -5,7 +5,7 @@
 //   EXPECT_EQ(Read<rtf::Reader>("{\\rtf1 a\\par}"), "RECORD_NEW 'a' END_PARA");
 //   EXPECT_EQ(Write<rtf::Writer>("RECORD_NEW 'a'", "{Options:TransCellStyles=1}"), "{\\rtf1 ...");
 //
-// If a filter returns an error, its code is added to the text, for example " => -905".
+// If a filter returns a result other than 0, it is added to the text, for example " => -905".
 #pragma once
 
 #include <string>
