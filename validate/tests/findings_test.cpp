@@ -199,7 +199,7 @@ TEST_F(OtherInfobaseTest, FindsInfobasesByTitle) {
                                         "/shelf/lost.tav' for link checking because ")));
 }
 
-TEST_F(ValidateTest, TriesQueriesOfInfobaseInItself) {
+TEST_F(ValidateTest, ValidatesQueriesWithinSameInfobase) {
   const std::string folder = std::string(200, 'd') + "/" + std::string(100, 'e'),
                     infobase = folder + "/own.tav";
   std::filesystem::create_directories(folder);
