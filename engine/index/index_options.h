@@ -12,9 +12,9 @@ std::string GetIndexTempPath();
 
 bool IsIndexLogEnabled();  // returns whether the setting "IndexLog" exists
 
-// Returns how many bytes an index update can keep in memory before it uses a temporary file. The setting
-// "ReservedMem" specifies how many kilobytes must remain free. They are subtracted from the memory that is
-// available for caches.
+// Returns how many bytes of memory an index update can use. Data that needs more is moved to a temporary
+// file. The setting "ReservedMem" specifies how many kilobytes must remain free. They are subtracted from the
+// memory that is available for caches.
 uint64_t GetIndexMemoryLimit();
 
 }  // namespace engine

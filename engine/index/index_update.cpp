@@ -54,7 +54,8 @@ class UpdateProgress {
     if (!common::MultiCompletionProc(&job_, percent, step))
       CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
-  // Reports how many records are left in a step. To save time, this function does nothing in most calls.
+  // Reports how many records are left in a step. If there are many records, this function saves time by
+  // reporting only after each percent, or after `maxInterval` records if that is sooner.
   void ReportRemaining(const char* step, uint64_t remaining, uint64_t all, uint64_t maxInterval) {
     const uint64_t interval = all > 100 ? std::min(all / 100, maxInterval) : 1;
     if (remaining % interval) return;
@@ -76,9 +77,9 @@ class UpdateProgress {
   uint64_t next_ = 5;
 };
 
-// Reports whether a transaction belongs to a file without a master. Such a file doesn't need entries that
-// would only hide something in a master: terms without records, and changed positions that no longer have a
-// record.
+// Reports whether a transaction has no other layer below it: neither the one to which it passes its changes,
+// nor a master. Such a transaction doesn't need entries that would only hide something in a lower layer:
+// terms without records, and changed positions that no longer have a record.
 bool HasNoMaster(const CTransaction& layer) {
   return !layer.IsMemory() && !layer.IsShadow();
 }
@@ -309,8 +310,9 @@ void IndexUpdate::ClearQueue() {
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex}) sets_.Replace(waiting, {});
 }
 
-// Creates the index entries for the records in `waiting`. Also updates the entries of all words in old texts,
-// because some of the words may not occur any more. Returns the number of words in the new texts.
+// Creates the index entries for the records in `waiting`, and stores them in `target_`. Also updates the
+// entries of all words in old texts, because some of the words may not occur any more. Returns the number of
+// words in the new texts.
 uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   const uint64_t memory = GetIndexMemoryLimit();
   CIndexSession session(memory / 8);  // writing to a temporary file takes hardly any time

@@ -9,7 +9,9 @@ namespace engine {
 // is part of the program.
 //
 // An update removes the terms of old texts from the index, and adds those of new and changed records. The
-// result is stored in the working transaction. If the update fails or is canceled, nothing is changed.
+// result is stored in the working transaction. If the update fails or is canceled, its changes are undone. In
+// an infobase that has never been saved, this is not possible, so the next update creates the entire index
+// again.
 IndexService& GetIndexService();
 
 }  // namespace engine

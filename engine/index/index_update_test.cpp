@@ -127,8 +127,8 @@ class IndexUpdateTest : public ModelTest {
 };
 
 // Creates, changes and deletes records at random, in new and in saved infobases. The index is updated and
-// saved in between, and some updates are canceled. Afterwards, the index must contain exactly the words of
-// the records.
+// saved in between, and some updates are canceled. After each successful update, the index must contain
+// exactly the words of the records.
 TEST_F(IndexUpdateTest, ContainsAllWordsOfRecords) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);

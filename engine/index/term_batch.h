@@ -25,9 +25,9 @@ class TermBatch {
   // those of the previous record.
   void BeginRecord(uint32_t recordNumber, const storage::CTumbler& position);
 
-  // Adds a word. `wordPosition` is 0 if the index doesn't store its positions. If the word was already added
-  // to this record at the same or a higher position, it is the same occurrence, and nothing is added.
-  // `isSameValue` must be true only if `value` is the same as in the previous call. This saves time.
+  // Adds a word. `wordPosition` is 0 if the index doesn't store its position. If the word was already added
+  // to this record at the same or a higher position, it is the same occurrence, and nothing is added. To save
+  // time, set `isSameValue` if `value` is the same as in the previous call.
   void AddWord(Group group, common::Bytes value, uint32_t wordPosition, bool isSameValue = false);
   // Adds a word for which the index stores only the number of records.
   void AddWithoutPositions(Group group, common::Bytes value, bool isSameValue = false);
@@ -79,7 +79,7 @@ class TermBatch {
   std::vector<Term> terms_;
   std::vector<uint32_t> table_;  // hash table; contains the index of a term plus 1
   uint32_t lastHash_ = 0;        // hash of the last value without its group
-  // First in the order of the text, then sorted by term.
+  // `occurrences_` is in the order of the text, and `sortedOccurrences_` is sorted by term.
   std::vector<Occurrence> occurrences_, sortedOccurrences_;
   std::vector<Record> records_;
   RecordPositions positions_;

@@ -20,7 +20,8 @@ constexpr size_t kMaxBytesPerThread = 2 * 1024 * 1024, kMinBytesPerThread = 1024
 // Memory that is needed for each byte of stored text while it is being processed.
 constexpr uint64_t kMemoryPerByte = 16;
 constexpr size_t kMinBytesPerWord = 2;  // usually, each word has at least this many bytes of stored text
-// Each thread receives texts at least this many times, so that all threads finish at about the same time.
+// Each thread receives texts at least `kMinRounds` times, so that all threads finish at about the same time.
+// If there are only a few texts, however, a thread can receive up to `kMinTexts` of them at once.
 constexpr uint64_t kMinRounds = 3, kMinTexts = 1000;
 
 std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {

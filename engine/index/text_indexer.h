@@ -28,8 +28,8 @@ class TextIndexer {
 
   // Adds the text of a record to the index. The records must be added in the order of their positions.
   void Add(const storage::CTumbler& position, const STAVID& level, StoredText text);
-  // Removes an old text from the index. It may be empty. If the record was a heading, `level` is its old
-  // level. Otherwise, it is zero.
+  // Removes the old text of a record from the index. The text may be empty. `level` is the level that the
+  // record had. It is zero if the record was not a heading, or if this level no longer exists.
   void Remove(const STAVID& level, StoredText text);
   void Finish();
 

@@ -55,7 +55,8 @@ class ParseRecordForDelete final : public TermParseInfo {
   using TermParseInfo::TermParseInfo;
 
   void Term(common::Bytes key, const TextPosition& position, uint32_t flags, const STAVID* field) override;
-  // Must be called for each field or level whose set of records has changed.
+  // Must be called if the set of records of the text field or of a level has changed. Fields and highlighters
+  // in the text are found by the parser.
   void AddChangedContainer(const STAVID& owner) { AddContainer(owner); }
 
  private:

@@ -410,7 +410,8 @@ void Confirmation::CheckRest() {
     CheckPagesWithSpace();
   });
   CheckKind<storage::CBRegistryEntry>(86, 90, "Registry", ignoreItem);
-  // Old texts that must still be removed from the index, and what a shadow stores about its master's records.
+  // Old texts that must still be removed from the index, and data that a shadow needs to be reconciled with a
+  // new edition of its master.
   CheckKind<storage::CBUnindexRecord>(90, 90, "Registry", ignoreItem);
   CheckKind<storage::CBOldRecord>(90, 90, "Registry", ignoreItem);
   CheckKind<storage::CBShadowRecordPosition>(90, 90, "Registry", ignoreItem);
@@ -499,7 +500,8 @@ void Confirmation::Report() {
   if (HasFault()) Fail(firstFault_);
 }
 
-// Returns false if others have saved in the meantime, because this may be the reason for the apparent errors.
+// Returns false if errors were found, but others have saved in the meantime. This may be the reason for the
+// errors, so the check must be repeated.
 bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
   storage::CPageFileView& view = infobase.GetView();
   const ConcurrentSaves saves(view);

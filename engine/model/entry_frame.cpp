@@ -149,7 +149,7 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
   int restarts = 0;
   uint32_t lastVersion = 0;
   // Whether `CheckEdition` was called. It is called only once, because otherwise the work could be repeated
-  // forever if others keep replacing the file.
+  // forever if others keep saving or replacing the file.
   bool isEditionChecked = false;
   const auto run = [&] {
     try {

@@ -29,8 +29,9 @@ enum class EntryKind {
   kExclusive,  // like kChange, but nobody else may be editing the infobase
 };
 
-// Entry points that open or create an infobase are started again at most this many times. All other entry
-// points fail with msg::kStampOutOfDate if they were started again this many times although nobody has saved.
+// Entry points that open or create an infobase are started again at most this many times. Entry points for an
+// open infobase fail with msg::kStampOutOfDate if they were started again this many times although nobody has
+// saved.
 constexpr int kMaxRestarts = 50;
 
 // Returns a number that changes with each save of the infobase or of one of its masters. As long as the

@@ -47,7 +47,8 @@ uint16_t NormalizeOptions(uint16_t options, uint16_t type) {
 }
 
 // If the infobase was created with the definitions of a template, copies the ID and the properties of the
-// template's field with the same name. Returns false if there is no such field.
+// template's field with the same name. Returns false if there is no such field, or if its ID is already used
+// here.
 bool CopyFromTemplate(CInfobase& infobase, CBField& field) {
   CInfobase* source = infobase.GetTemplate();
   if (!source) return false;

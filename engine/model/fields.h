@@ -31,7 +31,8 @@ class FieldDefinitions final : public InfobasePart, public FieldSource {
  public:
   explicit FieldDefinitions(CInfobase& infobase) : infobase_(infobase) {}
 
-  // Returns null if there is no such field. The pointer is valid until a definition is changed.
+  // Returns null if there is no such field. The pointer is valid until the cache is cleared, for example
+  // because a definition was changed or others have saved.
   const storage::CBField* Find(const STAVID& id);
   std::optional<FieldDefinition> FindField(const STAVID& id) override;
 

@@ -31,8 +31,8 @@ const CTumbler kStart{0};  // a position before all records
 
 Headings::Headings(CInfobase& infobase) : infobase_(infobase), isAllOutdated_(infobase.IsReconcileNeeded()) {}
 
-// Returns the depth of a level. If the level has been deleted, returns the lowest depth, so that its headings
-// have nothing below them.
+// Returns the depth of a level. If the level has been deleted, returns the depth of ordinary text, so that
+// its headings have nothing below them.
 uint32_t Headings::GetDepth(const STAVID& level) {
   LevelList& levels = infobase_.Get<LevelList>();
   return levels.LevelIdInUse(level) ? levels.GetDepthOfLevel(level) : levels.GetMaxLevelDepth();
@@ -216,8 +216,8 @@ class Headings::Regeneration {
   };
 
   // Processes the headings from `at` on. Changed headings are collected in `changed_`, because the tree must
-  // not be changed while it is being read. Returns true if the caller must store them before the next call,
-  // and false at the end.
+  // not be changed while it is being read. The caller must store them after each call. Returns false if all
+  // headings up to `to` have been processed.
   bool Walk(CTumbler& at, const CTumbler& to) {
     CInfoItemIterator<CBHeading> heading(work_);
     for (heading.SkipTo(CBHeading::KeyForPosition(at)); heading; heading.Next()) {

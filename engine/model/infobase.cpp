@@ -66,7 +66,7 @@ void CInfobase::SetUpWorkingTransaction() {
     working_ = ownWorking_.get();
     // If two copies of an infobase are edited independently, they must not get the same version number.
     // Otherwise, a program that has cached pages of one copy could mistake the other copy for the same
-    // version. Therefore, version numbers are at least as high as the current time in seconds.
+    // version. Therefore, version numbers are at least as high as the number of seconds since 2000.
     file_->SetMinNextVersion(platform::SecondsSince2000());
   } else if (!needsOwnLayer) {
     working_ = file_;

@@ -107,8 +107,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void Refresh(TavQueryProc progress = nullptr, void* user = nullptr);
   // Opens the files of the infobase again after the connection to their folders was lost. Returns false if
   // there is no point in repeating the operation that has failed. This is the case if none of the files is in
-  // a network folder or on a drive that was removed and plugged in again, or if an earlier save has failed so
-  // badly that the infobase can't be saved any more.
+  // a network folder or on a drive that was removed and plugged in again. It is also the case if the files
+  // can't be opened again, and an earlier save could neither be completed nor undone.
   bool Reconnect();
   void UpdateIndex(common::CompletionProc progress, void* user);
   // Throws if there are unsaved changes, if a client is still writing a record or an object, or if this is

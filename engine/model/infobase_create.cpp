@@ -209,8 +209,8 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
 }
 
 // New IDs and version numbers start after those of the other infobase. New item IDs are also at least as high
-// as the current time in seconds. Otherwise, two editions that are created from the same master would use the
-// same IDs for different items.
+// as the number of seconds since 2000. Otherwise, two editions that are created from the same master would
+// use the same IDs for different items.
 void CInfobase::ContinueIdsFrom(CInfobase& source) {
   for (uint32_t space : {storage::kRecordIds, storage::kItemIds, storage::kShadowIds}) {
     uint32_t next = source.GetView().PeekNextUniqueID(space).serial;

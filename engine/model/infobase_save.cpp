@@ -159,8 +159,8 @@ void CInfobase::PrepareSave() {
   for (const auto& [type, part] : parts_) part->PrepareSave();
 }
 
-// Saves the changes. If this fails, they are kept in memory, unless not even the old state of the file could
-// be restored.
+// Saves the changes. If this fails, they are kept, and can be saved again. If not even the old state of the
+// file could be restored, they can only be read. If the infobase is new, it is lost.
 void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards) {
   const uint32_t passWeight = ownWorking_ || !masters_.empty() ? 70 : 10;
   MultiCompletion job{progress, user, 0, passWeight + 35, 0, passWeight};
@@ -206,9 +206,9 @@ void CInfobase::EndAccess(storage::TAV_OPENTYPE access) {
   }
 }
 
-// Writes the changes to the file. If this fails, the file's transaction has already restored the old state of
-// the file. The unsaved changes still exist in their own layer. They are kept together with their locks, so
-// that the user can save them again.
+// Writes the changes to the file. If this fails, the file's transaction has already tried to restore the old
+// state of the file. The unsaved changes still exist in their own layer. They are kept together with their
+// locks, so that the user can save them again.
 void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
   try {
     const ScopedFlag writing(isWriting_);

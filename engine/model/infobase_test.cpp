@@ -526,8 +526,8 @@ TEST_F(InfobaseTest, KeepsChangesIfSaveFails) {
     EXPECT_EQ(Srv_GetItemID(tav, SRV_GROUP, name.c_str(), &id, nullptr, error), 0) << name;
 }
 
-// If not even the old state of the file can be restored, the infobase can only be closed. The next program
-// that opens the infobase restores the old state.
+// If not even the old state of the file can be restored, the infobase can still be read, but no longer
+// changed. The next program that opens the infobase restores the old state.
 TEST_F(InfobaseTest, CanBeOpenedAfterFailedRestore) {
   Srv_CloseInfobase(CreateSaved("Law.tav"));
   int lost = 0;

@@ -43,8 +43,8 @@ class LevelList final : public InfobasePart {
 // `WriteLevelFormat` must be called inside `RunForChanging`.
 
 // Inserts a level directly above the one called `nextLevelName`, which moves down together with all lower
-// levels. As its set of records with this level or a higher one, the new level gets a copy of the set of the
-// level above. The next update of the index adds the records of the new level.
+// levels. The set of records with the new level or a higher one is at first a copy of the corresponding set
+// of the level above. The next update of the index adds the records of the new level.
 STAVID InsertLevel(CInfobase& infobase, std::string_view name, std::string_view nextLevelName,
                    const FormatRecord& format);
 // Throws msg::kLevelNotEmpty if any record has this level.

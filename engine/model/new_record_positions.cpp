@@ -12,8 +12,8 @@ namespace engine {
 using storage::CBRecord;
 using storage::CTumbler;
 
-// Returns the position of the record with the ID `after`. Locks this record, so that two users can't insert
-// records at the same position.
+// Returns the position of the record with the ID `after`, or an empty position if this ID is zero. Locks this
+// record or the beginning of the infobase, so that two users can't insert records at the same position.
 CTumbler NewRecordPositions::LockPredecessor(const STAVID& after) {
   if (const tagSRVRECORD* open = infobase_.Get<OpenRecords>().Find(after)) return open->record.position;
   if (!IsNone(after)) return LockRecord(infobase_, after).position;

@@ -39,8 +39,8 @@ class NewRecordPositions final : public InfobasePart {
   PositionAllocator allocator_;
   CTumbler nextPosition_;
   bool areNeighborsKnown_ = false;  // the neighbors of the last position have not changed
+  // Number of additional positions that the next call of `LockPosition` locks in advance.
   uint32_t reservedAhead_ = 0;
 };
-// Number of additional positions that the next call of `LockPosition` locks in advance.
 
 }  // namespace engine

@@ -323,8 +323,8 @@ CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const
 }
 
 // Called if a deleted record of the master is restored in the shadow. The shadow has its own text for this
-// record now, so the master's text must be stored. If the shadow had already changed the record before, it is
-// stored already.
+// record now, so the master's text must be stored. If the shadow had already changed the record before, the
+// master's text is already there.
 void OpenRecords::StoreFormerText(const STAVID& id) {
   CTransaction& work = infobase_.GetWorkingTransaction();
   if (ContainsItem(work, storage::CBOldRecord::KeyForRecord(id))) return;

@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// Sets the query that finds the visible records. Without a query, all records are visible. Throws TAV_FAILED
-// with msg::kInvalidSecurityQuery if the text is not a valid query.
+// Sets the query that finds the visible records. If `text` is empty, all records are visible. If it is not a
+// valid query, throws TAV_FAILED with msg::kInvalidSecurityQuery, and the previous query remains in effect.
 void SetSecuritySet(CInfobase& infobase, const std::string& text);
 
 bool HasSecuritySet(CInfobase& infobase);  // returns false if all records are visible

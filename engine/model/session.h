@@ -23,8 +23,8 @@ class CSession {
   const std::list<std::unique_ptr<tagSRVTAV>>& GetInfobases() const { return infobases_; }
   bool InfobaseIsOpen(const std::string& path) const;
 
-  // In a content session, long queries leave less processor time to other threads. They can also run step by
-  // step while other threads use the engine.
+  // In a content session, long queries leave less processor time to other threads. Srv_BeginAsyncQuery can
+  // also be used for infobases that can be edited, and not only for read-only ones.
   bool IsContentSession() const { return isContentSession_; }
   void SetContentSession() { isContentSession_ = true; }
 

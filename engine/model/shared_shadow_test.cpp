@@ -26,8 +26,8 @@ class SharedShadow : public RecordsTest {
     result = Srv_CloseObject(object, 1, error);
   }
 
-  // `CreateItem` creates an item. `ChangeCreatedItem` changes this item in a different process, which has
-  // received its ID.
+  // `CreateItem` creates an item. `ChangeCreatedItem` changes the item that this process has created last. It
+  // can do this in a shadow of the infobase that contains the item.
   void CreateItem(size_t kind, tagSRVTAV* tav) {
     tagSRVOBJECT* object;
     switch (kind) {

@@ -107,8 +107,8 @@ TEST_F(SynchronizedFolder, RefreshReportsReplacedFile) {
   EXPECT_THAT(GetTexts(edited), ElementsAre("second", "first"));
 }
 
-// Copies an edition over the open file, as "cp" does. This happens once while a save prepares its pages, and
-// then during each of its flushes.
+// Copies an edition over the open file, as "cp" does. Each time, this happens at a different moment: while a
+// save prepares its pages, or during one of its flushes.
 TEST_F(SynchronizedFolder, SavingDoesntDamageCopiedEdition) {
   fs::copy_file(kLocalPath, "edition.tav");
   tagSRVTAV* edition = Open("edition.tav", 2);

@@ -1,4 +1,4 @@
-// For tests that need an infobase with an older word rule.
+// For tests that need an infobase with a certain word rule.
 #pragma once
 
 #include "engine/model/infobase.h"
