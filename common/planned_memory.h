@@ -9,7 +9,7 @@ namespace common {
 // first GB counts. The value "MaxRAMUsage" below "Software\Brixa" in the installation's settings overrides
 // this limit. It can be as high as the available memory.
 uint64_t HpMaxProcessPhysicalRAM();  // measures the memory each time
-uint64_t HpTotalPhysicalRAM();       // returns the stored result of an earlier measurement
+uint64_t HpTotalPhysicalRAM();       // measures the memory only once, and then returns the stored result
 void HpRefreshMemorySettings();      // measures the memory and stores the result
 
 }  // namespace common

@@ -78,7 +78,7 @@ class CQueryParser : public CParserToolBase {
   void Reset() override;
   void Start() override;
 
-  bool IsRanked() const { return ranked_; }  // true inside the operator "sum" of a ranked query
+  bool IsRanked() const { return ranked_; }  // true from the operator "sum" of a ranked query on
 
  private:
   enum class Set : uint8_t;

@@ -165,8 +165,7 @@ void CParserToolBase::SkipBlanks() {
   while (position_ < text_.size() && IsBlank(text_[position_])) ++position_;
 }
 
-// Reports whether the current operator has another parameter. If it has one, the position is then at its
-// first character.
+// Skips blanks, and reports whether the current operator has another parameter.
 bool CParserToolBase::IsAtParameter() {
   if (inOperands_) return false;
   SkipBlanks();

@@ -1,5 +1,5 @@
-// Blocks of record text. They contain the text of links and notes, and are stored after the record's own
-// text.
+// Blocks of record text. They contain what links and notes display in a popup, and are stored after the
+// record's own text.
 #pragma once
 
 #include <optional>
@@ -23,8 +23,9 @@ std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes following);
 bool HasHit(Bytes text);
 
 // Copies record text so that it can become the content of a block. The copy ends after the last complete
-// item. Blocks without an end mark get one, and the lengths of all blocks are updated. Transient codes (see
-// `IsTransient`) are only copied if `keepTransient` is true.
+// item. Missing end marks of blocks are added, and end marks that don't belong to a block are left out. The
+// lengths of all blocks are updated. Transient codes (see `IsTransient`) are only copied if `keepTransient`
+// is true.
 std::vector<uint8_t> CopyAsBlockContent(Bytes text, bool keepTransient);
 
 void AppendBlock(std::vector<uint8_t>& out, uint16_t number, Bytes content);

@@ -8,8 +8,8 @@
 //             A length below 128 has one byte. Others have two: 0x80 | length >> 8, length & 0xFF
 //
 // The text that links and notes display in a popup is stored after the record's own text, in numbered blocks.
-// A block begins with the code 23, kind 0. This code contains the number of the block and the length of
-// everything after it (16 bits each). The block ends with the code 23, kind 1, which contains its number. A
+// A block begins with the code 23, kind 0. This code contains the number of the block and the length of the
+// rest of the block (16 bits each). The block ends with the code 23, kind 1, which contains its number. A
 // block can contain other blocks.
 #pragma once
 

@@ -66,7 +66,7 @@ typedef struct tagTAVCREATEOPTIONSA {
 
 typedef struct tagTAVOPENOPTIONSA {
   uint32_t size;        /* 1044, or 1040 without the last member */
-  uint32_t masterDepth; /* how many masters of a shadow to open: 0 all, 1 none, n at most n */
+  uint32_t masterDepth; /* maximum number of masters to open for a shadow; 0 for all, 1 for none */
   uint32_t access;      /* 2 for shared editing, 3 for exclusive editing; any other value for reading */
   uint32_t fixedAccess; /* nonzero if the access must never be changed after opening */
   char passPhrase[1024];

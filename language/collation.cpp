@@ -53,7 +53,7 @@ Collation::Collation(common::Bytes table) {
   }
 
   // A sequence of characters is tried before its first character, and a single letter before a ligature.
-  // Among letters with the same weight, the last one in the table is tried first.
+  // Among letters with the same primary weight, the last one in the table is tried first.
   for (const Entry& entry : entries_) {
     maxEntryLength_ = std::max(maxEntryLength_, entry.characters.size());
     byFirstCharacter_[static_cast<uint8_t>(entry.characters[0])].push_back(&entry);
@@ -122,8 +122,9 @@ const Collation::Entry* Collation::FindCharacters(std::string_view text) const {
   return nullptr;
 }
 
-// Returns the letter with this weight. If there is none, returns the first letter in the table with this
-// primary weight, or null if there is none either.
+// Returns the letter with this weight. If there is none, returns the first ligature in the table that has
+// this primary weight or, without a ligature, the first letter. Therefore, "ß" is its own capital. Returns
+// null if no letter has this primary weight.
 const Collation::Entry* Collation::FindEntryByWeight(Weight wanted) const {
   const auto& letters = byPrimary_[wanted.primary];
   if (letters.empty()) return nullptr;

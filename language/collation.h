@@ -47,7 +47,7 @@ class Collation {
   // of the text, which is never greater than the buffer.
   size_t RestoreText(common::Bytes key, bool withCase, std::span<char> text) const;
 
-  // Sets the lowest and the highest key that words matching this pattern can have.
+  // Sets the lower and the upper limit for the sort keys of words that match this pattern.
   void CompleteMatchPattern(tagNLMATCHPATTERN* pattern) const;
 
   bool IsUpper(uint8_t character) const { return case_[character] == kUpper; }

@@ -114,7 +114,7 @@ void Module::ReleaseChainedModule() {
   chainedModule_ = nullptr;
 }
 
-// Returns null if the settings contain no file for this name, or if the file is a module with another name.
+// Returns null if the settings contain no file for this name, or if the file isn't a module with this name.
 void* Module::LoadChainedModule() {
   const std::string& name = GetInfo().chainedModule;
   auto file = common::ReadOption(common::kMachineRoot, kModulesPath, name);

@@ -127,14 +127,12 @@ typedef struct tagNLMATCHPATTERN {
   uint32_t highKeyLength;
 } tagNLMATCHPATTERN;
 
-/* Sets the keys for a pattern. If `withCase` is 0, also changes the pattern to lowercase. Always returns 0.
- */
+/* Sets the keys for a pattern. If `withCase` is 0, also changes the pattern to lowercase. Returns 0. */
 typedef int32_t NL_CreateMatchPattern_Func(tagNLMATCHPATTERN* pattern);
 
 /* ---- Dates, times and numbers ---- */
 
-/* The value that NL_ParseLong returns if there is no integer. For decimal numbers, it is the lowest double.
- */
+/* The result of NL_ParseLong if there is no integer. For decimal numbers, it is the lowest double. */
 #define NL_NO_LONG INT32_MIN
 
 /* `start` and `matched` are the position and the length of the value in the text. If there is no value,

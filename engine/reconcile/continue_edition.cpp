@@ -30,7 +30,8 @@ using storage::Set;
 
 namespace {
 
-// Positions that are left free before new records, because readers may have added paragraphs there.
+// Maximum number of positions that are left free before new records, because readers may have added
+// paragraphs there.
 constexpr uint32_t kFreePositions = 1024;
 // The number of an item must be followed by at least this many words, so "100 euros" isn't an item.
 constexpr uint32_t kMinItemWords = 4;

@@ -202,7 +202,7 @@ void Matching::PairHeadings() {
     if (old == kNoRecord) continue;
     if (IsHeadingNew(i)) {
       if (newEdition_.records[i].isChosen) continue;
-      common[{i, old}] += 1;  // if two headings have the same texts in common, the previous pair is preferred
+      common[{i, old}] += 1;  // if two pairs have equally many texts in common, the previous one is preferred
       partnerOfNew_[i] = partnerOfOld_[old] = kNoRecord;
       continue;
     }

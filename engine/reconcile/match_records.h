@@ -1,7 +1,8 @@
 // Finds out which record of the old edition each record of a new edition continues. This only requires
 // hashes, and no open infobase.
 //
-// The following rules are applied one after another, and each only to records that have no partner yet:
+// The following rules are applied one after another. Except for rule 7, they only apply to records that have
+// no partner yet:
 //
 //   1  The records have the same ID, which the source of the new edition has specified. No other rule applies
 //      to such a record.
@@ -12,11 +13,11 @@
 //      again.
 //   5  Rules 2 to 4 are applied again, but ignore capital letters and the number of an item, because items are
 //      often renumbered, and headings reformatted.
-//   6  Rules 2 to 4 are applied again, but ignore all numbers.
-//   7  Headings that differ only in numbers and capital letters are paired by the amount of text that they have
-//      in common.
-//   8  Between two pairs, records are paired if they have half of their words in common, or almost all words of
-//      the shorter text.
+//   6  Rules 2 to 4 are applied again, but ignore capital letters and all numbers.
+//   7  All headings are paired again. Of those that differ only in numbers and capital letters, the ones with
+//      the most text in common are paired.
+//   8  Between two pairs, records are paired if they have at least half of their words in common, or almost all
+//      words of the shorter text.
 //   9  Headings are paired if more than half of the texts directly below the new heading come from the old one.
 //
 // If a text occurs several times, or is the same only without its numbers, it may be another one of the same

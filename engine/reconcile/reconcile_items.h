@@ -16,8 +16,9 @@
 // A record has the same level as in the master, unless the reader has given it another level that still
 // exists.
 //
-// If the master has a record at the same position, a record that was created in the shadow moves to the next
-// free position. If the record after which it was created no longer exists, it keeps its position.
+// If the master now has another record at the position of a shadow's record, the shadow's record moves to the
+// next free position after it. If a record was created after one that no longer exists, it keeps its
+// position.
 //
 // A text must be merged if the master's text is no longer the one that the reader has seen, or if the master
 // has deleted the record. Versions aren't sufficient to detect this, because a publisher may release a copy
@@ -55,7 +56,7 @@
 namespace engine {
 
 // The transactions that are needed for reconciling. Only `work` is changed. It must not contain any changes
-// before.
+// when reconciling begins.
 struct ShadowLayers {
   explicit ShadowLayers(storage::CTransaction& transaction)
       : work(transaction), file(*work.GetMaster()), master(*file.GetMaster()) {}

@@ -86,7 +86,7 @@ struct ReconcileRun::Functions {
     });
   }
 
-  // Creates a field whose words are also found in a surrounding field.
+  // Creates a field without its own words in the index. Its words are indexed as part of the text around it.
   static int32_t CreateField(RECONCILECALLBACK* table, const char* name, tagTAVID* id,
                              const tagTAVCHARA* character) {
     return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {

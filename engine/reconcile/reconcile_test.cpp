@@ -396,7 +396,7 @@ TEST_F(ReconcileTest, RestoredRecordsKeepTheirOrder) {
   EXPECT_THAT(GetTexts(shadow), ElementsAre("first", "second", "third", "my note", "no heading"));
   EXPECT_EQ(GetRecord(*shadow->infobase, heading).level, STAVID{});
 
-  // If the reader creates a deleted record at another position, it must stay there.
+  // If the reader creates a deleted record again at another position, it must stay there.
   for (const STAVID& id : {third, note}) Destroy(shadow, id);
   Commit(shadow);
   ASSERT_EQ(WriteWithId(note, shadow, first, "my note"), note) << error;

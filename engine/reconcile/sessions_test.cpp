@@ -391,7 +391,7 @@ class Sessions : public ShadowTest {
   bool isOlderCopy = false;
   std::set<STAVID> written;                  // records written by the master since the last edition
   std::set<STAVID> stored;                   // records stored in the shadow, including deleted ones
-  std::set<STAVID> toReconcile, reconciled;  // records that need to be reconciled, and that have been
+  std::set<STAVID> toReconcile, reconciled;  // records to reconcile, and reconciled ones
   std::map<STAVID, Record> originals;  // the master's records when the shadow first stored its own version
   std::set<STAVID> hasOwnLevel;
   std::map<STAVID, Words> ownWords;  // the reader's words in merged texts

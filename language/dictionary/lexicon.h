@@ -3,7 +3,7 @@
 //
 // Each line consists of a word and several texts. There is a tab before each text:
 //
-//   ZRSTEM.LEX   the root of the word (empty if the word is a root itself), then other forms of the word
+//   ZRSTEM.LEX   the root of the word (empty for a root itself), then the forms that are derived from the word
 //   ZRTHES.LEX   synonyms of the word, grouped by meaning
 //
 // The words are in lowercase. Text is Windows-1252.

@@ -40,7 +40,7 @@ class QueryFilter : private common::CQueryParser {
   size_t copiedLength_ = 0;     // length of the part of the query that has been copied or replaced
   std::vector<int> operators_;  // the operators "stem" and "thesaurus" that are currently open
   bool isCompared_ = false;     // the next text is the operand of a comparison
-  // True inside the operator "sum". Groups of words then use the operator "merge" instead of "or".
+  // True from the operator "sum" on. Groups of words then use the operator "merge" instead of "or".
   bool isRanked_ = false;
 };
 

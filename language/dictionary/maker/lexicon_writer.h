@@ -21,7 +21,7 @@ void WriteLines(const std::string& path, const std::map<std::string, std::string
 
 struct Stem {
   std::string root;             // empty if the word is a root itself
-  std::set<std::string> forms;  // other forms of the word
+  std::set<std::string> forms;  // forms that are derived from this word
 };
 
 // The keys are words in lowercase. All text is Windows-1252.
