@@ -147,7 +147,7 @@ TEST_F(DictionaryTest, RequiresItsFiles) {
   EXPECT_EQ(dictionary.Start(""), NL_DICTIONARY_NOT_READY);
 }
 
-TEST(Lexicon, FindsOnlyExistingWords) {
+TEST(Lexicon, FindsAllWordsAndNoOthers) {
   const std::string path = GetPreparedFolder("DEU") + "/ZRSTEM.LEX";
   Lexicon lexicon;
   ASSERT_TRUE(lexicon.Open(path));
