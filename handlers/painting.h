@@ -1,6 +1,6 @@
 // The part of the object handlers that needs the window layer. It is in a library of its own, ZrObjUi4, which
-// is loaded by the first call that paints or uses the clipboard. Programs that build infobases on a server
-// never load it.
+// is loaded by the first call that paints, uses the clipboard or converts a metafile to pixels. Programs that
+// build infobases on a server usually don't load it.
 #pragma once
 
 #include <functional>
@@ -39,7 +39,7 @@ class View {
 class Painting {
  public:
   virtual std::unique_ptr<View> MakeView() const = 0;
-  // Draws a metafile on a transparent background. The result has no pixels if there is not enough memory.
+  // Draws a metafile on a transparent background. The result has no pixels if `size` is too large.
   virtual Image Rasterize(std::string_view metafile, ZSIZE size) const = 0;
 
   // Returns false if the bitmap on the clipboard only accompanies a metafile that this library has copied.

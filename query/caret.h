@@ -26,8 +26,8 @@ struct tagQUERYINFO {
   State state = State::kNothing;
   Kind kind = Kind::kNone;  // kind of the element at the caret; inside a level, of the element around it
   // The name in the element, without quotes. In a list of headings, this is the path to the heading at the
-  // caret: for kHeadings, the name of the level and the headings, each followed by a separator; for
-  // kContents, the headings with separators between them.
+  // caret: for kLevel and kHeadings, the name of the level and the headings, each followed by a separator;
+  // for kContents, the headings with separators between them.
   std::string name;
 
   // The word, keyword, name or heading at the caret, as typed. If there is none, `typed` is empty and `start`

@@ -93,8 +93,8 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
       return {ElementOf(info).names, "", mask, typed};
     default: {
       if (info.kind != Kind::kContents) return {QUERYLIST_HEADINGS, info.name, mask, typed};
-      // The list of subheadings doesn't support wildcards. Here, "*" and "?" belong to the text of a heading,
-      // and blanks can replace them.
+      // The list of subheadings doesn't support wildcards. Here, "*" and "?" are ordinary characters of a
+      // heading, so they are replaced with blanks.
       std::string path = info.name;
       std::ranges::replace_if(
           path, [](char c) { return IsInClass(c, kWildcardClass); }, ' ');

@@ -1,10 +1,10 @@
 /* The interface of a query component. This is a library that translates what users type into server text, the
    syntax that the engines read.
 
-   The settings under "Software\Brixa\4\Brevio\QueryComponents" list the components. They are installed from
-   settings/machine.txt. To select a component, a query begins with its name, in which "_" replaces each
-   blank: "[CQC:My_Component]oak". If a query contains an error, its translation ends with the element
-   "[error,LENGTH:text]", which contains the message.
+   The settings under "Software\Brixa\4\Brevio\QueryComponents" list the names of the components and their
+   libraries. The installation stores them in the file settings/machine.txt, in which "_" stands for a blank.
+   To select a component, a query begins with its name: "[CQC:My Component]oak". If a query contains an error,
+   its translation ends with the element "[error,LENGTH:text]", which contains the message.
 
    A component must export Query_StartQuery and Query_EndQuery. All other functions are optional. Strings are
    encoded in Windows-1252 and end with a zero byte, which is included in sizes. If a buffer is too small, the
@@ -105,9 +105,9 @@ QUERY_EXPORT int32_t Query_CreateListIteratorA(tagQUERYCOMPONENT* component, con
                                                tagVLISTBOXITERATOR** iterator, char* position,
                                                uint32_t positionSize, char* label, uint32_t labelSize);
 QUERY_EXPORT int32_t Query_DestroyListIterator(tagQUERYCOMPONENT* component, tagVLISTBOXITERATOR* iterator);
-/* Completes the text at the caret with an entry that the user has chosen from a list, and selects the added
-   part. If `force` is set, the entry is inserted regardless of what has been typed. The caller must set
-   `text` and `capacity` in `out`. */
+/* Completes the text at the caret if the entry, which comes from the list of suggestions, begins with it. The
+   added part is selected. If `force` is set, the entry is inserted regardless of what has been typed. The
+   caller must set `text` and `capacity` in `out`. */
 QUERY_EXPORT int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_t force,
                                       const tagQUERYSTRINGA* in, tagQUERYSTRINGA* out);
 

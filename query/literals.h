@@ -1,6 +1,5 @@
-// Adds and removes the quotes and backslashes that are necessary if a word or name contains special
-// characters of the query language. Users put such text in single quotes. In server text, which the engines
-// read, a backslash precedes each special character.
+// Converts words and names that contain special characters of the query language. Users put such text in
+// single quotes. In server text, which the engines read, a backslash precedes each special character.
 #pragma once
 
 #include <string>

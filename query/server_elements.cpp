@@ -22,8 +22,9 @@ bool TakeKeyword(std::string_view& text, std::string_view keyword) {
   return true;
 }
 
-// Removes ",N:" and the following N bytes from the beginning of `text`, and returns these bytes. There may be
-// fewer of them if the text has been truncated.
+// Removes ",N:" and the following N bytes from the beginning of `text`, and stores these bytes in `bytes`.
+// There may be fewer of them if the text has been truncated. Returns false if the text doesn't begin with
+// ",N:".
 bool TakeCounted(std::string_view& text, std::string_view& bytes) {
   if (!text.starts_with(',')) return false;
   size_t at = 1, length = 0;

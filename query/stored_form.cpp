@@ -7,8 +7,8 @@
 // The ID is compressed (common/compressed_id.h). Query components don't have access to IDs, so they write a
 // zero byte. Later, binding/item_names.h replaces it with the ID from the infobase.
 //
-// The queries of forms contain controls such as "#E1" and "#R2". They end the word before them, and aren't
-// part of a word themselves.
+// Queries in templates refer to the template's controls, for example with "#E1" and "#R2". Such a reference
+// ends the word before it, and isn't part of a word itself.
 //
 // Server text, including the keyword that begins it, stays as typed. Version 3.1 stored keywords as text, and
 // names as follows, where k can also be 3:
@@ -82,7 +82,7 @@ std::string Decode(std::string_view stored, Marked marked) {
   return text;
 }
 
-// Returns the text with blanks instead of controls such as "#E1" and "#R2".
+// Returns the text with blanks instead of references to controls, such as "#E1" and "#R2".
 std::string WithoutControls(std::string_view typed) {
   std::string text(typed);
   for (size_t at = 0; (at = text.find('#', at)) != text.npos; ++at) {

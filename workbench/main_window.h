@@ -48,7 +48,8 @@ class MainWindow : public QMainWindow {
   // open and modified.
   bool Save(Document& document);
   bool SaveAs(Document& document);
-  // Before closing anything, asks whether to save the modified documents. Returns false if the user cancels.
+  // Before closing anything, asks whether to save the modified documents. Returns false, and closes nothing,
+  // if the user cancels or a document can't be saved.
   bool CloseAllDocuments();
   // Asks whether to save the modified documents, but closes none of them, because another program may prevent
   // the desktop session from ending.

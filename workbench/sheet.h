@@ -42,7 +42,7 @@ class PropertySheet : public Dialog {
   PropertySheet(QWidget* parent, int id, const QString& caption, const std::vector<Page*>& pages,
                 int firstPage = 0);
 
-  // Reports whether the user has applied any changes, even if the sheet was canceled afterwards.
+  // Reports whether the pages have been applied, even if the sheet was canceled afterwards.
   bool WasApplied() const { return applied_; }
 
   static constexpr int kTabs = 0x3020, kApply = 0x3021;

@@ -24,8 +24,8 @@ void ObjectClass::Export(const StoredObject& object, std::string_view type, cons
       type.empty() || (platform::EqualNoCase(type, names.type) && !platform::IsEnhancedMetafile(file));
   if (asItIs) return WriteFile(path, file, status);
   const std::string target = FindExportType(type);
-  // No filter can create enhanced metafiles. If the caller requests "EMF" for any other picture, the result
-  // is a plain metafile, because programs that can read enhanced metafiles can also read plain ones.
+  // No filter can create enhanced metafiles. If the caller requests "EMF" for a picture that isn't one, the
+  // result is a plain metafile, because programs that can read enhanced metafiles can also read plain ones.
   if (HasType(file, target))
     WriteFile(path, target == "EMF" ? platform::SkipPlaceableHeader(file) : file, status);
   else

@@ -88,7 +88,7 @@ const ObjectClass& GetObjectClass();
 const Paster& GetPaster();
 
 std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored);
-// Loads the painting library when it is first called.
+// Returns the functions of the painting library, which is loaded when this is first called.
 const Painting& GetPainting();
 
 }  // namespace handlers

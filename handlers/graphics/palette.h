@@ -6,8 +6,8 @@
 
 namespace handlers::graphics {
 
-// Returns an opaque copy of the picture with at most `maxColors` colors. If the picture has more colors, they
-// are replaced with the closest matches.
+// Returns a copy of an opaque picture with at most `maxColors` colors. If the picture has more colors, they
+// are replaced with the colors that represent it best.
 QImage ReduceColors(const Image& image, size_t maxColors);
 
 }  // namespace handlers::graphics

@@ -2,7 +2,7 @@
 // size in bytes:
 //
 //    1   10
-//    1   version; files of version 3 have no palette
+//    1   version; in version 3, the 16 colors below are ignored, and the default colors are used
 //    1   1 if the rows are run-length encoded
 //    1   bits per pixel in each plane
 //    8   u16 left, top, right, bottom; the right column and the bottom row are part of the picture

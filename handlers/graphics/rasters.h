@@ -10,8 +10,8 @@ namespace handlers::graphics {
 
 struct RasterFormat {
   std::string_view type;
-  // Reads the size from the beginning of the file. Both functions return nullopt if the data is invalid or
-  // the picture has too many pixels.
+  // Reads the size from the beginning of the file. `measure` and `read` return nullopt if the data is invalid
+  // or the picture has too many pixels.
   std::optional<ZSIZE> (*measure)(std::string_view head);
   // If the file is truncated, the missing pixels are transparent.
   std::optional<platform::Raster> (*read)(std::string_view file);
@@ -19,7 +19,7 @@ struct RasterFormat {
 
 extern const RasterFormat kBmp, kPcx, kTarga;
 
-// Returns a transparent picture of this size, or nullopt if there is no size or it isn't valid.
+// Returns a transparent picture of this size, or nullopt if there is no size.
 std::optional<platform::Raster> MakeEmptyRaster(std::optional<ZSIZE> size);
 bool IsValidSize(ZSIZE size);
 

@@ -31,7 +31,8 @@ constexpr int kColors = 256;
 enum Record : uint8_t { kBitmap = 0x0B, kColorMap = 0x0E, kStart = 0x0F, kEnd = 0x10 };
 
 struct Pages {
-  // In a base class of the generator that writes to it, so that it is destroyed after the generator.
+  // `Drawing` inherits from this struct first, so that `pages` is destroyed after the generator, which writes
+  // to it.
   librevenge::RVNGStringVector pages;
 };
 

@@ -8,7 +8,7 @@ namespace handlers {
 
 std::unique_ptr<View> MakeCachedView();
 
-// Draws the metafile on a transparent background. Returns an empty picture if there is not enough memory.
+// Draws the metafile on a transparent background. Returns an empty picture if `size` is too large.
 // `timeLimit` has the same meaning as in `Draw_Metafile`.
 desk::Picture DrawMetafile(std::string_view metafile, ZSIZE size, uint32_t timeLimit = 0);
 

@@ -180,7 +180,7 @@ TEST_F(Handlers, OtherProgramsCanReadExportedFiles) {
   Export("Picture", "png", "out");
   EXPECT_EQ(Contents("out"), Contents("half.png"));
 
-  // Photos with only 256 colors still look similar to the original.
+  // A photo still looks similar to the original after it has been reduced to 256 colors.
   Shell("convert rose: rose.png");
   Import("Picture", "rose.png");
   Export("Picture", "GIF", "out");

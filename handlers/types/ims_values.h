@@ -1,4 +1,4 @@
-// Reads and writes the numbers, structures and lines of a stream in the data format that has been set for it.
+// Reads numbers, structures and lines from a stream, in the data format that has been set for the stream.
 #pragma once
 
 #include "handlers/types/ims_stream.h"
@@ -14,11 +14,11 @@ int64_t imsReadShort(ImsStream* stream, uint16_t* values, size_t count);
 int64_t imsReadLong(ImsStream* stream, uint32_t* values, size_t count);
 int64_t imsReadFloat(ImsStream* stream, float* values, size_t count);
 int64_t imsReadDouble(ImsStream* stream, double* values, size_t count);
-// Reads structures, which are packed in the stream and aligned in memory. The descriptor contains the letters
-// C, S, L, F and D for the types of the five functions above, each after an optional count. It can also
-// contain a structure in braces, members in brackets, and a union such as (C|2S|). The members in brackets
-// and the union take up space in memory, but are not read. If the descriptor contains any other character,
-// the result is 0.
+// Reads structures, which are packed in the stream and aligned in memory. Returns the same values as the
+// functions above. The descriptor contains the letters C, S, L, F and D for the types of these five
+// functions, each after an optional count. It can also contain a structure in braces, members in brackets,
+// and a union such as (C|2S|). The members in brackets and the union take up space in memory, but are not
+// read. If the descriptor contains any other character, the result is 0.
 int64_t imsReadStruct(ImsStream* stream, std::string_view descriptor, void* records, size_t count);
 // Returns the alignment of the structure or union that begins here. If there is none, returns the alignment
 // of all the members that follow.

@@ -31,7 +31,8 @@ class Components {
   // Returns the typed query from which a server text was created.
   ComponentResult UnTranslate(std::string_view serverText);
 
-  // Converts queries to and from the form in which they are stored. A component prefix remains unchanged.
+  // Converts queries to and from the form in which they are stored. If a query has a component prefix, the
+  // result begins with this prefix, too.
   ComponentResult Encode(std::string_view query);
   ComponentResult Decode(std::string_view storedQuery, const std::string& options = {});
 

@@ -18,7 +18,7 @@ using enum QUERYTOKEN;
 constexpr size_t kMaxOpenElements = 30, kMaxLevelNames = 30;
 
 // An element or a text. The kind of a text is kWord for a sequence of tokens as typed, kNot for a negation,
-// or kNone for any other operator.
+// or kNone for any other operator or a parenthesis.
 struct Piece {
   QUERYTOKEN kind;
   std::string text;  // for an element, its name

@@ -8,9 +8,9 @@
 
 namespace query {
 
-// The infobase is needed only to find the levels of headings, and may be null. A query that already has the
-// current syntax either causes an error or keeps its meaning. `code` is 0, a QUERYERROR (see
-// Vocabulary::Message), or an error code of the manager.
+// `infobase` may be null. It is used to find the levels of headings, and to check that the infobase has an
+// index of headings. A query that already has the current syntax either causes an error or keeps its meaning.
+// `code` is 0, a QUERYERROR (see Vocabulary::Message), or an error code of the manager.
 ComponentResult QueryText_Translate31To4(tagTAV* infobase, std::string_view query,
                                          const Vocabulary& vocabulary);
 

@@ -39,7 +39,7 @@ inline std::string_view ToStringView(const char* text) {
 // QUERY_BUFFER_TOO_SMALL.
 int32_t CopyToBuffer(std::string_view text, char* buffer, size_t size, int32_t result = QUERY_OK);
 
-// Splits a string such as "[selected][maxhits,50]" into options without brackets.
+// Returns the options at the beginning of a string such as "[selected][maxhits,50]", without their brackets.
 std::vector<std::string_view> ParseOptions(const char* options);
 
 constexpr std::string_view kOlderStoredForm = "client,31";

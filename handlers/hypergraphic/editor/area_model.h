@@ -28,11 +28,12 @@ class AreaModel {
 
   // Returns the areas as they are currently displayed, including the one that is being drawn or dragged.
   std::vector<Outline> GetOutlines() const;
-  // Returns the rectangle that contains the handles of the selected area, or nullopt if there is none or it
-  // is being dragged.
+  // Returns the rectangle that contains the handles of the selected area. Returns nullopt if no area is
+  // selected, and while the user is drawing or dragging an area.
   std::optional<ZRECT> GetHandleFrame() const;
-  // Returns the handle that would be dragged if the user pressed the mouse button here, or the one that is
-  // being dragged. The codes are defined in size_handles.h.
+  // Returns the handle that determines the mouse cursor: the one that is being dragged, or else the one at
+  // this point. The codes are defined in size_handles.h. The entire frame of an area that isn't selected
+  // counts as kHandleFrame, and the inside of all areas as kHandleOutside.
   uint32_t FindHandleAt(ZPOINT point) const;
 
   // --- Tools. Choosing a tool cancels dragging ---

@@ -1,5 +1,5 @@
-// The editor's commands, and when they are available. The text with the number of a command contains its
-// description for the status bar and its tooltip: "prompt\ntip".
+// The editor's commands, and when they are available. For each button of the tool palette, the text with the
+// number of its command contains a description for screen readers and the tooltip: "prompt\ntip".
 #pragma once
 
 #include "handlers/hypergraphic/editor/area_model.h"

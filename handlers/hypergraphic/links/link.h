@@ -29,8 +29,8 @@ const LinkKind* FindKind(common::LinkType type);
 
 struct Link {
   common::LinkType Type() const { return common::FindLinkType(typeName); }
-  // Returns the link's target. If the link leads to a destination or object, the target's name is
-  // `resourceName`. Returns nullopt if the data is damaged.
+  // Returns the link's target. If the link leads to a destination or object in this infobase, the target's
+  // name is `resourceName`. Returns nullopt if the data is damaged.
   std::optional<common::LinkData> Target() const;
   // Returns false and changes nothing if a part of the target is too long to store.
   bool SetTarget(const common::LinkData& target);
@@ -63,7 +63,7 @@ void ResolveTarget(tagTAV* infobase, Link* link);
 // if `isObject` is true, otherwise a destination. Returns nullopt if the item hasn't been copied.
 using ItemMap = std::function<std::optional<tagTAVID>(bool isObject, const tagTAVID& idThere)>;
 // Adapts a link that has been copied from another infobase, because its ID refers to a different item here.
-// If the target hasn't been copied, too, this searches for an item with the same name.
+// If the target wasn't copied as well, the link leads to an item with the same name, if there is one.
 void TransferLink(tagTAV* infobase, const ItemMap& copiedItems, Link* link);
 
 }  // namespace handlers::hgx

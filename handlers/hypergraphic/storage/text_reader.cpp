@@ -101,8 +101,8 @@ uint8_t ReadShape(Scanner& in) {
   return static_cast<uint8_t>(HGX_RECTANGLE + (found - kShapeWords));
 }
 
-// Converts the coordinates from hundredths of the unit in the file. Pixels become twips, unless they are too
-// large to be stored in that unit.
+// Converts the coordinates from hundredths of the unit in the file. Pixels and twips are stored as twips, or
+// as pixels if they are too large to be stored as twips. Percentages are stored as relative positions.
 void ConvertCoordinates(Link* link) {
   const auto scale = [&](int32_t times, int32_t by) {
     for (ZPOINT& point : link->points) point = {point.x / by * times, point.y / by * times};

@@ -22,7 +22,7 @@ bool isReadOnly = false;
 
 }  // namespace
 
-// These functions replace those of the manager, so that tests can simulate errors and read-only infobases.
+// These functions intercept calls to the manager, so that tests can simulate errors and read-only infobases.
 
 int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
   const auto real = reinterpret_cast<decltype(&Tav_IsWriteable)>(dlsym(RTLD_NEXT, "Tav_IsWriteable"));
