@@ -68,7 +68,7 @@ std::optional<Source> AskForUrl(ZWND view, tagTOOLSESSION* tools, const UrlFilte
     desk::Dlg_MessageBox(view, flt::Messages(tools).ResultText(answer), FastString(msg::kUrlImportFailed),
                          desk::kIconWarning);
   if (answer <= 0) return std::nullopt;
-  // The dialog returns text in the code page of the user interface, but URLs are encoded in UTF-8.
+  // The dialog returns text in Windows-1252, but URLs are encoded in UTF-8.
   return Source{filters.keys[request.chosenFilter], platform::ToUtf8(flt::SplitUrls(text).at(0))};
 }
 

@@ -17,8 +17,8 @@ enum class QueryOutcome { kFound, kCancelled, kFailed };
 QueryOutcome ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
                          const std::function<bool()>& acceptResult = {});
 
-// Calls Tav_RefreshInfobase, which runs the queries of all binders again. After a second, the user can cancel
-// this, and the previous hits remain.
+// Calls Tav_RefreshInfobaseEx, which runs the queries of all binders again. After a second, the user can
+// cancel this. Queries that haven't been repeated by then keep their previous hits.
 int32_t RefreshInfobase(tagTAV* infobase, ZWND owner);
 
 }  // namespace reader

@@ -16,7 +16,7 @@ namespace reader {
 
 // --- Links ---
 
-// Follows a link that the user has clicked in a document.
+// Follows a link that a document or picture has reported, for example after a click.
 bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click);
 
 // A copy of a link, including its data and content.
@@ -41,8 +41,8 @@ void CollapseToCaret(ZWND document);
 // same type.
 bool TavView_SetLink(ZWND view, ZWND document, const tagTAVLINKA* link, const tagTAVID* style);
 
-// Hides the selection. The destructor moves the caret back to its original position, clears the selection and
-// shows it again.
+// Hides the selection while the caret is moved. The destructor moves the caret back to its original position,
+// with nothing selected, and makes selections visible again.
 class CaretRestorer {
  public:
   explicit CaretRestorer(ZWND document);
@@ -94,12 +94,12 @@ bool Popup_EnumDocumentWindows(const std::function<bool(ZWND document)>& proc);
 bool Popup_IsNextHitParent(ZWND popup);
 bool Popup_IsPrevHitParent(ZWND popup);
 
-// Handles DOCUMENT_EVENT_HITLINK, which reports a hit in the text of a link. If the link is a popup and the
-// user's preferences allow it, opens the popup.
+// Handles DOCUMENT_EVENT_HITLINK, which reports that the caret has reached a link or note whose popup
+// contains a hit. If the user's preferences allow it, opens the popup.
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward);
 
-// Handles Ctrl+Enter, which follows the link at the caret. The document must not process this key as well,
-// because it would split the paragraph.
+// Handles Ctrl+Enter, which follows the link at the caret. The document never processes this key, not even if
+// the caret is next to a link instead of in it. Otherwise, the key would split the paragraph there.
 void TavView_HandleLinkKey(tagDOCUMENTKEY& key);
 
 // --- Commands ---

@@ -21,7 +21,7 @@
 
 namespace reader {
 
-// The first versions of infobases with check boxes in the contents, and with the current query syntax.
+// The infobase versions that introduced check boxes in the contents, and the current query syntax.
 constexpr uint32_t kCurrentFormat = 780, kCurrentQuerySyntax = 1024;
 
 enum ScrollBarIndex {
@@ -112,7 +112,8 @@ struct tagTAVVIEW {
 };
 
 constexpr uint32_t kPenOn = 2;
-// When a hit in the text of a popup link opens the popup, this value determines which hit the popup shows.
+// If a popup has opened automatically because its text contains hits, this value determines which hit it
+// shows.
 enum PopupHit : int32_t { kNoPopupHit, kFirstPopupHit, kLastPopupHit };
 
 // Returns null if the window isn't a view.
@@ -179,9 +180,9 @@ void TavView_SetWindowCaption(tagTAVVIEW* view);
 // Returns the number of views that share this infobase handle.
 int32_t TavView_GetTavRefCount(const tagTAVVIEW* view);
 uint32_t TavView_GetSecurity(ZWND view);
-// Closes all views whose infobases are below this mount point, after asking about unsaved changes. `view` may
-// be null; if it isn't, it loses its infobase but its window stays open. If `wasAsked` is true, the user
-// isn't asked about `view` again. Returns false if the user cancels.
+// Closes all views whose infobases are below this mount point, after asking about unsaved changes. If `view`
+// is one of them, only its infobase is closed, and its window stays open. `view` may be null. If `wasAsked`
+// is true, the user isn't asked about `view` again. Returns false if the user cancels.
 bool CloseTavsOnDrive(ZWND view, std::string_view mountPoint, bool wasAsked = false);
 
 // Returns an empty string if the locator can't be read.
@@ -199,9 +200,9 @@ std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& re
 
 // --- Queries ---
 
-// Runs a query. If `execute` is false, a dialog has already run it. If `show` is true, the query becomes the
-// last query of the view, and the view shows the first hit. Returns false if there are no hits. `count` may
-// be null.
+// Runs a query. If `execute` is false, a dialog has already run it, and this function only shows the results.
+// If `show` is true, the query becomes the last query of the view, and the view shows the first hit. If there
+// are no hits to show, returns false. `count` may be null.
 bool TavView_Query(ZWND view, const std::string& text, QueryType type, bool execute = true, bool show = true,
                    tagTAVCOUNT* count = nullptr);
 std::optional<Query> TavView_GetLastQuery(ZWND view);

@@ -1,7 +1,7 @@
 // Settings, stored as keys with subkeys, one default value and any number of named values. All values are
-// strings. Names ignore case and can contain any characters; in a path, they are separated by backslashes. If
-// the program's folder contains a file "Brixa4.PRX", the name in that file replaces "Brixa" in all paths
-// below "Software\Brixa".
+// strings. Names ignore case, and can have any length and contain any characters; in a path, they are
+// separated by backslashes. If the program's folder contains a file "Brixa4.PRX", the name in that file
+// replaces "Brixa" in all paths below "Software\Brixa".
 //
 //   const Key window(KeyRoot::kUser, "Software\\Brixa\\4\\Brevio\\Window");
 //   window.Write("Zoom", "120");

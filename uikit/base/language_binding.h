@@ -22,7 +22,8 @@ class NLSINS {
   NLSINS(const NLSINS&) = delete;
   NLSINS& operator=(const NLSINS&) = delete;
 
-  // By default, a word is a sequence of ASCII characters other than blanks, control characters and hyphens.
+  // If the module doesn't export this function, a word is a sequence of the characters 33 to 127 other than
+  // hyphens.
   void ParseWord(const char* text, uint32_t length, uint32_t flags, uint32_t* start,
                  uint32_t* wordLength) const;
   // Returns 1 if the module has no dictionary.

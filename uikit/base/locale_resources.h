@@ -55,7 +55,7 @@ const ResourceModule* LoadLocaleDLL(const void* moduleAddress, uint32_t locale, 
 const ResourceModule* Locale_LoadResourceDLL(const void* moduleAddress, std::string_view key,
                                              std::string_view pattern, uint32_t* locale, std::string* error);
 
-// the resource module of this program or library, which must set this pointer after loading the module. Each
+// The resource module of this program or library, which must set this pointer after loading the module. Each
 // library has its own copy of the variable.
 extern const ResourceModule* g_hinstResource;
 

@@ -98,8 +98,8 @@ using Obj_AddPages_Func = int32_t(tagOBJECT* object, ObjPageProc proc, void* use
 
 // ---- Files and data. A handler doesn't export functions that it doesn't support. ----
 
-// Imports a file as a new object. If that fails, no object is created. If `name` is null, the object is named
-// after the path. `wanted` is the ID that the new object should get; it and `progress` may be null.
+// Imports a file as a new object. If that fails, no object is created. If `name` is null, the path becomes
+// the name of the object. `wanted` is the ID that the new object should get; it and `progress` may be null.
 using Obj_LoadFromFileA_Func = int32_t(tagTAV* infobase, const char* name, const tagTAVID* wanted,
                                        const char* reserved, const char* path, ObjProgressProc progress,
                                        void* user);

@@ -43,7 +43,7 @@ struct tagCHILD {
     known[metric] = true;
   }
 
-  // If two of position, opposite edge and size are known, calculates the third.
+  // For each direction, if two of the near edge, the far edge and the size are known, calculates the third.
   void Solve() {
     for (const auto& [near, far, size] : {kAcross, kDown}) {
       if (!known[near] && known[far] && known[size]) Set(near, value[far] - value[size]);

@@ -42,7 +42,8 @@ int32_t OpenAfterMaster(ZWND owner, tagTAVSESSION* session, const std::string& l
                         tagTAVOPENOPTIONSA& options, const std::string& master, PassPhrases& known) {
   const std::string own = options.passPhrase;
   PassPhrases masters{known.master.empty() ? own : known.master};
-  // Open the master without a master of its own, because a damaged file may name itself as its master.
+  // Open the master without a master of its own. Otherwise, a file that names itself as its master would be
+  // opened endlessly.
   Options alone(kFileAlone);
   tagTAV* opened = nullptr;
   int32_t result = OpenWithPassPhrasePrompt(owner, session, master, &opened, &alone, &masters);

@@ -20,8 +20,8 @@ struct PassPhrases {
 // (a file with a reader's notes and changes) and its master can have different passwords; the dialog then
 // shows which of the two files it asks for. The passwords in `passPhrases` are tried before the user is
 // asked. If the infobase has been opened, its password is stored in `options`, and all passwords in
-// `passPhrases`, unless these are null. Returns the manager's result code, which is TAV_PASS_PHRASE if the
-// user canceled.
+// `passPhrases`, unless these are null. This function keeps no other copy of them. Returns the manager's
+// result code, which is TAV_PASS_PHRASE if the user canceled.
 int32_t OpenWithPassPhrasePrompt(ZWND owner, tagTAVSESSION* session, const std::string& locator,
                                  tagTAV** infobase, tagTAVOPENOPTIONSA* options = nullptr,
                                  PassPhrases* passPhrases = nullptr);

@@ -45,15 +45,16 @@ enum {
   KX_POST_OPEN = 16,    /* args: locator, view */
   KX_PRE_CLOSE = 18,    /* args: view, nonzero if its window remains open */
   KX_POST_CLOSE = 20,   /* args: as for KX_PRE_CLOSE */
-  KX_PRE_LINK = 22,     /* args: view, const tagTAVLINKA*; return KX_VETO to cancel the link, or KX_STOP */
+  KX_PRE_LINK = 22,     /* args: view, const tagTAVLINKA*; return KX_VETO to cancel the link, which then
+                           counts as followed, or KX_STOP */
   KX_POST_LINK = 24,    /* args: as for KX_PRE_LINK */
   KX_PRE_CONTROL = 26,  /* args: view, the control that becomes active */
   KX_POST_CONTROL = 27, /* args: as for KX_PRE_CONTROL */
   KX_FRAME_LOADED = 28  /* args: frame window, command line */
 };
 enum { KX_EVENT_OPEN = 1, KX_EVENT_CLOSE = 2, KX_EVENT_QUERY = 3, KX_EVENT_IDLE = 4 };
-/* Return values of extensions; 0 has no special meaning. If an extension returns KX_STOP for a link, other
-   extensions aren't notified and the reader follows the link itself. */
+/* Return values of extensions; 0 has no special meaning. If an extension returns KX_STOP for a link, the
+   remaining extensions aren't notified and the reader follows the link itself. */
 enum { KX_STOP = -1, KX_HANDLED = 2, KX_CHANGED = 3, KX_VETO = 4 };
 
 /* ---- Records ---- */

@@ -127,7 +127,7 @@ void SplitTree::LayOutSplit(int32_t split, int32_t pane, const Region& region, W
   LayOutSplit(node.second, split + 1,
               {axis.WithStart(region.inner, end), axis.WithStart(region.outer, start)}, walk);
 
-  // The bar can be dragged until the narrowest pane next to it has no width left.
+  // The bar can be dragged until the smallest pane next to it has disappeared.
   PaneBar& bar = walk->layout.bars[split];
   bar.minShift = region.inner.*axis.start - start;
   bar.maxShift = region.inner.*axis.end - end;

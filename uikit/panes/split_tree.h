@@ -13,9 +13,10 @@ constexpr int32_t kClientEdge = 2;
 
 struct PaneBar {
   int32_t orientation = 0;
-  ZRECT rect;  // Extends over the bars at which this bar ends, so that pressing the mouse button there drags
   // Extends over the bars at which this bar ends, so that both are dragged if the user presses the mouse
   // button there.
+  ZRECT rect;
+  // How far the bar can move toward the start (0 or negative) and toward the end.
   int32_t minShift = 0, maxShift = 0;
 };
 
@@ -36,7 +37,8 @@ class SplitTree {
   ZRECT GetLayoutArea(ZRECT requestedArea) const;
   PaneLayout LayOut(const ZRECT& area, int32_t edge) const;
 
-  // Moves all bars at `from` toward `to`, as far as each of them can move in its own direction.
+  // Moves the bars at `from` toward `to`: horizontal bars vertically, and vertical bars horizontally. Several
+  // bars of the same orientation move together, only as far as all of them can.
   void Drag(const ZRECT& area, int32_t edge, ZPOINT from, ZPOINT to);
 
  private:

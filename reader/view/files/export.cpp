@@ -119,8 +119,8 @@ bool IsOpenInfobase(const std::string& path) {
   return false;
 }
 
-// Returns whether the infobase or its master is encrypted or has user rights. A shadow also displays text
-// from its master, so the master's protection matters too. The master can be opened here without a password
+// Returns whether the infobase or its master is encrypted or rights-managed. A shadow also displays text from
+// its master, so the master's protection matters too. The master can be opened here without a password
 // because it is already open together with the shadow.
 bool IsProtected(tagTAV* infobase) {
   tagTAVCREATEOPTIONSA made;

@@ -71,7 +71,7 @@ class CheckMarkRemover {
   bool hasPlace_, isSaved_;
 };
 
-// Here, the print dialog starts with the check marks of the view. The destructor undoes the user's changes to
+// Lets the print dialog start with the check marks of the view. The destructor undoes the user's changes to
 // them. It also restores the scroll position of the text, which changes if the text pane shows only the
 // checked branches.
 class CheckMarkRestorer {

@@ -35,9 +35,9 @@ LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders
 // Replaces "%%" with the infobase's folder and "%?" with the program's folder, each followed by "/".
 std::string ConvertPathVariables(std::string_view text, const LinkFolders& folders);
 
-// Returns the file to which a path in a link refers. Relative paths start at the infobase's folder. Files
-// from a drive such as "D:" are also looked for in that folder. Returns an empty string if there is no such
-// file.
+// Returns the file to which a path in a link refers. Relative paths start at the infobase's folder. If a path
+// has a drive, such as "D:\books\law.pdf", only its file name is used, and the file is looked for in the
+// infobase's folder. Returns an empty string if there is no such file.
 std::string FindLinkedFile(std::string_view path, const std::string& infobaseFolder);
 
 }  // namespace reader

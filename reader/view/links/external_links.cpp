@@ -86,8 +86,7 @@ bool StartProgram(const LaunchTarget& launch) {
          Brevio_Fail(msg::kCannotOpenAddress, {launch.target, result.error});
 }
 
-// All programs, files and addresses in links are opened here, so that the user's confirmation can't be
-// bypassed.
+// All targets of web and program links are opened here, so that the user's confirmation can't be bypassed.
 bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
   const ZWND owner = GetDialogOwner(view);
   switch (launch.kind) {

@@ -24,13 +24,13 @@ struct tagPOPUP {
   tagTAVBINDER* binder = nullptr;  // only for an end note
 
   std::string caption;
-  std::optional<std::string> openedText;  // the text as it would have been stored when the popup was opened
+  std::optional<std::string> openedText;  // stored form of the text when the popup was opened
   bool isCaptionChanged = false;
   // Reading the text from the window resets the window's own flag for changes, so unsaved changes are
   // remembered here.
   bool isUnsaved = false;
   bool isClosing = false;
-  bool isReadOnly = false;  // true if the text can't be changed even though the view is writable
+  bool isReadOnly = false;  // true if the text can't be changed, even if the view allows editing
   dialogs::PopupSize storedSize;
   // The size in pixels when the popup was opened. Smaller than `storedSize` if the screen was too small.
   ZSIZE openedSize;

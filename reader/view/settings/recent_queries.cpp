@@ -1,5 +1,6 @@
-// Recent queries are stored in the subkey "Query Tool". Its value "Maximum Queries" is the length of the
-// list. The values "0", "1" and so on contain the queries in the form "type,text", starting with the oldest.
+// Recent queries are stored in the subkey "Query Tool". Its value "Maximum Queries" is the maximum length of
+// the list. The values "0", "1" and so on contain the queries in the form "type,text", starting with the
+// oldest.
 #include "reader/view/settings/recent_queries.h"
 
 #include <algorithm>

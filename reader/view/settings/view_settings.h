@@ -14,7 +14,7 @@
 
 namespace reader {
 
-// `moduleName` of the reader's own tabs; other tabs belong to extensions. Ignores case.
+// `moduleName` of the reader's own tabs; other tabs belong to extensions. Case doesn't matter.
 inline constexpr char kReaderModule[] = "Brevio.Exe";
 constexpr size_t kMaxFaceLength = 31;
 constexpr int32_t kPlainContentsImage = 149;  // standard arrows instead of special icons for the branches

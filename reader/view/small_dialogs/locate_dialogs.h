@@ -1,4 +1,4 @@
-// Dialogs for finding an infobase that was moved or deleted.
+// Dialogs for finding an infobase that isn't where it is expected.
 #pragma once
 
 #include <optional>

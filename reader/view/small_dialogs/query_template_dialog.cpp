@@ -19,7 +19,7 @@ using namespace desk;
 
 constexpr size_t kLongestName = TAV_NAME_SIZE - 1;
 
-// File names are UTF-8, but names in an infobase are limited to its code page.
+// File names can contain any characters, but names in an infobase are limited to its code page.
 std::string TemplateNameOf(const std::string& path) {
   const std::string name = platform::GetFileName(path);
   return (platform::IsUtf8(name) ? platform::Transliterate(platform::Decode(name, platform::kUtf8)) : name)

@@ -45,7 +45,8 @@ TEST_F(ExtendedView, ExtensionAddsATabAndCanPreventLeavingIt) {
   RunCommand("Next View");
   EXPECT_EQ(TavView_GetActiveView(View()), kOwnTab);
 
-  shell::Brevio_CleanupInstance();  // the test extension is unloaded, and its tab disappears
+  // At the next start, the extension is missing, so its tab must disappear.
+  shell::Brevio_CleanupInstance();
   uikit::Key(uikit::KeyRoot::kUser, shell::kReaderKey).GetSubkey("Extensions\\2").Write("", "absent.dll");
   Start("book.tav");
   EXPECT_EQ(GetViewDefaults().views.size(), kOwnTab);

@@ -28,7 +28,8 @@ std::string QueryTool_GetEntryKind(int index);
 // on the version of the infobase.
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
 // Moves the focus to a visible query box and inserts the text there. The text replaces the displayed query,
-// or is added to what the user has already typed. Returns false if there is no visible query box.
+// or is added to what the user has already typed. Returns false if there is no visible query box or if it is
+// disabled.
 bool QueryTool_TypeText(std::string_view text);
 // Shows the query of the active view in the box, or nothing if there is no view. Text that the user has typed
 // there remains until the view's query changes or another view becomes active.

@@ -18,8 +18,8 @@ using namespace desk;
 
 constexpr size_t kMaxQuotedCharacters = 80;
 
-// true while the question is open. Further conflicts may be reported then, because the dialog processes
-// messages.
+// True while the question is open. The dialog processes messages, so further conflicts may be reported during
+// this time.
 bool isAsking = false;
 
 bool FailWithControlsError() {

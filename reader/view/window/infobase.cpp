@@ -126,8 +126,8 @@ void ReadIdentity(tagTAVVIEW* view) {
   TavView_UpdateEditing(view);
 }
 
-// Runs the query of this page again. The page then no longer contains records that were only kept because the
-// user had edited them.
+// Rebuilds this page without changing its description. The page then no longer contains records that were
+// only kept because the user had created or edited them.
 bool RerunPageQuery(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));

@@ -14,8 +14,8 @@ bool SetOpenError(const std::string& locator, int32_t result, const std::string&
 bool SetSaveError(const std::string& locator, const std::string& reason);
 
 // Returns a sentence that explains how to write notes in a read-only infobase by creating a shadow. Messages
-// that the infobase is read-only end with this sentence. Returns an empty string if the user can't create a
-// shadow. `view` may be null.
+// that the infobase is read-only end with this sentence. Returns an empty string if the user doesn't need a
+// shadow or can't create one. `view` may be null.
 std::string GetShadowAdvice(const tagTAVVIEW* view);
 
 }  // namespace reader

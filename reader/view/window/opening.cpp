@@ -77,9 +77,9 @@ std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
   return {Tav_GetSecurity(infobase), options.fixedAccess};
 }
 
-// Returns the handle that a view other than `window` already uses for the same file, so that changes in one
-// window are visible in the other. With separate handles, the user's own changes would look like those of
-// another user. If there is no such view, returns `opened`.
+// Returns the handle that a view other than `window` already uses for the same file with the same rights, so
+// that changes in one window are visible in the other. With separate handles, the user's own changes would
+// look like those of another user. If there is no such view, returns `opened`.
 std::shared_ptr<tagTAV> FindSharedInfobase(tagTAV* opened, ZWND window = nullptr) {
   static auto* all = new std::vector<Shown>;
   std::shared_ptr<tagTAV> own(opened, [](tagTAV* infobase) {
@@ -111,7 +111,8 @@ std::string MakeAbsolute(const std::string& locator) {
   return std::filesystem::exists(locator, ignored) && platform::GetFullPath(locator, &full) ? full : locator;
 }
 
-// The steps that are necessary before an infobase is shown in a new or existing view.
+// Opens an infobase that will be shown in a new view, or in the existing view `window`. Closes all popups
+// first.
 std::shared_ptr<tagTAV> OpenForView(const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t* result,
                                     ZWND window = nullptr) {
   if (result) *result = TAV_FAILED;
@@ -208,8 +209,8 @@ bool ManagerSucceeded(int32_t code) {
   return code == TAV_OK || uikit::Brevio_XvtTavError(code) == TAV_OK;
 }
 
-// A shadow and its master have different passwords. Other programs can open the shadow only if both are the
-// same, so offers to give the shadow its master's password.
+// Offers to give a shadow the same password as its master. While the passwords differ, other programs can't
+// open the shadow together with its master.
 void OfferMastersPassword(tagTAV* shadow, tagTAVOPENOPTIONSA* options, uikit::PassPhrases* phrases) {
   uint32_t isWriteable = 0;
   Tav_IsWriteable(shadow, &isWriteable);
@@ -258,7 +259,8 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
 
   int32_t result = OpenWaitingForSave(path, infobase, options, &phrases);
   std::string error = Tav_GetErrorA();
-  // The manager may find the infobase in its search folders if it gets only the file name.
+  // If the manager gets only the file name, it may find the infobase in its search folders and name
+  // databases.
   if (result == TAV_NOT_FOUND)
     result = OpenWaitingForSave(std::string(uikit::Tav_SplitUIL(path).name), infobase, options, &phrases);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();

@@ -15,8 +15,8 @@ tagPZRMENU* TavView_GetMenu(ZWND view, ZWND control);
 
 // --- The window ---
 
-// The window procedure. When a view is created, the parameter `param` must be a `const
-// std::shared_ptr<tagTAV>*`.
+// The window procedure. When a view is created, the parameter `param` must point to the `std::shared_ptr` of
+// its infobase.
 intptr_t TavView_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam);
 void TavView_InstallEventProcs(tagTAVVIEW* view);
 // Updates the status bar, the heading strip, the contents and the ruler according to the position in the
@@ -29,8 +29,8 @@ uint32_t GetVisibleRecord(const tagTAVVIEW* view);
 // Shows the progress of an operation on many records if it takes more than a second. Returns false if the
 // user cancels. `state` is a DOCUMENT_WORK_ value.
 bool TavView_ShowWorkProgress(ZWND document, uint32_t percent, uint32_t state);
-// Shows a progress dialog while the hit list is being sorted. Call this function with `isSorting` = false
-// when sorting has finished.
+// Does the same while the hit list is being sorted: shows the progress after a second, and returns false if
+// the user cancels. Call this function with `isSorting` = false when sorting has finished.
 bool TavView_ShowSortProgress(ZWND hitList, bool isSorting);
 
 // --- What another computer is saving ---

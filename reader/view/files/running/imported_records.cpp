@@ -25,7 +25,7 @@ class EventSuspender {
 };
 
 // Returns whether the infobase already contains text. A new infobase has no records or a single empty one. It
-// adopts the levels of the first document that is imported.
+// takes the formats of its levels from the first document that is imported.
 bool HasText(tagTAVPAGE* page) {
   tagTAVCOUNT count{sizeof count};
   return Tav_GetCount(page, &count) == 0 && count.partition > 1;

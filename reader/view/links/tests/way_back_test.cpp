@@ -281,7 +281,7 @@ TEST_F(WayBack, DistinguishesEditionsAndCopiesWithTheSameName) {
     EXPECT_EQ(shown(), "copy/law.tav");
     RunCommand("Go Back");
 
-    // the path that the same folders would have on Windows
+    // This is the path that the same folders would have on Windows.
     ASSERT_TRUE(follow("C:\\Law\\2024\\law.tav", own));
     EXPECT_EQ(shown(), "2024/law.tav");
     RunCommand("Go Back");
