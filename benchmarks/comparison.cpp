@@ -205,9 +205,8 @@ class Table {
     Run("COMMIT");
     sqlite3_close(db_);
   }
-  void Open(bool) {
-    sqlite3_finalize(Prepare("SELECT rowid FROM texts"));
-  }  // preparing a query reads the definitions of the tables
+  // Preparing a query reads the definitions of the tables.
+  void Open(bool) { sqlite3_finalize(Prepare("SELECT rowid FROM texts")); }
   void Save(std::span<const Change> changes) {
     Run("BEGIN");
     sqlite3_stmt* update = Prepare("UPDATE texts SET text = ?, note = ? WHERE rowid = ?");
@@ -363,7 +362,7 @@ Cost MeasureBuild() {
   });
 }
 
-// Returns the median time of several saves. Before each save, `changed` random records get the texts of other
+// Returns the median time of several saves. Each of them gives `changed` random records the texts of other
 // records.
 template <class Side>
 Cost MeasureSaves(size_t changed) {
@@ -489,7 +488,8 @@ std::vector<Wording> DrawWords() {
   std::vector<std::string> words;
   ForEachText([&](const std::string& text) {
     if (at++ < words.size() * records / kDrawn || words.size() == kDrawn || text.empty()) return;
-    const size_t begin = text.find(' ', random() % text.size()) + 1;  // the word after the last blank
+    // Take the word after the next blank. If there is none, npos + 1 is 0, so take the first word.
+    const size_t begin = text.find(' ', random() % text.size()) + 1;
     const auto isLetter = [](char c) { return std::islower(static_cast<unsigned char>(c)) != 0; };
     const std::string word(text.begin() + begin,
                            std::find_if_not(text.begin() + begin, text.end(), isLetter));

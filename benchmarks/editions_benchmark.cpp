@@ -1,7 +1,7 @@
 // Builds a new edition of a law book in which a tenth of the paragraphs have changed, based on the previous
-// edition. Prints how many of 500 notes find their paragraph in the new edition; the goal is 95 % of the
-// paragraphs that still exist. Also prints how much longer this takes than building without the previous
-// edition.
+// edition. Prints how many of 500 notes find their paragraph in the new edition. The goal is 95 % of the
+// notes whose paragraph still exists. Also prints how much longer this takes than building without the
+// previous edition.
 #include <chrono>
 #include <filesystem>
 #include <unordered_map>

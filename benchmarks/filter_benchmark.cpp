@@ -1,6 +1,6 @@
 // Measures how much time the filter framework adds to that of the engine. The Create step should take at most
-// 1.3 times as long as writing the same records as tokens. For ten times as many records, import and export
-// should take ten times as long. Works in a temporary folder.
+// 1.3 times as long as writing the same records as tokens. Ten times as many records, objects, groups or
+// queries should take ten times as long to import and to export. Works in a temporary folder.
 #include <chrono>
 #include <filesystem>
 

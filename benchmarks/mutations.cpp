@@ -149,7 +149,8 @@ void Show(const uikit::HandlerLibrary& handler, tagTAV* infobase, const tagTAVID
   handler.Find<Obj_Destroy_Func>("Obj_Destroy")(object);
 }
 
-// Reads a picture from a file, from the bytes of an object, and with damaged links.
+// Reads a picture from the bytes of an object, uses the same bytes as the links of this picture, and then
+// reads the picture from its file.
 void UsePicture(const std::string& path, const char* handlerClass) {
   constexpr uint32_t kOfObject = 1;
   const auto handler = uikit::HandlerLibrary::Load(handlerClass);

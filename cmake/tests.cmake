@@ -47,7 +47,8 @@ function(component_tests name)
 endfunction()
 
 # benchmark_program(name library...): builds name.cpp, with the main function of Google Benchmark if the file
-# has none. Benchmarks aren't built with the sanitizers, because their times would be meaningless.
+# has none. In the build with sanitizers, the program isn't built by default, because its times would be
+# meaningless.
 function(benchmark_program name)
   add_executable(${name} ${name}.cpp)
   target_link_libraries(${name} PRIVATE ${ARGN} benchmark::benchmark benchmark::benchmark_main)

@@ -313,7 +313,8 @@ tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path) {
   return infobase;
 }
 
-// Returns null if there is no infobase. If its creation was interrupted, opening the file deletes it.
+// Returns null if there is no infobase. An infobase whose creation was interrupted is deleted when it is
+// opened, so this function returns null in this case, too.
 tagTAV* OpenIfThere(tagTAVSESSION* session, const char* path) {
   tagTAV* infobase = nullptr;
   if (access(path, F_OK) != 0) return nullptr;

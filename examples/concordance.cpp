@@ -79,7 +79,7 @@ class Concordance {
     strip_ = AddPane(1, kReferenceClass, 0);
     text_ = AddPane(2, kDocumentClass, WS_VSCROLL);
     hits_ = AddPane(3, kHitListClass, 0);
-    // The program itself must create the scroll bar of the hit list, in an area next to its pane.
+    // The program itself must create the scroll bar of the hit list, in a strip at the edge of its pane.
     bar_ = Wnd_Create({kScrollBarClass, "", WS_VISIBLE | SBS_VERT, {}, frame_});
     PaneMgr_AddAttachment(panes_, 3, kPaneRight, Style_Metric(Metric::kScrollBarWidth));
     Place();

@@ -45,7 +45,7 @@ class ScreenReader : public ClientTest {
     heard_ = Shell("wc -c <speech");
     Desktop("run", "xdotool key " + keys);
   }
-  // Waits until the screen reader has said this line after the last key press.
+  // Waits until the screen reader says this line. Only what it has said since the last key press counts.
   void Hear(const std::string& line) const {
     std::string speech;
     for (int tries = 0; tries < 300; ++tries, usleep(100'000)) {

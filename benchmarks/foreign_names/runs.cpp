@@ -224,7 +224,7 @@ TEST_F(TakenNames, AreNeverOverwrittenWithoutAQuestion) {
             if (path.find("~VDB/") != path.npos) continue;  // a temporary folder of the program
             const bool isAsked = agrees_ && questions_.find('/' + path) != questions_.npos;
             const bool isSame = after.contains(path) && after.at(path) == content;
-            // The link points to a file that doesn't exist, so the export may create it.
+            // A link to a file that doesn't exist may be replaced with the output file.
             if (path == kind.chosen && thing == kLinkToNew) continue;
             // Only transforms write files with this extension.
             if (path.ends_with(".TR1") && thing == kFile) continue;

@@ -19,7 +19,7 @@ enum MessageKind : uint32_t {
   kQuestion = msg::kAtelierQuestion
 };
 
-// Result codes that callers compare with. Every other result code is simply the ID of its message.
+// Result codes that callers check. Every other result code is simply the ID of its message.
 enum : int32_t {
   kSkipped = 2043,
   kNoDirectory = msg::kCannotCreateDirectory,
@@ -44,7 +44,8 @@ struct TypeChoice {
 // Shows messages and questions to the user: in windows, in a terminal, or in a test that answers them.
 class User {
  public:
-  // Returns false only if the user answers a question with No.
+  // Shows a message. For a question, returns whether the user has answered Yes; for all other messages,
+  // returns true.
   virtual bool ShowMessage(MessageKind kind, const std::string& text) = 0;
   // Asks which type a file has. If `isRecognized` is true, the candidates are the filters that can read the
   // file; otherwise, no filter recognized it and all filters are listed.
@@ -59,8 +60,8 @@ std::string GetMessageText(uint32_t textId, std::initializer_list<common::Insert
 // Returns the message in all languages of the user interface. Files contain messages in the language of the
 // user who wrote them, so code that looks for a message must try every language.
 const std::vector<std::string>& GetMessageTranslations(uint32_t textId);
-// Shows the message to the user of the running `Session`. Returns false only if the user answers a question
-// with No.
+// Shows the message to the user of the running `Session`. For a question, returns whether the user has
+// answered Yes; for all other messages, returns true.
 bool ATMessage(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts = {});
 // Shows the message and always returns false, so that a function can report an error and fail in one
 // statement.

@@ -25,7 +25,8 @@ std::string GetQualifiedDirectory(std::string_view path, const std::string& base
 // they may be empty. The default name is a title in Windows-1252.
 std::string GetQualifiedPath(std::string_view path, const std::string& base, std::string_view defaultName,
                              std::string_view defaultExtension);
-// Returns the first extension without wildcards: "rtf" for "rtf;doc", and an empty string for "*.rtf".
+// Returns the part before the first separator or wildcard: "rtf" for "rtf;doc", and an empty string for
+// "*.rtf".
 std::string GetQualifiedExtension(std::string_view extension);
 // Replaces the extension of the path. Only the first three characters of the new extension are used; an empty
 // one removes the old extension.
@@ -39,10 +40,11 @@ bool AT_CreateDirectoryNoUserConfirm(const std::string& path);
 // if the folder doesn't exist afterwards.
 std::string EnsureDirectoryFor(const std::string& file, const std::string& fallbackDirectory);
 
-// All paths of validator directories end with this name. They hold the temporary files of the link checker.
+// The name of every validator directory. These directories contain the temporary files of the link checker.
 constexpr std::string_view kValidatorDirectorySuffix = "/~VDB";
 // Creates the directory if necessary and deletes the files in it. Deletes nothing and returns false if the
-// directory can't be created, or if it is a link to a directory with another name.
+// directory can't be created or doesn't have the name above. If the directory is a link, its target must have
+// this name, too.
 bool DeleteValidatorFiles(const std::string& directory);
 
 }  // namespace production

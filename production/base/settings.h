@@ -1,4 +1,4 @@
-// The user's preferences. Preferences that were never stored have the default values below.
+// The user's preferences. Preferences that were never stored have their default values.
 #pragma once
 
 #include <string>

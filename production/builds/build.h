@@ -81,7 +81,7 @@ class BuildList {
   // Returns the first build in the list if there is none with this name.
   const CBuild& GetBuildOrFirst(const std::string& name) const;
 
-  // Adds the build, or replaces the stored build that it is a copy of. Any other build with the same name is
+  // Adds the build, or replaces the stored build with the same key. Any other build with the same name is
   // removed.
   bool Store(CBuild build);
   bool RemoveBuild(const std::string& name);

@@ -124,7 +124,7 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
     if (!needed.emplace(Identify(output), output).second) return Clash(output);
   }
   // A build may be set to delete the intermediate file although its Convert step writes a different file. In
-  // this case, make sure that the file to delete isn't a source.
+  // this case, make sure that the file to delete isn't a source or another file that the project needs.
   for (const PlannedStep& step : plan.steps) {
     if (!step.fileToDelete.empty() && std::ranges::count(outputs, step.fileToDelete) == 0 &&
         needed.contains(Identify(step.fileToDelete)))
@@ -133,8 +133,8 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   return plan.validatorDirectory.empty() ? std::nullopt : FindClashIn(plan.validatorDirectory, needed);
 }
 
-// Returns an error if another program has an output file open. Without this check, the run would fail only
-// after hours of work.
+// Returns an error if an output file is open. Without this check, the run would fail only after hours of
+// work.
 std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& project) {
   std::vector<std::string> outputs = plan.otherOutputs;
   if (plan.writesInfobase) outputs.push_back(project.GetInfobase());

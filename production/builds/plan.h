@@ -36,7 +36,9 @@ struct Plan {
   }
 
   std::vector<PlannedStep> steps;
-  std::string output;  // the main output, which the user can view afterwards; may be empty
+  // The main output, which the user can view afterwards. If it already exists, the user is asked before it is
+  // overwritten. May be empty.
+  std::string output;
   std::string report;  // an infobase that receives the messages instead of the log; may be empty
   std::string log;
   std::string validatorDirectory;  // the directory to empty before the run; empty if no step needs it
@@ -50,8 +52,7 @@ struct Plan {
 Plan PlanBuild(const tagATPROJECT& project, const CBuild& build);
 Plan PlanStep(const tagATPROJECT& project, const CStep& step);
 // Checks the current state of the files. Returns an error if the run would overwrite a file that it needs, or
-// if another program has an output file open. This can take a while if there are many sources on a slow
-// connection.
+// if an output file is open. This can take a while if there are many sources on a slow connection.
 std::optional<Failure> FindConflict(const Plan& plan, const tagATPROJECT& project);
 
 }  // namespace production

@@ -17,10 +17,11 @@ class RunWatcher {
  public:
   // Asks whether to overwrite a file or create a folder.
   virtual bool Confirm(const std::string& question) = 0;
-  // Asks before something that someone else has created is overwritten. The default button is No.
+  // Asks in the same way, but with No as the default button. This is used before something that someone else
+  // has created is overwritten, and before a build ignores the project's master.
   virtual bool ConfirmWithDefaultNo(const std::string& question) { return Confirm(question); }
-  // Adds a line to the list of messages. Only about the first thousand messages and the first failure are
-  // added.
+  // Adds a line to the list of messages. This is called only for about the first thousand messages and for
+  // the first failure.
   virtual void AddMessage(const std::string& line) = 0;
   // Called whenever `Run::GetStatus` may have changed, which is as often as messages are logged. May call
   // `Run::Stop`.
@@ -41,7 +42,7 @@ struct RunStatus {
   std::string step, file, text;
   uint32_t stepPercent = 0, filePercent = 0;
   uint32_t failures = 0, errors = 0, warnings = 0;
-  // The message of the first failure, and the file that caused it; not set if a report is written
+  // The message of the first failure, and the source to which it refers; not set if a report is written
   std::string firstFailure, failedFile;
   std::time_t start = 0, end = 0;
 };
@@ -55,10 +56,10 @@ class Run {
   // Checks whether the run can start with the current files. If this returns false, `GetPlan().failure`
   // contains the reason. The check accesses every source file, so it can take a while.
   bool Check();
-  // Runs all steps. Can be called again to repeat the run. The project's directory is the working folder in
-  // the meantime.
+  // Runs all steps, with the project's directory as the working folder. Can be called again to repeat the
+  // run.
   void Execute(RunWatcher& watcher);
-  // Starts no further step. The result of the run is "unsuccessful".
+  // Stops the run: no further step starts, and the outcome is `kUnsuccessful`.
   void Stop();
 
   tagATPROJECT& GetProject() const { return project_; }
@@ -89,7 +90,8 @@ class Run {
   RunStatus status_;
   std::filesystem::file_time_type oldInfobaseTime_;
   std::vector<std::string> convertedFiles_;
-  std::set<std::string> confirmedPaths_;  // files that the user has agreed to overwrite
+  // Files that the user has agreed to overwrite, and folders, which end with a slash
+  std::set<std::string> confirmedPaths_;
   RunWatcher* watcher_ = nullptr;
   std::optional<RunLog> log_;  // created by `Execute`
   bool isChecked_ = false;

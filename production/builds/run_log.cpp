@@ -30,7 +30,7 @@ bool BeginsLikeLog(std::string_view text) {
          BeginsWithTime(text.substr(lineEnd + 1), msg::kStartTime);
 }
 
-// O_NOFOLLOW and O_NONBLOCK make this fail if the path is a symbolic link or a pipe.
+// Doesn't follow a symbolic link (O_NOFOLLOW), and doesn't wait if the path is a pipe (O_NONBLOCK).
 std::FILE* CreateLog(const std::string& path) {
   const int file =
       open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);

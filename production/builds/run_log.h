@@ -20,7 +20,7 @@ bool IsForeignLog(const std::string& path);
 
 class RunLog {
  public:
-  // The constructor takes the status whose message counters are updated.
+  // Updates the message counters in `status`.
   RunLog(RunStatus& status, RunWatcher& watcher, bool showMessages)
       : status_(status), watcher_(watcher), showsMessages_(showMessages) {}
   ~RunLog() { Close(); }

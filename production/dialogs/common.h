@@ -20,8 +20,8 @@ using namespace workbench;
 constexpr uint32_t kBanner = 144;
 
 struct COpenFileDialog : desk::FileDialog {
-  // The dialog starts in the folder that the user chose last. If a project is given and the user prefers it,
-  // it starts in the project's directory instead.
+  // The dialog starts in the folder where the user last chose a file. If `project` is given and the user has
+  // selected this in the preferences, the dialog starts in the project's directory instead.
   COpenFileDialog(uint32_t titleId, uint32_t okTextId, std::vector<desk::FileFilter> types,
                   const tagATPROJECT* project = nullptr);
 

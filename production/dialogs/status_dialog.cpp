@@ -178,8 +178,8 @@ class CStatusDlg : public Dialog, private RunWatcher {
     ShowButtons();
   }
 
-  // Starts the run as soon as the desktop has placed this window. Otherwise, questions of the run could
-  // appear in the wrong position.
+  // Starts the run when the desktop has placed this window, or when no attempts are left. If the run started
+  // earlier, its questions could appear in the wrong position.
   void BuildOnceShown(int attempts) {
     constexpr int kMilliseconds = 10;
     if (attempts == 0 || windowHandle()->isExposed()) return BeginBuild();

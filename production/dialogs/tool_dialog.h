@@ -8,7 +8,7 @@ class QWidget;
 namespace production {
 
 // Lets the user choose the tool, its options and its output, and runs the step. If the output is a report or
-// an intermediate file, the project's settings change to this file.
+// an intermediate file, its path is then stored in the project.
 void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document);
 
 }  // namespace production

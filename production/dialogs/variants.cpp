@@ -173,8 +173,8 @@ class CChainDlg : public Dialog {
   void OnAdd() {
     current_.push_back(Available());
     ShowCurrent(currentList_->count());
-    // Move the focus to the list. It would go to the Remove button, and the Enter key would remove the tool
-    // again.
+    // Move the focus to the list. Otherwise, it would go to the Remove button, and pressing Enter would
+    // remove the tool again.
     currentList_->setFocus();
   }
   void OnRemove() {

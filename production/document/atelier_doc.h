@@ -26,8 +26,8 @@ class CAtelierDoc : public workbench::Document {
   bool OnOpenDocument(const std::string& path) override;
   bool OnSaveDocument(const std::string& path) override;
   bool CanSave() const override { return IsModified() || NeedsName() || project_.detectionUsed; }
-  // A project that was only partly read needs a new name when it is saved, so that it doesn't replace the
-  // original file without a question.
+  // Returns true if the project has no file yet, or if it was only partly read. In the second case, saving
+  // must not replace the original file without a question.
   bool NeedsName() const override { return project_.file.empty() || !isComplete_; }
   bool IsComplete() const { return isComplete_; }
 
@@ -49,7 +49,7 @@ class CAtelierDoc : public workbench::Document {
   // of the next one.
   void SetInfobases(const std::string& infobase, const std::string& master);
   // Call this before a build. If the project has no file yet and the user hasn't named the infobase, this
-  // chooses a name that doesn't replace an existing infobase.
+  // chooses a name that isn't in use, so that the build replaces no infobase that others have created.
   void ChooseFreeInfobaseName();
   void SetReport(const std::string& path) { Set(project_.report, path); }
   void SetFlatfile(const std::string& path) { Set(project_.intermediate, path); }
@@ -91,8 +91,8 @@ class CAtelierDoc : public workbench::Document {
 
   void Set(std::string& field, const std::string& value);
   void SetDefaultInfobase();
-  // Calls `change`, which changes the title or the directory. Afterwards, updates all settings that still
-  // have their default values.
+  // Calls `change`, which changes the title or the directory. Afterwards, updates all settings that had their
+  // default values before.
   void ChangeWithDefaults(const std::function<void()>& change);
   void ApplyNamesFrom(const std::string& path);
   void MoveInfobase(const tagATPROJECT& before);

@@ -33,8 +33,8 @@ struct ADDFILES {
 // Asks the user if several filters can read the file, or none. Returns 0, kSkipped or kStopAdding.
 int32_t DetectFileType(const std::string& path, ADDFILES& session, std::string* filter);
 
-// Appends a source to the project. If no filter is given or the filter doesn't exist, it is detected from the
-// file. Returns 0, kSkipped or kStopAdding.
+// Appends a source to the project. If no filter is given, or if the filter of a file doesn't exist, the
+// filter is detected from the file. The unknown filter of a URL is kept. Returns 0, kSkipped or kStopAdding.
 int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& session, const std::string& path,
                              const std::string& filter, const std::string& options = {});
 

@@ -14,8 +14,8 @@ namespace production {
 // separate threads, so that slow servers don't delay the results for files.
 class FileInfoWorker {
  public:
-  // `onAnswers` is called on any thread when results are available. It is never called after the destructor
-  // has returned.
+  // `onAnswers` is called on any thread when the first result since the last call of `TakeAnswers` is
+  // available. It is never called after the destructor has returned.
   explicit FileInfoWorker(std::function<void()> onAnswers);
   ~FileInfoWorker();
 

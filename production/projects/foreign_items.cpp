@@ -42,8 +42,8 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
 }
 
 // Something that the project does, such as running a command or writing to a folder. `given` is the text from
-// the project file, and `shown` is the text in the question to the user. If a symbolic link causes the
-// access, `given` is empty, and the user must always confirm it.
+// the project file, and `shown` is the text in the question to the user. `given` is empty for foreign
+// sources, and if a symbolic link causes the access. Such items always count as foreign.
 struct Item {
   std::string given, shown;
   // "read" for sources. It distinguishes the permission to read a file from the permission to write it.

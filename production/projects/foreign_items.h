@@ -19,8 +19,7 @@ std::vector<std::string> ListCommands(const std::string& options);
 // Marks everything in the project as foreign that the user hasn't confirmed yet. Call this after a project
 // was loaded.
 void MarkForeignItems(tagATPROJECT& project);
-// Marks only the sources as foreign. Call this if the sources, but no other settings, were imported from a
-// file of version 3.1.
+// Marks only the sources as foreign. Call this after importing a project file of version 3.1.
 void MarkForeignSources(tagATPROJECT& project);
 // These functions return the foreign items that are still in the project and need confirmation, without
 // duplicates.

@@ -78,8 +78,8 @@ std::string ATProject_GetLogFile(const tagATPROJECT& project);
 // Positions in the list of sources, in ascending order
 using Rows = std::vector<size_t>;
 
-// These functions move sources without changing their order among each other, and update `rows` to the new
-// positions. They return false if none of the sources can move in this direction.
+// These functions move the sources at `rows` without changing their relative order, and update `rows` to the
+// new positions. They return false if none of these sources can move in this direction.
 bool ATProject_Movetotop(tagATPROJECT& project, Rows& rows);
 bool ATProject_Moveup(tagATPROJECT& project, Rows& rows);
 bool ATProject_Movedown(tagATPROJECT& project, Rows& rows);

@@ -191,7 +191,7 @@ TEST_F(Runs, AsksAllQuestionsBeforeTheFirstStep) {
   WriteFile("a.tmf", "<DI:\"a.def\"><RD>red");
   ASSERT_EQ(Build("Conversion Build").result, 0);
   ASSERT_TRUE(PathExists("Sales.OB/Property/P.IP"));
-  // Copying a file loses this attribute, which marks files that the program has created.
+  // Simulate copied files. Copying loses this attribute, which marks files that the program has created.
   for (const auto& file : std::filesystem::recursive_directory_iterator("."))
     removexattr(file.path().c_str(), "user.brixa.made");
   user_.TakeMessages();

@@ -1,6 +1,6 @@
 // Tools that tests control with options. Each step appends its name to "steps.txt", writes its output file
-// and does what its options say. The URL filter "Web" returns information about files. For addresses that end
-// with "slow", it waits as long as the file exists that its option "Hold" names.
+// and does what its options say. The URL filter "Web" reports a size and a date for every address. If the
+// address ends with "slow", the filter first waits as long as the file exists that its option "Hold" names.
 #include <unistd.h>
 
 #include <fstream>

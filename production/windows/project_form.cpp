@@ -230,7 +230,7 @@ void CProjectForm::mousePressEvent(QMouseEvent* event) {
 }
 
 bool CProjectForm::eventFilter(QObject* watched, QEvent* event) {
-  // Deselect the sources. The Delete key would remove them although another field has the focus.
+  // Deselect the sources. Otherwise, the Delete key would remove them although another field has the focus.
   if (event->type() == QEvent::FocusIn) list_->clearSelection();
   return QWidget::eventFilter(watched, event);
 }
@@ -250,7 +250,7 @@ void CProjectForm::OnBuild() {
   Run run(project_, GetBuild());
   const bool hasBuilt = RunWithStatusWindow(this, GetMessageText(msg::kBuildStatus), run);
   // If this build used the master and the default build doesn't, make this build the default. The next
-  // edition needs the master as well, even if the project is closed before.
+  // edition needs the master as well, even if the project is closed in the meantime.
   const CBuild* const usual = builds_.GetBuild(project_.defaultBuild);
   if (hasBuilt && !project_.buildInfo.master.empty() && !run.GetPlan().ignoresMaster &&
       (!usual || PlanBuild(project_, *usual).ignoresMaster))

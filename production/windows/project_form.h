@@ -30,7 +30,6 @@ class CProjectForm : public QWidget {
   void EnableButtons();
   // Updates the field with the infobase. Call this after the project was saved, because saving can change the
   // name of the infobase.
-  // Stores what the user has typed or selected in a field that still has the focus.
   void ShowInfobase();
   // Applies the text or file type that the user is currently editing. Call this before running a command.
   void FinishEditing();

@@ -20,9 +20,10 @@ class CSourceList : public QTreeView {
   // Sorts the sources of the project by this column. Calling it again for the same column reverses the order.
   void Sort(int column);
 
-  // Shows the list of filters in the "Type" column of this row. If it is already there, opens it.
+  // Shows a combo box with the filters in the "Type" column of this row. If the combo box is already there,
+  // opens its list.
   void DisplayTypeCombo(int row);
-  // Applies the selected filter and removes the list.
+  // Applies the selected filter and removes the combo box.
   void ClearTypeCombo();
 
  protected:

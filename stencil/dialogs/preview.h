@@ -8,13 +8,14 @@ class QWidget;
 
 namespace stencil {
 
-// Returns the font size of the reader's dialog and the height of the caption bar that the canvas draws.
+// Returns the size of dialog units in the reader's dialog, and the height of the caption bar that the canvas
+// draws.
 Metrics GetCanvasMetrics();
 
 // Creates a control that is only displayed. It ignores the mouse and the keyboard, and can't get the focus.
 QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent);
 
-// Shows the complete form, so that the user can try it out.
+// Shows the complete form, so that the user can try it out. Returns when the user closes the form.
 void RunTestDialog(QWidget* parent, const templates::TemplateFile& file);
 
 }  // namespace stencil

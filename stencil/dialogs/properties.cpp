@@ -84,9 +84,8 @@ class CTextDlg : public Page {
 
  private:
   enum : int { kPage = 156, kChoice = 1021 };
-  static constexpr uint32_t
-      kCentered = 1,
-      kRight = 2;  // These are bits of the style, and also positions in the list of alignments.
+  // Bits of the style, which are also the positions in the list of alignments
+  static constexpr uint32_t kCentered = 1, kRight = 2;
 
   uint32_t style_;
   QComboBox* choice_ = ComboBox(kChoice);
@@ -146,7 +145,8 @@ struct Sheet : PropertySheet {
       : PropertySheet(parent, kPropertiesSheet, Text(msg::kProperties), pages) {
     auto* apply = findChild<QPushButton*>(QString::number(kApply));
     apply->hide();
-    // Remove the caption, because the pages can't use its mnemonic even if the button is hidden.
+    // Remove the caption, because its mnemonic would otherwise be reserved and not be available for the
+    // pages.
     apply->setText({});
   }
 };

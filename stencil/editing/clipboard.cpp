@@ -24,8 +24,8 @@ struct Clip {
   std::vector<CDlgItem> items;
 };
 
-// Converts the position of an item from the dialog's corner to the canvas's corner or back. Overflows wrap
-// around, so that converting back always restores the original position.
+// Converts a position relative to the corner of the dialog to one relative to the corner of the canvas, or
+// back if `sign` is -1. Overflows wrap around, so that converting back always restores the original position.
 CDlgItem Shifted(CDlgItem item, const Metrics& metrics, int sign) {
   item.x = static_cast<int16_t>(item.x + sign * metrics.UnitsX(metrics.GetOrigin().x));
   item.y = static_cast<int16_t>(item.y + sign * metrics.UnitsY(metrics.GetOrigin().y));

@@ -32,9 +32,8 @@ class CStencilView : public QScrollArea {
   bool eventFilter(QObject* watched, QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
-  bool focusNextPrevChild(bool) override {
-    return false;
-  }  // the Tab key selects the next control on the canvas instead
+  // The Tab key doesn't move the focus, but selects the next control on the canvas.
+  bool focusNextPrevChild(bool) override { return false; }
 
  private:
   void OnMouse(const QMouseEvent& event);

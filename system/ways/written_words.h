@@ -24,7 +24,7 @@ class WriteMonitor {
  public:
   using Listener = std::function<void(const std::string& path)>;
 
-  // The words must be in lower case. `onWrite` is called after each write.
+  // The words must be in lower case. `onWrite` is called before each write.
   explicit WriteMonitor(std::vector<std::string> words, Listener onWrite = {})
       : words_(std::move(words)), onWrite_(std::move(onWrite)) {
     current = this;

@@ -63,7 +63,7 @@ void Assign(std::string* text, bool atWordStart, std::string* taken) {
   for (size_t at = 0; at < text->size(); ++at) {
     const char c = (*text)[at];
     const char before = at ? (*text)[at - 1] : ' ';
-    if (c == '%') return;  // don't insert a mnemonic after a placeholder such as %s has started
+    if (c == '%') return;  // an & must not be inserted into a placeholder such as %s
     if (!isalnum(static_cast<uint8_t>(c)) || before == '&' || (atWordStart && before != ' ')) continue;
     if (taken->find(Lower(c)) != std::string::npos) continue;
     *taken += Lower(c);
