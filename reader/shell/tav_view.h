@@ -78,7 +78,7 @@ bool TavView_ViewRecords(ZWND view, int32_t mode);
 std::vector<std::string> TavView_GetQueryTemplates(ZWND view);
 bool TavView_DoQueryTemplate(ZWND view, int32_t index);
 
-bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& rect, bool inPopup);
+bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT& rect, bool isNote);
 bool TavView_AddToHistory(ZWND view, tagKXHISTORYNODEA* node);
 bool TavView_AddToBackTrack(ZWND view, tagKXBACKTRACKNODE* node);
 

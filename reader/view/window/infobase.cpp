@@ -128,7 +128,7 @@ void ReadIdentity(tagTAVVIEW* view) {
 
 // Rebuilds this page without changing its description. The page then no longer contains records that were
 // only kept because the user had created or edited them.
-bool RerunPageQuery(tagTAVPAGE* page) {
+bool RebuildPage(tagTAVPAGE* page) {
   std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
   Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
   return uikit::CheckManagerResult(Tav_ChangePageA(page, description.c_str()));
@@ -272,7 +272,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   TavView_SetReadOnly(view->infobase, false);
   ReadIdentity(view);
   TavView_EnumerateQueryTemplates(view);
-  if (dropsChanged && !RerunPageQuery(view->documentPage)) return false;
+  if (dropsChanged && !RebuildPage(view->documentPage)) return false;
   if (!uikit::CheckManagerResult(RefreshInfobase(view->infobase.get(), view->window))) return false;
   TavView_SetWindowCaption(view);
   Contents_Refresh(view->contents);
