@@ -150,7 +150,7 @@ void QueryDialog::OnRestored() {
 // --- Results
 
 std::string QueryDialog::GetHitCountText() const {
-  return Ctl_Text(IsNone(partition_) ? msg::kRecordsWithHits : msg::kSectionsWithHits);
+  return Ctl_Text(IsNone(partition_) ? msg::kRecordsWithHits : msg::kPartitionsWithHits);
 }
 
 void QueryDialog::ShowSearching(bool isSearching) {

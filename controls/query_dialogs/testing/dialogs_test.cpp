@@ -89,7 +89,7 @@ TEST_F(QueryTest, OffersHeadingsBelowTypedPath) {
     Type("]");
     EXPECT_EQ(Field(dialog), "[Headings Book,bones,Scans]{}");
     TypeInto(dialog, kFirstField, "[Partition Book] tree");
-    ExpectStatus(dialog, "Sections with hits: 1");
+    ExpectStatus(dialog, "Partitions with hits: 1");
     TypeInto(dialog, kFirstField, "tree");
     ExpectStatus(dialog, "Records with hits: 2");
     Press(VK_ESCAPE);
