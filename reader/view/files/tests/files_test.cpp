@@ -255,7 +255,7 @@ TEST_F(Files, ReportsWhatAFilterLeavesOut) {
   ExpectMessageBox();
   Run(kImport, kFlat, "in.tmf");
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(testing::AllOf(HasSubstr("in.tmf"), HasSubstr("<OB>"),
-                                                               HasSubstr("Further errors: 2"))));
+                                                               HasSubstr("Additional errors: 2"))));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 14u);
 
   std::filesystem::create_directory("book");
